@@ -107,8 +107,16 @@ export const thickenShell = (sheet: KernelShape, thickness: number): KernelShape
     return sound(wall, 'thickness');
   });
 
-/** A sheet at a distance from a face or sheet. Its outer corners are rounded, or else sharp. */
-export const offsetSheet = (sheet: KernelShape, distance: number, sharp = false): KernelShape =>
+/**
+ * A sheet at a distance from a face or sheet. Its outer corners are rounded, or else sharp. With a `mark`, its faces are
+ * called after those that they lie beside.
+ */
+export const offsetSheet = (
+  sheet: KernelShape,
+  distance: number,
+  sharp = false,
+  mark?: string,
+): KernelShape =>
   scoped(keep => {
     const k = oc();
     const builder = keep(new k.BRepOffsetAPI_MakeOffsetShape());
@@ -123,7 +131,8 @@ export const offsetSheet = (sheet: KernelShape, distance: number, sharp = false)
       false,
       keep(new k.Message_ProgressRange()),
     );
-    return unpack(wrap(builder.Shape()));
+    const beside = unpack(wrap(builder.Shape()));
+    return mark === undefined ? beside : carry(beside, [sheet], builder, mark);
   });
 
 const isPlain = (face: KernelShape) => ['PLANE', 'CYLINDRE'].includes(surfaceType(face));

@@ -9,7 +9,7 @@ export * from './edges';
 export * from './faces';
 export * from './meshing/facets';
 export * from './runtime/errors';
-export { carvedWall } from './offsets/carve';
+export { carvedWall, isFreeForm } from './offsets/carve';
 export * from './offsets/extend';
 export {
   giveUpKernel,
@@ -22,7 +22,7 @@ export {
   replaceKernel,
 } from './runtime/kernel';
 export * from './runtime/in-hand';
-export { TookTooLong, withPatience } from './runtime/patience';
+export { TookTooLong, withAllowance, withPatience } from './runtime/patience';
 export * from './loft';
 export { centreOfMass } from './face-shares';
 export * from './measure';
@@ -34,7 +34,7 @@ export { markApart } from './piles';
 export * from './plain-faces';
 export { bendsTightly } from './offsets/parallel';
 export { type Reach, wallProof } from './offsets/proof';
-export { wallBehindFreeForms } from './offsets/rebuilt';
+export { provenWall } from './offsets/rebuilt';
 export { hollowQuilt, isQuilt } from './offsets/patch-wall';
 export * from './relief';
 export * from './sections';

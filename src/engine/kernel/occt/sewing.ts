@@ -1,9 +1,10 @@
 // Sheets and solids put together from faces.
 import type { KernelShape } from '../types';
+import { giveOrigins, isNamed, originsOf } from './names';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { compound, copyOf, partsOf, solidsOf, unpack, visit, wrap } from './topology';
+import { compound, copyOf, facesOf, finder, partsOf, solidsOf, unpack, visit, wrap } from './topology';
 
 /** Faces and sheets joined along edges that lie closer than the tolerance. */
 export const sew = (sheets: readonly KernelShape[], tolerance = 1e-6): KernelShape =>
@@ -12,7 +13,15 @@ export const sew = (sheets: readonly KernelShape[], tolerance = 1e-6): KernelSha
     const sewing = keep(new k.BRepBuilderAPI_Sewing(tolerance, true, true, true, false));
     for (const sheet of sheets) sewing.Add(sheet.wrapped);
     sewing.Perform(keep(new k.Message_ProgressRange()));
-    return unpack(wrap(sewing.SewedShape()));
+    const sewn = unpack(wrap(sewing.SewedShape()));
+    const there = new Set(facesOf(sewn));
+    const found = finder(sewn, 'face');
+    for (const face of sheets.flatMap(facesOf)) {
+      if (there.has(face) || !isNamed(face)) continue;
+      const now = found(face.wrapped) ?? found(keep(sewing.ModifiedSubShape(face.wrapped)));
+      if (now && !isNamed(now)) giveOrigins(now, originsOf(face));
+    }
+    return sewn;
   });
 
 /** One sheet of faces that share their edges already, which sewing would take minutes to find out for thousands. */

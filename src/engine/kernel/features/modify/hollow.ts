@@ -12,18 +12,19 @@ import {
   fuse,
   hollowQuilt,
   isFlatFace,
+  isFreeForm,
   isQuilt,
   isValid,
   normalAt,
   orElse,
+  provenWall,
   type Reach,
   shell,
   surfaceKey,
   surfaceType,
   volume,
-  wallBehindFreeForms,
   wallProof,
-  withPatience,
+  withAllowance,
 } from '../../occt';
 import { kernelText } from '../../regenerate/failure';
 import type { KernelShape } from '../../types';
@@ -32,9 +33,9 @@ import { sharpened } from './sharpen';
 /** Leaves a wall behind the faces that are not opened. */
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   return orElse(
-    () => withPatience(patienceFor(shape), () => walled(shape, open, reach)),
+    () => withAllowance(patienceFor(shape), () => walled(shape, open, reach)),
     failure => {
-      const reason = withPatience(patienceFor(shape) / 2, () => reasonFor(shape, open, reach));
+      const reason = withAllowance(patienceFor(shape) / 2, () => reasonFor(shape, open, reach));
       throw reason ?? failure;
     },
   );
@@ -58,14 +59,15 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
 }
 
 function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const rebuilt = wallBehindFreeForms(shape, open, reach);
+  const rebuilt = isFreeForm(shape) && provenWall(shape, open, reach);
   if (rebuilt) return rebuilt;
   const sides = [{ ...reach, outwards: 0 }, { ...reach, inwards: 0 }]; // biome-ignore format: a pair
   const halves = attempt(() => sides.map(side => walled(shape, open, side)));
   const whole = halves && attempt(() => fuse(halves));
   const wanted = halves?.reduce((sum, part) => sum + volume(part), 0) ?? 0;
   if (whole && Math.abs(volume(whole) - wanted) < 1e-5 * wanted) return whole;
-  return carvedWall(shape, open, reach);
+  const sharp = facesOf(shape).every(isFlatFace) && provenWall(shape, open, reach);
+  return sharp || carvedWall(shape, open, reach);
 }
 
 /** What may be proposed in place of a wall that does not fit. */

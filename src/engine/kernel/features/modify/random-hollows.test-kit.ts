@@ -9,6 +9,7 @@ import {
   isFlatFace,
   nearestTo,
   planeOfFace,
+  surfaceKey,
   trianglesOf,
 } from '../../occt';
 import { Skin } from '../../occt/membership';
@@ -164,7 +165,8 @@ export function randomWall(d: Dice, shape: KernelShape): Wall {
   const [top] = flat.filter(face => planeOfFace(face).n[2] > 0.99).sort((a, b) => height(b) - height(a));
   const first = top ?? flat[0];
   const others = flat.filter(face => face !== first);
-  const open = first ? [first] : [];
+  // A plane may be in several pieces, which are mostly opened together.
+  const open = first ? flat.filter(face => face === first || (surfaceKey(face) === surfaceKey(first) && d.next() < 0.8)) : []; // biome-ignore format: one list
   const share = d.next();
   if (others.length && share < 0.25) open.push(d.pick(others));
   if (share > 0.9) open.length = 0;

@@ -1,20 +1,20 @@
 // A wall put together from new faces behind the old ones: edge behind edge and corner behind corner. Nothing has to be
 // cut, so it does not matter how slightly free-form faces turn where they meet, which is what the kernel fails at.
+import { addTo } from '../../../../base/maps';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { cut } from '../booleans';
 import { faceIn, line } from '../curves';
 import { isValid } from '../details';
-import { placeOfVertex } from '../edges';
-import { volume } from '../measure';
+import { placeOfVertex, segmentOf } from '../edges';
+import { roughBounds, volume } from '../measure';
 import { giveOrigins, originsOf } from '../names';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
 import { sew, solidInside } from '../sewing';
-import { isFlatFace, planeOfFace, wiresOfFace } from '../surfaces';
+import { isFlatFace, planeOfFace, surfaceKey, wiresOfFace } from '../surfaces';
 import { edgesOf, facesByEdge, listOf, partsOf, wrap } from '../topology';
-import { isFreeForm } from './carve';
 import { tightRounds } from './inner-rounds';
 import { type Foot, type Level, meetingPoint, type Sheet } from './parallel';
 import { type Reach, wallProof } from './proof';
@@ -41,15 +41,15 @@ export class TooCurved extends KernelFailure {
   }
 }
 
-/** Nothing where there are none, or no such wall stands up to the proof. */
-export function wallBehindFreeForms(
+/** Nothing where no such wall stands up to the proof. */
+export function provenWall(
   solid: KernelShape,
   open: readonly KernelShape[],
   reach: Reach,
 ): KernelShape | undefined {
-  if (!isFreeForm(solid)) return undefined;
   const wall = attempt(() => rebuiltWall(solid, open, reach));
-  return wall && wallProof(solid, open, reach).holds(wall) ? wall : undefined;
+  const proof = wall && wallProof(solid, open, reach);
+  return proof?.hasRoom() && proof.holds(wall!) ? wall : undefined;
 }
 
 export function rebuiltWall(solid: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
@@ -76,7 +76,7 @@ function wallInSteps(
     const outer = outwards ? skinBehind(model, -outwards) : oldSkin(model);
     const inner = inwards ? skinBehind(model, inwards) : oldSkin(model);
     if (!open.length) return cut(solidInside(sew(outer.faces, GAP)), [solidInside(sew(inner.faces, GAP))]);
-    const rims = open.flatMap(face => rimsOf(face, outer, inner));
+    const rims = planesOf(open).flatMap(faces => rimsOf(solid, faces, open, outer, inner));
     const wall = solidInside(sew([...outer.faces, ...inner.faces, ...rims], GAP));
     if (!(volume(wall) > 0) || !isValid(wall)) throw new KernelFailure('the wall does not close');
     return wall;
@@ -89,9 +89,10 @@ const GAP = 1e-4;
 interface Side {
   faces: KernelShape[];
   edge(old: KernelShape): KernelShape;
+  corner(old: KernelShape): Vec3;
 }
 
-const oldSkin = ({ kept }: Model): Side => ({ faces: kept, edge: old => old });
+const oldSkin = ({ kept }: Model): Side => ({ faces: kept, edge: old => old, corner: placeOfVertex });
 
 function skinBehind(model: Model, depth: number): Side {
   const { corners, edges: moved, nets } = tightRounds(model, depth);
@@ -99,7 +100,8 @@ function skinBehind(model: Model, depth: number): Side {
     if (!corners.has(corner)) corners.set(corner, movedCorner(model, corner, faces, depth));
   for (const edge of edgesOf(model.solid)) {
     const faces = facesByEdge(model.solid).get(edge)!;
-    if (faces.every(face => model.open.includes(face))) throw new KernelFailure('two openings meet');
+    // Where two openings meet there is no wall.
+    if (faces.every(face => model.open.includes(face))) continue;
     if (!moved.has(edge)) moved.set(edge, movedEdge(model, edge, faces, corners, depth));
   }
   const edges = new Map<KernelShape, KernelShape>();
@@ -109,12 +111,14 @@ function skinBehind(model: Model, depth: number): Side {
   };
   const faces = model.kept.map(face => {
     const net = nets.get(face) ?? (isFlatFace(face) ? null : netBehind(model, face, moved, depth));
-    const made = net ? smoothFace(net) : flatBehind(face, edge);
+    const made = net
+      ? smoothFace(net)
+      : (attempt(() => flatBehind(face, edge)) ?? smoothFace(netWithin(edgesOf(face).map(old => moved.get(old)!.points)))); // biome-ignore format: one choice
     const names = originsOf(face).map(origin => ({ ...origin, name: `${origin.name}>in` }));
     if (names.length) giveOrigins(made, names);
     return made;
   });
-  return { faces, edge };
+  return { faces, edge, corner: old => corners.get(old)! };
 }
 
 function movedCorner(model: Model, corner: KernelShape, faces: Set<KernelShape>, depth: number): Vec3 {
@@ -175,6 +179,11 @@ function movedEdge(
   const cornerAt = (p: Vec3) => corners.get(ends.reduce((a, b) => (dist(placeOfVertex(b), p) < dist(placeOfVertex(a), p) ? b : a)))!; // biome-ignore format: one line
   const end = points.length - 1;
   const [first, last] = [cornerAt(points[0]), cornerAt(points[end])];
+  // Between sides that have passed each other an edge runs backwards.
+  if (!isRing(points) && dot(sub(last, first), sub(points[end], points[0])) <= 0)
+    throw new TooCurved(faces[0]);
+  if (faces.every(isFlatFace) && segmentOf(edge))
+    return { points: model.along.map(t => add(scale(first, 1 - t), scale(last, t))), feet: [] };
   const flat = faces.filter(isFlatFace).map(face => levelOf(model, face, depth));
   const bent = faces.filter(face => !isFlatFace(face));
   const slides = [0, end].map((i, k) => dot(sub([first, last][k], points[i]), wayAt(points, i)));
@@ -217,17 +226,52 @@ function drawn(points: Vec3[]): KernelShape {
   return isStraight ? line(a, b) : edgeThrough(points, isRing(points));
 }
 
-const wireFrom = (wire: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape =>
+const joined = (edges: readonly KernelShape[]): KernelShape =>
   scoped(keep => {
     const builder = keep(new (oc().BRepBuilderAPI_MakeWire)());
-    builder.Add(listOf(keep, edgesOf(wire).map(edge)));
+    builder.Add(listOf(keep, edges));
     if (!builder.IsDone()) throw new KernelFailure('the edges do not join');
     return wrap(builder.Wire());
   });
 
+const wireFrom = (wire: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape =>
+  joined(edgesOf(wire).map(edge));
+
 function flatBehind(face: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape {
   const { outer, holes } = wiresOfFace(face);
   return faceIn(wireFrom(outer, edge), holes.map(hole => wireFrom(hole, edge))); // biome-ignore format: one call
+}
+
+/**
+ * Four flat sides that met in one corner need not do so behind it. Then the corner lies between them, and the new face is
+ * not quite flat: a Coons patch between its edges.
+ */
+function netWithin(edges: Vec3[][]): Vec3[][] {
+  const [bottom, ...others] = edges;
+  const from = (p: Vec3, list: Vec3[][]): Vec3[] => {
+    const i = list.findIndex(edge => dist(edge[0], p) < 1e-6 || dist(edge.at(-1)!, p) < 1e-6);
+    if (i < 0) throw new KernelFailure('the edges do not join');
+    const [edge] = list.splice(i, 1);
+    return dist(edge[0], p) < 1e-6 ? edge : edge.toReversed();
+  };
+  const end = bottom.length - 1;
+  const [left, right] = [from(bottom[0], others), from(bottom[end], others)];
+  const top = from(left[end], others);
+  if (others.length || dist(top[end], right[end]) > 1e-6)
+    throw new KernelFailure('the face has no four sides');
+  return bottom.map((_, i) =>
+    left.map((_, j) => {
+      const [s, t] = [i / end, j / end];
+      const sides = [scale(left[j], 1 - s), scale(right[j], s), scale(bottom[i], 1 - t), scale(top[i], t)];
+      const corners = [
+        scale(bottom[0], (1 - s) * (1 - t)),
+        scale(bottom[end], s * (1 - t)),
+        scale(top[0], (1 - s) * t),
+        scale(top[end], s * t),
+      ];
+      return sub(sides.reduce(add), corners.reduce(add));
+    }),
+  );
 }
 
 /** The new face has the old one's borders, and between them lies exactly at its distance. */
@@ -293,12 +337,47 @@ function isFolded({ range, on }: Sheet, net: Vec3[][]): boolean {
 
 // ---------- openings
 
-/** What lies between both sides of the wall around an opening, and around each island in it. */
-function rimsOf(face: KernelShape, outer: Side, inner: Side): KernelShape[] {
-  const { outer: outline, holes } = wiresOfFace(face);
-  return [outline, ...holes].map(wire => {
-    const rings = [outer, inner].map(side => wireFrom(wire, side.edge));
-    const [large, small] = wire === outline ? rings : rings.toReversed();
-    return faceIn(large, [small]);
+/** A plane may be in several pieces. */
+function planesOf(open: readonly KernelShape[]): KernelShape[][] {
+  const planes = new Map<string, KernelShape[]>();
+  for (const face of open) addTo(planes, surfaceKey(face), face);
+  return [...planes.values()];
+}
+
+/** What lies between both sides of the wall around an opening, around each island in it, and up to another opening. */
+function rimsOf(
+  solid: KernelShape,
+  faces: readonly KernelShape[],
+  open: readonly KernelShape[],
+  outer: Side,
+  inner: Side,
+): KernelShape[] {
+  const border = [...new Set(faces.flatMap(edgesOf))].filter(edge =>
+    facesByEdge(solid)
+      .get(edge)!
+      .some(face => !open.includes(face)),
+  );
+  return chainsOf(border).map(chain => {
+    const sides = [outer, inner].map(side => chain.map(side.edge));
+    const corners = chain.flatMap(edge => partsOf(edge, 'vertex'));
+    const ends = corners.filter(corner => corners.filter(other => other === corner).length === 1);
+    if (ends.length && !chain.every(edge => partsOf(edge, 'vertex').length === 1)) {
+      const across = ends.map(end => line(outer.corner(end), inner.corner(end)));
+      return faceIn(joined([...sides.flat(), ...across]));
+    }
+    const rings = sides.map(joined).sort((a, b) => dist(...roughBounds(b)) - dist(...roughBounds(a)));
+    return faceIn(rings[0], [rings[1]]);
   });
+}
+
+/** Edges that hang together. */
+function chainsOf(edges: readonly KernelShape[]): KernelShape[][] {
+  const chains: KernelShape[][] = [];
+  for (const edge of edges) {
+    const touches = (other: KernelShape) => partsOf(other, 'vertex').some(corner => partsOf(edge, 'vertex').includes(corner)); // biome-ignore format: one test
+    const own = chains.filter(chain => chain.some(touches));
+    for (const chain of own) chains.splice(chains.indexOf(chain), 1);
+    chains.push([...own.flat(), edge]);
+  }
+  return chains;
 }

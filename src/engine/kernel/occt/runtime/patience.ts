@@ -46,15 +46,31 @@ export function learnPatience(
  * limit, it has what is left of that at the most.
  */
 export function withPatience<T>(calls: number, work: () => T): T {
+  if (allowance <= 0) throw new TookTooLong('too much has been tried');
   const outer = left;
-  const own = Math.min(calls, outer);
+  const own = Math.min(calls, outer, allowance);
   left = own;
   setCallback(PLACES.spare);
   try {
     return work();
   } finally {
+    if (outer === Number.POSITIVE_INFINITY) allowance -= own - Math.max(0, left);
     left += outer - own;
     if (outer === Number.POSITIVE_INFINITY) setCallback(0);
+  }
+}
+
+let allowance = Number.POSITIVE_INFINITY;
+
+/** All that runs with patience within `work` has so many calls together. What runs without is never broken off. */
+export function withAllowance<T>(calls: number, work: () => T): T {
+  const outer = allowance;
+  const own = Math.min(calls, outer);
+  allowance = own;
+  try {
+    return work();
+  } finally {
+    allowance += outer - own;
   }
 }
 
