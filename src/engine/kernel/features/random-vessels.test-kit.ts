@@ -335,11 +335,11 @@ export function bore(d: Dice, low: number, high: number, through: boolean): Step
   };
 }
 
-export function window(d: Dice, shape: KernelShape): Step {
+export function window(d: Dice, shape: KernelShape, ops = ['cut', 'cut', 'intersect']): Step {
   const [low, high] = roughBounds(shape);
   const at = low.map((v, i) => d.between(v, high[i])) as Vec3;
   const [w, e, h] = low.map((v, i) => d.between(0.2, 0.8) * (high[i] - v));
-  const op = d.pick(['cut', 'cut', 'intersect']);
+  const op = d.pick(ops);
   const solid = byDepth(([x, y, z]) => Math.min(w / 2 - Math.abs(x - at[0]), e / 2 - Math.abs(y - at[1]), z - at[2], at[2] + h - z)); // biome-ignore format: one line
   return {
     name: `box ${op}`,

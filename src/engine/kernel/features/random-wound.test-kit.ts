@@ -231,7 +231,7 @@ function screw(d: Dice): Wound {
 // ---------- what is done to them
 
 /** The end of a wire that is moved in goes as far as a plane; one that is moved out goes straight on. */
-function moveEnd(d: Dice, { places, depth, reach }: Wire, isLast: boolean): Step {
+function moveEnd(d: Dice, { places, depth }: Wire, isLast: boolean): Step {
   const { p, t, side } = isLast ? places.at(-1)! : places[0];
   const out = isLast ? t : scale(t, -1);
   const distance = d.between(0.5, 6) * d.pick([1, -1, -1]);
@@ -240,13 +240,10 @@ function moveEnd(d: Dice, { places, depth, reach }: Wire, isLast: boolean): Step
     const way = sub(q, p);
     return Math.min(up(q) + 0.1, distance - up(q), depth([dot(way, side), dot(way, cross(t, side))]));
   });
-  // As far along the wire as it has not come back through the plane.
+  // As far along the wire as it leads away from its end.
   const ordered = isLast ? places.toReversed() : places;
-  const last = ordered.findIndex(place => up(place.p) < distance - 1.2 * reach);
-  const end = byDepth(q => {
-    const { at } = footOn(ordered, q);
-    return last >= 0 && at > last ? -1 : up(q) - distance;
-  });
+  const last = ordered.findIndex((place, i) => i > 0 && up(place.p) >= up(ordered[i - 1].p));
+  const end = byDepth(q => (last >= 0 && footOn(ordered, q).at > last ? -1 : up(q) - distance));
   return {
     name: `${isLast ? 'top' : 'foot'} moved by ${distance}`,
     records: [{ type: 'offsetface', faces: [p], distance }],
@@ -305,7 +302,7 @@ export function wound(d: Dice): Plan {
   if (d.next() < 0.3) next.push(() => repeated(d));
   const cuts = [
     () => core(d, height),
-    (_: Solid, shape?: KernelShape) => shape && window(d, shape),
+    (_: Solid, shape?: KernelShape) => shape && window(d, shape, ['cut']),
     () => bore(d, 0, height, d.next() < 0.5),
   ];
   next.push(d.pick(cuts), d.pick(cuts), () => parted(d, height));

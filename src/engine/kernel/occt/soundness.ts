@@ -93,6 +93,8 @@ function directionOf(face: KernelShape): Vec3 | undefined {
 
 /** The kernel takes some milliseconds for each. */
 const MOST_SUSPECTS = 40;
+/** So many points a gap between triangles may put on the wrong side. */
+const FEW = 2;
 /** A prime number larger than there are points. */
 const FAR_APART = 104_729;
 
@@ -130,6 +132,8 @@ export function soundnessOf(
       if (isSuspect(point)) suspects.push(point.p);
     }
     if (suspects.length && !isValid(result)) return false;
+    // Two solids that lie in each other still, as one: the kernel calls what they share inside.
+    if (suspects.filter(p => made[0]?.turnsAround(p) > 1).length > FEW) return false;
     // The triangles may miss a piece of a face that is sound. The kernel itself knows better where a point lies.
     for (const p of suspects) {
       const wanted = HOLDS[operation](holding(shapes, p) > 0, holding(tools, p) > 0);
@@ -139,9 +143,8 @@ export function soundnessOf(
   };
 }
 
-/** A long pipe is no coarse thing. What has many faces takes long to measure. */
-const thickness = (shape: KernelShape): number =>
-  facesOf(shape).length > 12 ? Infinity : (attempt(() => volOf(shape) / area(shape)) ?? Infinity);
+/** A long pipe is no coarse thing. */
+const thickness = (shape: KernelShape): number => attempt(() => volOf(shape) / area(shape)) ?? Infinity;
 
 /** How many solids a point lies in. */
 const holding = (shapes: readonly KernelShape[], p: Vec3): number =>

@@ -55,15 +55,19 @@ test('a T-junction is mended, a missing face is not made up', () => {
   expect(mendSkin(tetrahedron(0, 2, 1), 0.01)).toBe(false);
 });
 
-test('no part of a coil that was cut is left out', () => {
-  const coil = { id: 'a', type: 'coil', at: [-0.68, -4.91, -1.64], radius: 11.18, pitch: 5, height: 11.44 };
-  const shorter = { id: 'b', type: 'offsetface', faces: [[10.5, -4.91, -1.64]], distance: -1.34 };
-  const { bodies, errors } = regenerate([{ ...coil, section: 1.17 }, shorter] as unknown as FeatureRecord[]);
+test.each<[string, object, object]>([
+  ['shorter', { at: [-0.68, -4.91, -1.64], radius: 11.18, pitch: 5, height: 11.44, section: 1.17 },
+    { type: 'offsetface', faces: [[10.5, -4.91, -1.64]], distance: -1.34 }],
+  ['cut', { at: [-4.43, 0.27, 3.78], radius: 12.92, pitch: 2.9, height: 3, section: 1.48 },
+    { type: 'box', op: 'cut', w: 9.27, d: 18.92, h: 16.32, at: [-14.49, 4.4, -7.4] }],
+])('no part of a coil is left out once it is %s', (_, coil, change) => {
+  const records = [{ id: 'a', type: 'coil', ...coil }, { id: 'b', ...change }] as unknown as FeatureRecord[];
+  const { bodies, errors } = regenerate(records);
   expect(errors).toEqual({});
   const [{ shape }] = bodies;
   const { volume, faults } = inspect(closedMesh(shape));
   expect(faults).toEqual(SOUND);
-  expect(volume / volOf(shape)).toBeCloseTo(1, 1);
-  const { vertices, triangles } = meshShape(shape, 0.05, 0.2).meshData;
-  expect(inspect({ pos: vertices, idx: triangles }).volume / volOf(shape)).toBeCloseTo(1, 1);
-});
+  expect(volume / volOf(shape)).toBeGreaterThan(0.98);
+  const { vertices, triangles } = meshShape(shape, 0.02, 0.15).meshData;
+  expect(inspect({ pos: vertices, idx: triangles }).volume / volOf(shape)).toBeGreaterThan(0.98);
+}); // biome-ignore format: a table

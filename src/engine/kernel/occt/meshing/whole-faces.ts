@@ -1,8 +1,7 @@
-// The kernel sets corners into triangles until they lie near their surface, but passes over those without area. On a
-// coil or a pipe such a triangle may reach from the seam to the seam, right through: that part of the wall is missing.
+// The kernel sets corners into triangles until they lie near their surface. On a long free-form face, as that of a coil
+// or a pipe, it leaves out a stretch at times: triangles reach right through the tube, and part of the wall is missing.
 import type { Poly_Triangulation } from 'replicad-opencascadejs';
 import type { Vec2 } from '../../../../base/vec';
-import { dist } from '../../../../base/vec';
 import type { KernelShape, MeshData } from '../../types';
 import { take } from '../points';
 import type { R } from '../runtime/kernel';
@@ -21,7 +20,8 @@ interface Mesh extends MeshData {
 /** The kernel's triangles, with nothing left out. */
 export function meshOfKernel(shape: KernelShape, fineness: Fineness): Mesh {
   const mesh: Mesh = (shape as unknown as InstanceType<typeof R.Solid>).mesh(fineness);
-  const torn = mesh.faceGroups.filter(({ start, count }) => hasFolded(mesh, start, start + count));
+  const sharp = Math.cos(Math.max(0.8, 2.5 * fineness.angularTolerance));
+  const torn = mesh.faceGroups.filter(({ start, count }) => hasGap(mesh, start, start + count, sharp));
   if (!torn.length) return mesh;
   const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
   const whole = torn.flatMap(({ faceId }) => {
@@ -32,14 +32,20 @@ export function meshOfKernel(shape: KernelShape, fineness: Fineness): Mesh {
   return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
 }
 
-/** Whether triangles meet in a side whose ends lie in one place. At a tip such a side is part of the outline. */
-function hasFolded({ vertices, triangles }: Mesh, start: number, end: number): boolean {
+/** Whether a side of a triangle spans a bend that the kernel would never leave, or closes on itself. */
+function hasGap({ vertices, normals, triangles }: Mesh, start: number, end: number, sharp: number): boolean {
   const folded = new Set<string>();
   for (let t = start; t < end; t += 3)
     for (let k = 0; k < 3; k++) {
       const [a, b] = [triangles[t + k], triangles[t + ((k + 1) % 3)]];
-      const isNear = (i: number) => Math.abs(vertices[3 * a + i] - vertices[3 * b + i]) < 1e-5;
-      if (!isNear(0) || !isNear(1) || !isNear(2)) continue;
+      let [along, length] = [0, 0];
+      for (let i = 0; i < 3; i++) {
+        along += normals[3 * a + i] * normals[3 * b + i];
+        length = Math.max(length, Math.abs(vertices[3 * a + i] - vertices[3 * b + i]));
+      }
+      if (along < sharp && length > 1e-3) return true;
+      if (length > 1e-5) continue;
+      // At a tip such a side is part of the outline, and belongs to one triangle.
       if (folded.has(`${b} ${a}`)) return true;
       folded.add(`${a} ${b}`);
     }
@@ -58,16 +64,13 @@ const wholeFace = (face: KernelShape, { tolerance, angularTolerance }: Fineness)
     const cornerAt = onSurface(keep, face, isReversed);
     const corners = cornersOf(mesh, cornerAt);
     const triangles = trianglesIn(mesh, isReversed);
-    const isThrough = (a: Corner, b: Corner) =>
-      dist(a.p, b.p) < 1e-5 &&
-      dist(cornerAt([(a.at[0] + b.at[0]) / 2, (a.at[1] + b.at[1]) / 2]).p, a.p) > tolerance;
-    if (!triangles.some((v, i) => isThrough(corners[v], corners[triangles[i % 3 === 2 ? i - 2 : i + 1]])))
-      return null;
+    const before = corners.length;
     // Twice what the kernel keeps to, so that only what it has missed is split.
     refine(corners, triangles, cornerAt, {
       tolerance: 2 * tolerance,
-      angularTolerance: Math.min(0.5, 2.5 * angularTolerance),
+      angularTolerance: Math.max(0.5, 2.5 * angularTolerance),
     });
+    if (corners.length === before) return null;
     const trsf = keep(place.Transformation());
     const ends = Array.from({ length: mesh.NbNodes() }, (_, i) =>
       take(keep(mesh.Node(i + 1)).Transformed(trsf)),
