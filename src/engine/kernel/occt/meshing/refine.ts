@@ -1,6 +1,6 @@
 // Splits the sides of triangles that do not follow their surface. Those on the outline stay as they are, so that the
 // neighbours go on meeting them.
-import { dist, dot, mid, norm, type Vec2, type Vec3 } from '../../../../base/vec';
+import { dist, mid, type Vec2, type Vec3 } from '../../../../base/vec';
 
 /** A corner by the parameters of its surface. */
 export interface Corner {
@@ -17,28 +17,30 @@ export interface Fineness {
   angularTolerance: number;
 }
 
-const MOST_CORNERS = 400_000;
+/** As many corners as a sound mesh may become; with more, something else is wrong with the face. */
+const mostFrom = (corners: number): number => 10 * corners + 2000;
 const next = (i: number): number => (i % 3 === 2 ? i - 2 : i + 1);
 
-/** Adds to corners and triangles. False where it came to no end. */
+/**
+ * Adds to corners and triangles until no side lies farther than `tolerance` from the surface, in its middle. How far the
+ * surface turns along a side says nothing: between the straight lines of a twisted wall it would never end.
+ */
 export function refine(
   corners: Corner[],
   triangles: number[],
   cornerAt: (at: Vec2) => Corner,
-  { tolerance, angularTolerance }: Fineness,
-): boolean {
+  tolerance: number,
+): void {
+  const most = mostFrom(corners.length);
   // Where the side from one corner to another begins in `triangles`. An inner side is there both ways.
-  const key = (from: number, to: number) => from * MOST_CORNERS * 2 + to;
+  const key = (from: number, to: number) => from * most * 2 + to;
   const sides = new Map(triangles.map((from, i) => [key(from, triangles[next(i)]), i]));
-  const least = Math.cos(angularTolerance);
 
   const longSide = (a: number, b: number) => {
     const [one, other] = [corners[a], corners[b]];
     const middle = cornerAt([(one.at[0] + other.at[0]) / 2, (one.at[1] + other.at[1]) / 2]);
-    const length = dist(one.p, middle.p) + dist(middle.p, other.p);
-    const isOff = dist(mid(one.p, other.p), middle.p) > tolerance;
-    const turns = length > 4 * tolerance && dot(norm(one.n), norm(other.n)) < least;
-    return isOff || turns ? [{ a, b, middle, length }] : [];
+    if (!(dist(mid(one.p, other.p), middle.p) > tolerance)) return [];
+    return [{ a, b, middle, length: dist(one.p, middle.p) + dist(middle.p, other.p) }];
   };
   const put = (t: number, ...three: number[]) => {
     for (let k = 0; k < 3; k++) {
@@ -51,7 +53,7 @@ export function refine(
   while (todo.length) {
     const inner = todo.filter(([a, b]) => sides.has(key(a, b)) && sides.has(key(b, a)));
     const long = inner.flatMap(([a, b]) => longSide(a, b)).sort((s, t) => t.length - s.length);
-    if (corners.length + long.length > MOST_CORNERS) return false;
+    if (corners.length + long.length > most) return;
     todo = [];
     for (const { a, b, middle } of long) {
       const [i, j] = [sides.get(key(a, b))!, sides.get(key(b, a))!];
@@ -66,5 +68,4 @@ export function refine(
       todo.push([a, m], [m, b], [m, c], [m, d]);
     }
   }
-  return true;
 }

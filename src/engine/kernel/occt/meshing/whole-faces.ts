@@ -26,7 +26,7 @@ export function meshOfKernel(shape: KernelShape, fineness: Fineness): Mesh {
   const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
   const whole = torn.flatMap(({ faceId }) => {
     const face = faces.get(faceId);
-    const piece = face && wholeFace(face, fineness);
+    const piece = face && wholeFace(face, fineness.tolerance);
     return piece ? [[faceId, piece] as const] : [];
   });
   return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
@@ -55,7 +55,7 @@ function hasGap({ vertices, normals, triangles }: Mesh, start: number, end: numb
 type Piece = Pick<Mesh, 'vertices' | 'normals' | 'triangles'>;
 
 /** Null where nothing is missing. */
-const wholeFace = (face: KernelShape, { tolerance, angularTolerance }: Fineness): Piece | null =>
+const wholeFace = (face: KernelShape, tolerance: number): Piece | null =>
   scoped(keep => {
     const k = oc();
     const place = keep(new k.TopLoc_Location());
@@ -65,11 +65,7 @@ const wholeFace = (face: KernelShape, { tolerance, angularTolerance }: Fineness)
     const corners = cornersOf(mesh, cornerAt);
     const triangles = trianglesIn(mesh, isReversed);
     const before = corners.length;
-    // Twice what the kernel keeps to, so that only what it has missed is split.
-    refine(corners, triangles, cornerAt, {
-      tolerance: 2 * tolerance,
-      angularTolerance: Math.max(0.5, 2.5 * angularTolerance),
-    });
+    refine(corners, triangles, cornerAt, 1.2 * tolerance);
     if (corners.length === before) return null;
     const trsf = keep(place.Transformation());
     const ends = Array.from({ length: mesh.NbNodes() }, (_, i) =>
