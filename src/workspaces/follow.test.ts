@@ -4,6 +4,7 @@ import { docJSON, loadDoc, newDoc } from '../app/document/file';
 import { rebuild } from '../app/document/rebuild';
 import { sectionPlane } from '../app/inspect/sections';
 import { refOf } from '../app/selection/kept';
+import { fromStored } from '../app/selection/sets';
 import { A } from '../app/state';
 import { addManifest } from '../app/workspace/add';
 import { dice } from '../base/dice.test-kit';
@@ -159,6 +160,8 @@ test('a turn of a storyboard goes with its part, and takes along what is cut off
     bodies: ['b'],
   };
   A.anim.storyboards = [{ id: 's', name: 'S', actions: [turn as any] }];
+  A.selSets = [{ name: 'Block', items: [{ kind: 'body', body: 'b' }] }];
+  A.hidden.bodies.add('b');
   rebuild();
   const after = (change: object, feature = 0) => {
     Object.assign(A.features[feature], change);
@@ -171,8 +174,10 @@ test('a turn of a storyboard goes with its part, and takes along what is cut off
     ['b', 's:1'],
     [50, 0, 13],
   ]);
+  expect(A.selSets[0].items.flatMap(fromStored)).toMatchObject([{ body: 'b' }, { body: 's:1' }]);
   expect(after({ at: [0, 0, 0] })).toEqual([
     ['b', 's:1'],
     [0, 0, 5],
   ]);
+  expect([...A.hidden.bodies]).toEqual(['b', 's:1']);
 });

@@ -39,14 +39,24 @@ const SETTERS: Record<ConfigColumn['kind'], (ref: string, text: string) => void>
     const on = isOn('suppress', text);
     if (feature && !!feature.suppressed !== on) feature.suppressed = on;
   },
-  appearance(key, appearance) {
-    A.looks[key] = { ...A.looks[key], appearance };
+  appearance(body, appearance) {
+    for (const key of IS_SET.appearance(body, appearance) ? [] : withPieces(body))
+      A.looks[key] = { ...A.looks[key], appearance };
   },
-  visible(key, text) {
-    if (isOn('visible', text)) A.hidden.bodies.delete(key);
-    else A.hidden.bodies.add(key);
+  visible(body, text) {
+    for (const key of IS_SET.visible(body, text) ? [] : withPieces(body))
+      if (isOn('visible', text)) A.hidden.bodies.delete(key);
+      else A.hidden.bodies.add(key);
   },
 };
+
+/** What has come apart from a body changes with it, unless it has a column of its own. */
+function withPieces(body: string): string[] {
+  const keys = [body];
+  for (const { key, from, piece } of A.result.bodies)
+    if (piece && keys.includes(from!) && !A.config?.items.some(({ ref }) => ref === key)) keys.push(key);
+  return keys;
+}
 
 const IS_SET: Record<ConfigColumn['kind'], (ref: string, text: string) => boolean> = {
   param: (name, expr) => A.params[name]?.expr === expr,

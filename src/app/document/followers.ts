@@ -6,7 +6,11 @@ import { designChanged } from './hooks';
 export const followers: (() => void)[] = [];
 
 /** Each is told of a body that was cut off another since the design was opened. */
-export const cutOff: ((key: string, from: string) => void)[] = [];
+export const cutOff: ((key: string, from: string) => void)[] = [
+  (key, from) => {
+    if (A.hidden.bodies.has(from)) A.hidden.bodies.add(key);
+  },
+];
 
 /** Bodies that were there: the user may have left them out of something on purpose. */
 let known: Set<string> | null = null;

@@ -25,7 +25,11 @@ export interface NamedView {
 }
 
 /** With what finds a face or an edge again when the model has changed. */
-export type KeptItem = SelectionItem & { ref?: PickFingerprint };
+export type KeptItem = SelectionItem & {
+  ref?: PickFingerprint;
+  /** It was cut off a body of the list, and may be one with that again. */
+  cutOff?: true;
+};
 
 export interface SelectionSet {
   name: string;

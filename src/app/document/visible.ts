@@ -1,11 +1,6 @@
 // The bodies that the user has not hidden: what is exported, inspected, drawn and simulated.
 import type { BodyRecord } from '../../engine/kernel/types';
 import { A } from '../state';
-import { cutOff } from './followers';
-
-cutOff.push((key, from) => {
-  if (A.hidden.bodies.has(from)) A.hidden.bodies.add(key);
-});
 
 export const visibleBodies = (): BodyRecord[] =>
   A.result.bodies.filter(body => !A.hidden.bodies.has(body.key));

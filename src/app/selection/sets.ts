@@ -9,6 +9,7 @@ import type { KernelShape } from '../../engine/kernel/types';
 import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
+import { cutOff } from '../document/followers';
 import { changeTree } from '../document/title';
 import type { KeptItem, SelectionSet } from '../document/types';
 import { select } from './select';
@@ -31,6 +32,12 @@ export function toStored(item: SelectionItem): KeptItem {
   }
   return copy;
 }
+
+cutOff.push((key, from) => {
+  for (const { items } of A.selSets)
+    if (items.some(item => item.kind === 'body' && item.body === from))
+      items.push({ kind: 'body', body: key, cutOff: true });
+});
 
 /** With the numbers of the shapes on show: all pieces, and none of what the design no longer has. */
 export function fromStored(item: KeptItem): SelectionItem[] {
@@ -88,7 +95,7 @@ export function applySelectionSet({ items }: SelectionSet) {
   if (!kept.length) return toast('Those items are no longer in the design', 'err');
   select(kept);
   if (A.cmd) renderDialog();
-  const gone = found.filter(pieces => !pieces.length).length;
+  const gone = items.filter(({ cutOff }, i) => !cutOff && !found[i].length).length;
   if (gone) toast(`${gone} item(s) in this set no longer exist`);
 }
 

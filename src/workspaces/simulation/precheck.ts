@@ -45,7 +45,7 @@ export function studyIssues(study: SimulationStudy): string[] {
   for (const { name, faces } of [...constraints, ...loads]) {
     need(faces.length, `${name} has no faces selected.`);
     need(
-      faces.every(findFace),
+      faces.every(face => findFace(face) && !face.lost),
       `${name} is on a face that the model no longer has. Edit it and pick the face again.`,
     );
   }
