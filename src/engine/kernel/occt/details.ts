@@ -135,6 +135,15 @@ export const offsetSheet = (
     return mark === undefined ? beside : carry(beside, [sheet], builder, mark);
   });
 
+/** The same for a sheet without corners, whose faces only have to move. */
+export const simpleOffset = (sheet: KernelShape, distance: number): KernelShape =>
+  scoped(keep => {
+    const builder = keep(new (oc().BRepOffsetAPI_MakeOffsetShape)());
+    builder.PerformBySimple(sheet.wrapped, distance);
+    if (!builder.IsDone()) throw new KernelFailure('the surface has no offset');
+    return unpack(wrap(builder.Shape()));
+  });
+
 const isPlain = (face: KernelShape) => ['PLANE', 'CYLINDRE'].includes(surfaceType(face));
 
 /** `from` is the solid that was changed. Sizes that do not fit on it give faces that run through each other. */

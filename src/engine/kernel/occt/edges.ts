@@ -1,5 +1,5 @@
 // Questions about one edge. Parameters run from 0 at its start to 1 at its end.
-import type { BRepAdaptor_Curve } from 'replicad-opencascadejs';
+import type { BRepAdaptor_Curve, TopoDS_Edge } from 'replicad-opencascadejs';
 import { norm, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { oc, type R } from './runtime/kernel';
@@ -19,6 +19,10 @@ export const pointOnEdge = (edge: KernelShape, t: number): Vec3 => onCurve(edge,
 
 export const pointsOnEdge = (edge: KernelShape, ts: readonly number[]): Vec3[] =>
   onCurve(edge, curve => ts.map(t => valueAt(curve, t)));
+
+/** How far an edge may lie beside its faces. */
+export const edgeTolerance = (edge: KernelShape): number =>
+  oc().BRep_Tool.Tolerance(edge.wrapped as TopoDS_Edge);
 
 /** The unit direction at the middle of the edge. */
 export function edgeDir(edge: KernelShape): Vec3 {

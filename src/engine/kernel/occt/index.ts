@@ -40,6 +40,7 @@ export * from './relief';
 export * from './sections';
 export * from './sewing';
 export * from './sheets';
+export * from './offsets/sheet-proof';
 export * from './offsets/shell';
 export * from './solids';
 export { runsThroughItself } from './soundness';

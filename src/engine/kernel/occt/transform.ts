@@ -44,6 +44,9 @@ export const scaled = (shape: KernelShape, factor: number, centre: Vec3): Kernel
     return t;
   });
 
+/** The same shape with geometry of its own, for calls that would spoil that of others. */
+export const detached = (shape: KernelShape): KernelShape => scaled(shape, 1, [0, 0, 0]);
+
 // A place can only turn and move; these need geometry of their own.
 const rebuilt = (
   shape: KernelShape,

@@ -4,6 +4,7 @@ import { kernelFailure } from '../occt';
 const KERNEL_TEXTS: Record<string, string> = {
   fillet: 'The fillet does not fit on these edges — try a smaller radius',
   chamfer: 'The chamfer does not fit on these edges — try a smaller distance',
+  thicken: 'No wall could be made on this surface — try another thickness, or the other side',
   shell: 'The shell could not be made — try a thinner wall, or a wall thinner than the smallest fillet',
 };
 const ANY_KERNEL_TEXT = 'The geometry could not be built — check the profile, path or selection';

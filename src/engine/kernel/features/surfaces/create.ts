@@ -24,7 +24,7 @@ import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from '../sketched/sketch-based';
-import { FIT, hollowRadius, nonZero, pushedOut, rimOf } from './edges';
+import { FIT, foldsAt, hollowRadius, nonZero, pushedOut, rimOf } from './edges';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -97,8 +97,8 @@ feature('offsetsurf', (f, bodies) => {
 function offsetFace(face: KernelShape, distance: number): readonly KernelShape[] {
   const moved = () => [translated(face, scale(normalAt(face), distance))];
   if (surfaceType(face) === 'PLANE') return moved();
-  // Past the middle of a round face the kernel gives one on the far side, inside out.
-  const fits = hollowRadius(face, distance) > Math.abs(distance) + 1e-6;
+  // Past the middle of a bend the kernel gives a face on the far side, inside out.
+  const fits = Math.min(hollowRadius(face, distance), foldsAt(face, distance)) > Math.abs(distance) + 1e-6;
   const offset = fits ? attempt(() => facesOf(offsetSheet(face, distance))) : undefined;
   if (offset?.length) return offset;
   warn('A curved face cannot be offset that far — it was moved along its normal instead');
@@ -109,7 +109,7 @@ feature('blendsurf', (f, bodies) => {
   const [first] = f.edge1 ? rimsAt(bodies, f.edge1, f.body1) : [];
   const [second] = f.edge2 ? rimsAt(bodies, f.edge2, f.body2) : [];
   if (!first || !second || first.edge === second.edge) throw new Error('Pick one edge on each surface');
-  const [a, b] = [first, second].map(rimOf);
+  const [a, b] = [first, second].map(rim => rimOf(rim));
   const gap = (i: number, j: number) => dist(a.at(i)!.p, b.at(j)!.p);
   // Closed edges have both ends in one place: the quarters tell which way they run.
   if (gap(0, 0) + gap(-1, -1) + gap(6, 6) > gap(0, -1) + gap(-1, 0) + gap(6, -7)) b.reverse();

@@ -1,6 +1,6 @@
 // The rim of a surface, as features that go on from it need it.
 import { inSteps } from '../../../../base/numbers';
-import { add, cross, norm, scale, type Vec3 } from '../../../../base/vec';
+import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import {
   attempt,
   bulgeOf,
@@ -9,6 +9,7 @@ import {
   lengthOf,
   normalAt,
   pointOnEdge,
+  surfaceGrid,
   tangentAt,
 } from '../../occt';
 import type { KernelShape } from '../../types';
@@ -23,8 +24,8 @@ export interface RimPoint {
   outward: Vec3;
 }
 
-/** 25 points along an edge of a face, from its start to its end. */
-export function rimOf({ edge, face }: { edge: KernelShape; face: KernelShape }): RimPoint[] {
+/** Points along an edge of a face, from its start to its end. */
+export function rimOf({ edge, face }: { edge: KernelShape; face: KernelShape }, steps = 24): RimPoint[] {
   const across = (t: number): RimPoint => {
     const p = pointOnEdge(edge, t);
     return { p, outward: norm(cross(tangentAt(edge, t), attempt(() => normalAt(face, p)) ?? [0, 0, 1])) };
@@ -34,7 +35,7 @@ export function rimOf({ edge, face }: { edge: KernelShape; face: KernelShape }):
   const step = 1e-3 * lengthOf(edge);
   const [ahead, behind] = [step, -step].map(d => distanceTo(face, add(p, scale(outward, d))));
   const sense = ahead >= behind ? 1 : -1;
-  return inSteps(24).map(t => {
+  return inSteps(steps).map(t => {
     const point = across(t);
     return { p: point.p, outward: scale(point.outward, sense) };
   });
@@ -51,3 +52,37 @@ export function nonZero(distance: number | undefined): number {
 /** How far a round face can go along its normal (backwards for a negative `sense`) before it shrinks to nothing. */
 export const hollowRadius = (face: KernelShape, sense: number): number =>
   bulgeOf(sense < 0 ? face : reversed(face));
+
+/** How far any face can go to a side before a piece of it turns over. */
+export function foldsAt(face: KernelShape, side: number): number {
+  const grid = surfaceGrid(face, 24);
+  const cells = grid.slice(1).flatMap((row, i) =>
+    row.slice(1).map((_, j) => {
+      const [a, b, c] = [grid[i][j], row[j], grid[i][j + 1]];
+      return { p: a.o, room: cellFoldsAt(a, b, c, Math.sign(side)) };
+    }),
+  );
+  cells.sort((a, b) => a.room - b.room);
+  // A surface may bend more tightly where the face has been cut away.
+  return cells.find(({ p }) => distanceTo(face, p) < FIT)?.room ?? Infinity;
+}
+
+type Place = ReturnType<typeof surfaceGrid>[0][0];
+
+function cellFoldsAt(a: Place, b: Place, c: Place, side: number): number {
+  const [u, v] = [sub(b.o, a.o), sub(c.o, a.o)];
+  const [du, dv] = [sub(b.n, a.n), sub(c.n, a.n)].map(way => scale(way, side));
+  const size = (p: Vec3, q: Vec3) => dot(cross(p, q), a.n);
+  const whole = size(u, v);
+  return Math.abs(whole) < 1e-9
+    ? Infinity
+    : firstRoot(size(du, dv) / whole, (size(u, dv) + size(du, v)) / whole);
+}
+
+/** The smallest positive root of a t² + b t + 1. */
+function firstRoot(a: number, b: number): number {
+  const below = b * b - 4 * a;
+  if (below < 0) return Infinity;
+  const roots = [Math.sqrt(below), -Math.sqrt(below)].map(root => 2 / (root - b));
+  return Math.min(...roots.filter(t => t > 0));
+}

@@ -1,5 +1,6 @@
 // Surface bodies made smaller, larger, whole again, or turned over.
 import { groupBy } from '../../../../base/maps';
+import { inSteps } from '../../../../base/numbers';
 import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
 import { existingBody, findBody, trimToolSolid } from '../../bodies';
 import { warn } from '../../evaluation';
@@ -7,6 +8,7 @@ import {
   area,
   attempt,
   distanceTo,
+  faceThroughGrid,
   facesOf,
   freeEdges,
   polylineWire,
@@ -72,12 +74,21 @@ feature('extendsurf', (f, bodies) => {
   if (!picks.length) throw new Error('Pick the edges to extend');
   const rims = new Map(picks.map(pick => [pick.edge, pick]));
   for (const [body, own] of groupBy([...rims.values()], rim => rim.body)) {
-    const strips = own.flatMap(rim =>
-      facesOf(sheetBetween(wireOf([rim.edge]), curveThrough(pushedOut(rimOf(rim), distance)))),
-    );
+    const strips = own.flatMap(rim => facesOf(stripBeside(rim, distance)));
     setFaces(body, [...facesOf(body.shape), ...strips]);
   }
 });
+
+/** What the face goes on with: straight lines out of its edge. */
+function stripBeside(rim: { edge: KernelShape; face: KernelShape }, distance: number): KernelShape {
+  const points = rimOf(rim);
+  const strip = sheetBetween(wireOf([rim.edge]), curveThrough(pushedOut(points, distance)));
+  // Where a curve runs faster in one place than in another, the lines of the kernel lean.
+  const isStraight = pushedOut(points, distance / 2).every(p => distanceTo(strip, p) < 3 * FIT);
+  if (isStraight) return strip;
+  const fine = rimOf(rim, 120);
+  return faceThroughGrid(inSteps(4).map(t => pushedOut(fine, t * distance)));
+}
 
 function curveThrough(points: Vec3[]): KernelShape {
   const [first, last] = [points[0], points.at(-1)!];
