@@ -164,7 +164,10 @@ function familyOf(
 export function reorient(sheet: Sheet, v: DrawingView, dir: string): void {
   const otherBodies = dir === 'flat' || v.dir === 'flat';
   v.dir = dir;
-  if (otherBodies) v.origin = sheet.centreOf(v);
+  if (otherBodies) {
+    v.origin = sheet.centreOf(v);
+    delete v.reach;
+  }
   for (const child of familyOf(sheet.d, v, ({ side }) => !!side)) {
     const parent = sheet.view(child.parent);
     if (!parent || !child.side) continue;

@@ -11,7 +11,7 @@ import { faceOnMesh } from './find';
 import { healEdge, healFace } from './heal';
 import { edgeMid, edgeWithMid, facesNear, pointWithin } from './near';
 import { edgesNamed, facesNamed } from './names';
-import { seatNow } from './seats';
+import { seatKey, seatNow } from './seats';
 import { marksOfMesh, moveBetween } from './stand';
 
 type Refs = Record<string, PickFingerprint>;
@@ -148,10 +148,9 @@ export function seatSince(
 ): KeptSeat {
   // A new one belongs to the body that was picked, not to its copies.
   const own = noted ? homeOf(bodies, key, noted) : bodies.filter(body => body.key === key);
-  const keyOf = (at: Vec3) => `at@${pickKey(at)}`;
-  const found = asFeature(noted ? { [keyOf(p)]: noted } : {}, refs => {
+  const found = asFeature(noted ? { [seatKey('at', p)]: noted } : {}, refs => {
     const now = seatNow(own, 'at', { p, n: n ?? [0, 0, 1] }, !!n);
-    const seat = refs[keyOf(now.p)];
+    const seat = refs[seatKey('at', now.p)];
     const isOff = ({ shape }: BodyRecord) => facesNear(shape, now.p, 0.001).next().done;
     return {
       ...{ p: now.p, n: n && now.n, noted: seat },
