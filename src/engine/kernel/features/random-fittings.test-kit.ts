@@ -280,12 +280,13 @@ const dovetail: Change = (d, shape, { id }) => {
   const centre = faceCentre(face);
   const inwards = cross(n, along);
   const across = dot(sub(centre, a), inwards) < 0 ? scale(inwards, -1) : inwards;
-  if (Math.abs(dot(sub(centre, a), inwards)) < 0.01) return undefined;
+  const room = Math.abs(dot(sub(centre, a), inwards));
+  if (room < 0.01) return undefined;
   const [width, depth, angle, offset] = [
     d.between(1, 8),
     d.between(0.5, 5),
     d.pick([45, 60, 75]),
-    d.between(0.5, 9),
+    d.between(0, room),
   ];
   const kind = d.pick(['tail', 'slot']);
   const wide = width / 2 + depth / Math.tan((angle * Math.PI) / 180);

@@ -23,6 +23,7 @@ export {
 } from './runtime/kernel';
 export * from './runtime/in-hand';
 export { TookTooLong, withAllowance, withPatience } from './runtime/patience';
+export { areAllOf } from './limits';
 export * from './loft';
 export { centreOfMass } from './face-shares';
 export * from './measure';

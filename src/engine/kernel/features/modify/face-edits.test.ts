@@ -57,6 +57,14 @@ describe('split face', () => {
     const { volumes, faces } = built(cube, level(4), { ...split, body: 'gone' });
     expect([volumes, faces]).toEqual([[1000], [10]]);
   });
+  test('a hollow ring keeps its hollows where one side of it is crossed', () => {
+    const cuts = [block('w', [3, 3], [7, 7], 10), block('h', [1, 1], [2, 9], 4, 3)];
+    const line = { id: 'l', t: 'line', a: [-5, 5], b: [5, 5] };
+    const sketch = { id: 'k', type: 'sketch', plane: 'XY', entities: [line] };
+    const across = { ...split, plane: undefined, curve: { sketch: 'k', entity: 'l' } };
+    const { volumes, faces } = built(cube, ...cuts.map(cut => ({ ...cut, op: 'cut' })), sketch, across);
+    expect([volumes, faces]).toEqual([[1000 - 160 - 32], [10 + 2 + 6 + 4]]);
+  });
   test('a tool that misses is refused, also for a body of several lumps', () => {
     const row = { id: 'r', type: 'pattern', nx: 2, dx: 20 };
     expect(() => built(cube, row, level(20), split)).toThrow('does not cross the face');

@@ -13,12 +13,16 @@ import {
 } from '../../bodies';
 import { evaluation, keepInRecord, nextBodyName } from '../../evaluation';
 import {
+  areAllOf,
+  compound,
   faceCentre,
   facesOf,
   fuse,
   fuseKeepingSeams,
   isValid,
+  partsOf,
   shellOf,
+  solidOf,
   solidsOf,
   splitBy,
   splitSolids,
@@ -51,9 +55,15 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
       ? splitSolids(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
       : piecesAbout(planeNow(f, bodies, resolve), body.shape);
   if (pieces.length < 2) throw new Error('The splitting tool does not cut through the body');
-  // Where walls that cross each other meet right in the cut, the kernel loses part of an outline.
-  if (solidsOf(body.shape).length && !pieces.every(isValid) && isValid(body.shape))
-    throw new Error('The body cannot be split just here — move the splitting tool a little');
+  if (solidsOf(body.shape).length) {
+    if (!areAllOf(pieces, body.shape))
+      throw new Error(
+        'The splitting tool does not cut right through the body — make it reach past it on all sides',
+      );
+    // Where walls that cross each other meet right in the cut, the kernel loses part of an outline.
+    if (!pieces.every(isValid) && isValid(body.shape))
+      throw new Error('The body cannot be split just here — move the splitting tool a little');
+  }
   replaceByPieces(bodies, body, f.id, pieces);
 });
 
@@ -96,7 +106,18 @@ function divide(shape: KernelShape, tool: KernelShape): KernelShape | null {
   const parts = splitBy(shape, [tool]);
   const pieces = solidsOf(parts);
   const whole = pieces.length > 1 ? fuseKeepingSeams(pieces) : (pieces[0] ?? parts);
-  return facesOf(whole).length > facesOf(shape).length ? whole : null;
+  const sound = pieces.length && !areAllOf([whole], shape) ? skinDivided(shape, tool) : whole;
+  return facesOf(sound).length > facesOf(shape).length ? sound : null;
+}
+
+/** Where a tool parts a ring in one place only, the kernel spoils the hollows in it. So its skin is cut alone. */
+function skinDivided(shape: KernelShape, tool: KernelShape): KernelShape {
+  const cutShell = (shell: KernelShape) => shellOf(facesOf(splitBy(shell, [tool])));
+  const solids = solidsOf(shape).map(solid => solidOf(partsOf(solid, 'shell').map(cutShell)));
+  const whole = solids.length > 1 ? compound(solids) : solids[0];
+  if (!areAllOf([whole], shape))
+    throw new Error('The faces cannot be split just here — move the tool a little');
+  return whole;
 }
 
 /** Planes that were taken from faces go with them. */
