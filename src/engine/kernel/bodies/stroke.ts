@@ -3,6 +3,17 @@ import type { Vec2 } from '../../../base/vec';
 import { add, dot, mul, perp, sub, unit } from '../../../base/vec2';
 
 const CAP_POINTS = 7;
+/** The longest mitre, in half widths, is the inverse of this. */
+const SHARPEST = 0.3;
+
+/** Whether the polyline has a corner at which its stroke would be thinner than the pen. */
+export const turnsSharply = (points: readonly Vec2[]): boolean =>
+  points.some((p, i) => {
+    if (!i || i === points.length - 1) return false;
+    const [into, out] = [unit(sub(p, points[i - 1])), unit(sub(points[i + 1], p))];
+    // Of half the turn the cosine.
+    return Math.sqrt(Math.max(0, 1 + dot(into, out)) / 2) < SHARPEST;
+  });
 
 export function strokePoly(points: readonly Vec2[], half: number): Vec2[] {
   const pts = points.filter((p, i) => !i || Math.hypot(...sub(p, points[i - 1])) > 1e-6);
@@ -14,7 +25,7 @@ export function strokePoly(points: readonly Vec2[], half: number): Vec2[] {
     const both = add(before, after);
     // Where the line doubles back there is no mitre.
     const mitre = Math.hypot(...both) > 1e-9 ? unit(both) : after;
-    const out = mul(mitre, half / Math.max(0.3, dot(mitre, after)));
+    const out = mul(mitre, half / Math.max(SHARPEST, dot(mitre, after)));
     return { left: add(p, out), right: sub(p, out) };
   });
   const [first, last] = [sides[0], sides[sides.length - 1]];

@@ -623,7 +623,7 @@ const BASES = [plain, plain, plain, plain, sheet, read, read, frame];
 
 export function fittedPart(d: Dice): Plan {
   const base = d.pick(BASES)(d) ?? plain(d);
-  const change = (list: Change[], n: number) => (_: Solid, shape: KernelShape) =>
-    shape && d.pick(list)(d, shape, { key: base.key, id: `c${n}` });
+  const change = (list: Change[], n: number) => (_: Solid, shape: KernelShape, bodies: number) =>
+    bodies === 1 ? d.pick(list)(d, shape, { key: base.key, id: `c${n}` }) : undefined;
   return { base, next: [...[0, 1, 2, 3].map(n => change(CHANGES, n)), change(LAST, 4)] };
 }

@@ -84,7 +84,7 @@ async function fault(seed: number, { base, next }: Plan): Promise<string | undef
   let shapes: KernelShape[] = [];
   let solid = together([]);
   for (const make of [() => base, ...next]) {
-    const step = make(solid, shapes[0]);
+    const step = make(solid, shapes[0], shapes.length);
     if (!step) continue;
     const what = `${base.name}: ${step.name}`;
     const count = (how: Outcome, text = '') => {
@@ -125,6 +125,7 @@ async function fault(seed: number, { base, next }: Plan): Promise<string | undef
       .join();
     if (off.length > MISSED && warning) {
       count('told', warning);
+      console.info(`${seed} ${what}: ${off.length}, ${warning}`);
       continue;
     }
     const flaw =

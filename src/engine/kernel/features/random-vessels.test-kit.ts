@@ -18,7 +18,7 @@ export interface Step {
 /** How a solid begins, and what comes next for it once it has come this far. */
 export interface Plan {
   base: Step;
-  next: ((solid: Solid, shape: KernelShape) => Step | undefined)[];
+  next: ((solid: Solid, shape: KernelShape, bodies: number) => Step | undefined)[];
 }
 
 /** From how far a point lies inside a solid; negative outside. */

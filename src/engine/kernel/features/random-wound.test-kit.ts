@@ -308,8 +308,8 @@ export function wound(d: Dice): Plan {
   next.push(d.pick(cuts), d.pick(cuts), () => parted(d, height));
   return {
     base,
-    next: next.map((make, n) => (solid, shape) => {
-      const step = make(solid, shape);
+    next: next.map((make, n) => (...now) => {
+      const step = make(...now);
       return step && { ...step, records: step.records.map(record => ({ ...record, id: `c${n}` })) };
     }),
   };

@@ -92,6 +92,7 @@ describe('walls', () => {
     ['go both ways', [along], { symmetric: true, depth: 6, thickness: 2 }, 3 * (40 + ends)],
     ['along one curve of several', [along, line([0, 5], [0, 15])], { entity: 'e1' }, 10 * (20 + ends)],
     ['along all of them', [along, line([0, 5], [0, 15])], { type: 'web' }, 10 * (60 + 2 * ends)],
+    ['that turn back on themselves', [along, line([10, 0], [-10, 4])], {}, 752.03],
     ['that cross themselves', knot, {}, 10 * (120 + 4 * ends - 3 * corner - 4)],
   ])('%s', (_, entities, fields, volume) => {
     expect(wall(entities, fields).volumes[0]).toBeCloseTo(16_000 + volume, 2);

@@ -1,6 +1,6 @@
 // What stands on a face or a sketch: posts with a bore, and walls along open curves.
 import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
-import { applyOp, strokePoly } from '../../bodies';
+import { applyOp, strokePoly, turnsSharply } from '../../bodies';
 import { sizeOr, warn } from '../../evaluation';
 import {
   attempt,
@@ -78,9 +78,9 @@ function walls(f: FeatureRecord, sketch: BuiltSketch): KernelShape {
   return unite(chains.flatMap(({ pts }) => strokes(pts, thickness, base).map(face => extrude(face, along))));
 }
 
-/** The ground of a wall. Where its curve comes back to itself, each piece of it has its own. */
+/** The ground of a wall. Where its curve comes back to itself or turns sharply, each piece of it has its own. */
 function strokes(pts: Vec2[], thickness: number, plane: PlaneFrame): KernelShape[] {
   const stroke = (line: Vec2[]) => polygonFace(strokePoly(line, thickness / 2).map(p => toWorld(plane, p)));
-  const whole = stroke(pts);
-  return isValid(whole) ? [whole] : pts.slice(1).map((p, i) => stroke([pts[i], p]));
+  const whole = turnsSharply(pts) ? undefined : stroke(pts);
+  return whole && isValid(whole) ? [whole] : pts.slice(1).map((p, i) => stroke([pts[i], p]));
 }
