@@ -1,6 +1,6 @@
-import { dot, sub, type Vec3 } from '../../../base/vec';
+import { dist, dot, sub, type Vec3 } from '../../../base/vec';
 import { notThere } from '../missing';
-import { bounds } from '../occt';
+import { bounds, roughBounds } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 
 /** The body of a key or a name, or at a position of the list; without a key the last one. */
@@ -36,6 +36,16 @@ export function depthOfBox(shape: KernelShape, p: Vec3, along: Vec3): number {
   const box = bounds(shape);
   const farthest = along.map((v, i) => box[v > 0 ? 1 : 0][i]) as Vec3;
   return dot(sub(farthest, p), along);
+}
+
+/**
+ * How long a tool has to be that goes through everything from any of the points. One that is far longer takes the
+ * kernel minutes on free-form walls. In steps, so that tools stay alike while the model grows a little.
+ */
+export function lengthThrough(bodies: readonly BodyRecord[], ...points: Vec3[]): number {
+  const corners = [...bodies.flatMap(({ shape }) => roughBounds(shape)), ...points];
+  const [min, max] = [Math.min, Math.max].map(pick => [0, 1, 2].map(i => pick(...corners.map(p => p[i]))) as Vec3); // biome-ignore format: one line
+  return 2 ** Math.ceil(Math.log2(dist(min, max) + 1));
 }
 
 /** Whether a body lies wholly before a plane: it rests on the face into which a tool goes from there. */

@@ -2,7 +2,8 @@
 import { scale } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
-import { attempt, bboxOverlap, cut, extrude, fuse, mergeFaces } from '../../occt';
+import { lengthThrough } from '../../bodies';
+import { attempt, bboxOverlap, cut, extrude, fuse, mergeFaces, roughBounds } from '../../occt';
 import { onPlane, regionDrawing, unite } from '../../profiles';
 import { describeFeature, feature } from '../registry';
 import { sketchOf } from '../sketched/sketch-based';
@@ -13,8 +14,6 @@ declare module '../../types' {
   }
 }
 
-const CLEARED = 10_000;
-
 describeFeature('rest', { fromAreas: true });
 feature('rest', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
@@ -23,7 +22,9 @@ feature('rest', (f, bodies, sketches) => {
   const depth = Math.abs(Number(f.depth));
   if (!(depth > 0)) throw new Error('The depth has to be more than zero');
   const up = scale(sketch.plane.n, f.flip ? -1 : 1);
-  const [fill, clearing] = [-depth, CLEARED].map(h => unite(faces.map(face => extrude(face, scale(up, h)))));
+  const [fill, clearing] = [-depth, lengthThrough(bodies, ...faces.flatMap(face => roughBounds(face)))].map(
+    h => unite(faces.map(face => extrude(face, scale(up, h)))),
+  );
   const [body] = [fill, clearing].flatMap(solid =>
     bodies.filter(b => !b.fastener && bboxOverlap(b.shape, solid)),
   );

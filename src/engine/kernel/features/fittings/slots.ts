@@ -2,7 +2,7 @@
 import { sizeOr } from '../../evaluation';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, dot, len, mid, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
-import { applyOp } from '../../bodies';
+import { applyOp, lengthThrough } from '../../bodies';
 import { extrude, faceCentre, normalAt, polygonFace, segmentOf, surfaceType } from '../../occt';
 import { type EdgePick, findEdges, findFaceAt } from '../../picks';
 import { planeFromNormal, toWorld } from '../../planes';
@@ -28,8 +28,6 @@ declare module '../../types' {
     };
   }
 }
-
-const THROUGH = 20_000;
 
 /** The ends of each piece of an edge, the nearest first. */
 function straightEdges(bodies: BodyRecord[], pick: EdgePick | undefined, refusal: string): [Vec3, Vec3][] {
@@ -139,5 +137,8 @@ feature('dovetail', (f, bodies) => {
     [-wide, end],
   ];
   if (tail) applyOp(bodies, drawnAlong(track, section), 'join', f.id, { targets: [found.body.key] });
-  else applyOp(bodies, drawnAlong(f.through ? { ...track, length: THROUGH } : track, section), 'cut', f.id);
+  else {
+    const length = f.through ? 2 * lengthThrough(bodies, track.middle) : track.length;
+    applyOp(bodies, drawnAlong({ ...track, length }, section), 'cut', f.id);
+  }
 });

@@ -4,7 +4,7 @@ import { scale } from '../../../../base/vec';
 import { polar, TAU } from '../../../../base/vec2';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
-import { applyOp, restsOn } from '../../bodies';
+import { applyOp, lengthThrough, restsOn } from '../../bodies';
 import { circleWire, compound, extrude, flatFace, fuse, polygonFace, translated } from '../../occt';
 import { offsetPlane, toWorld } from '../../planes';
 import { onPlane } from '../../profiles';
@@ -20,7 +20,6 @@ declare module '../../types' {
   }
 }
 
-const THROUGH = 10_000;
 /** The holes begin this far above the sketch, so that no skin is left on them. */
 const ABOVE = 0.01;
 
@@ -33,7 +32,8 @@ feature('geopattern', (f, bodies, sketches) => {
   const centres = gridCentres(regions, grid);
 
   const way = f.flip ? 1 : -1;
-  const depth = f.through ? THROUGH : Math.abs(sizeOr(f.depth, 1, 'depth'));
+  const places = centres.map(centre => toWorld(sketch.plane, centre));
+  const depth = f.through ? lengthThrough(bodies, ...places) : Math.abs(sizeOr(f.depth, 1, 'depth'));
   const start = offsetPlane(sketch.plane, -way * ABOVE);
   const punch = extrude(
     onPlane(holeShape(grid), { ...start, o: [0, 0, 0] }),

@@ -2,7 +2,7 @@
 import { toRadians } from '../../../../base/numbers';
 import { dot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { getPt } from '../../../sketchcore';
-import { applyOp, depthOfBox, restsOn, threadBore } from '../../bodies';
+import { applyOp, depthOfBox, lengthThrough, restsOn, threadBore } from '../../bodies';
 import { evaluation, keepInRecord, sizeOr, warn, warnLost } from '../../evaluation';
 import {
   bboxOverlap,
@@ -63,7 +63,6 @@ declare module '../../types' {
   }
 }
 
-const THROUGH = 10_000;
 const LOOSE = 'The face under a hole is no longer there — the hole stays where it was';
 /** Tools begin this far above the face, so that no skin is left on it. */
 const ABOVE = 0.01;
@@ -141,6 +140,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
   const cuts = new Set<BodyRecord>();
   const ways: Vec3[] = [];
   const seats: FoundFace[] = [];
+  const depth = f.through ? lengthThrough(bodies, ...centres) : sizeOr(f.depth, 10, 'depth');
   let isLoose = false;
   const tools = centres.flatMap((picked, i) => {
     const onSketch = !!sketchPoint(f, i, sketches);
@@ -152,7 +152,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
     const noted = evaluation.CUR?.refs[pickKey(p)];
     if (noted) noted.id = keys[i];
     const thread = f.tapped && f.modeled ? threadLength(f, reach) : 0;
-    const form = stages(f, thread ? f.minor || 0.85 * f.diameter : f.diameter);
+    const form = stages(f, thread ? f.minor || 0.85 * f.diameter : f.diameter, depth);
     const mouth = found ? wayIn(found.face, p, into, Math.max(...form.map(stage => stage.r0))) : [];
     form.push(...mouth);
     const key = JSON.stringify([into, thread, form]);
@@ -281,10 +281,9 @@ function makeDrill(f: FeatureOf<'hole'>, form: Stage[], into: Vec3, thread: numb
 }
 
 /** The radii of the tool along its way in, 0 at the face. The bore comes first. */
-function stages(f: FeatureOf<'hole'>, diameter: number): Stage[] {
+function stages(f: FeatureOf<'hole'>, diameter: number, depth: number): Stage[] {
   const { cbore, csink } = f;
   const r = diameter / 2;
-  const depth = f.through ? THROUGH : sizeOr(f.depth, 10, 'depth');
   const all: Stage[] = [{ from: -ABOVE, to: depth, r0: r, r1: r }];
   if (f.drillpoint === 'angle' && !f.through)
     all.push({ from: depth, to: depth + r / Math.tan(toRadians(59)), r0: r, r1: 0 });
