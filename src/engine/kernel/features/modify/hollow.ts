@@ -33,16 +33,16 @@ import { sharpened } from './sharpen';
 /** Leaves a wall behind the faces that are not opened. */
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   return orElse(
-    () => withAllowance(patienceFor(shape), () => walled(shape, open, reach)),
+    () => withAllowance(PATIENCE + 1000 * edgesOf(shape).length, () => walled(shape, open, reach)),
     failure => {
-      const reason = withAllowance(patienceFor(shape) / 2, () => reasonFor(shape, open, reach));
+      const reason = withAllowance(PATIENCE / 4, () => reasonFor(shape, open, reach));
       throw reason ?? failure;
     },
   );
 }
 
-/** What succeeds needs a quarter of it at the most: a user should know within seconds. */
-const patienceFor = (shape: KernelShape): number => 150_000 + 1500 * edgesOf(shape).length;
+/** Some seconds. Nearly all that succeeds needs a tenth of it, a ball with a hole and a wall on both sides two thirds. */
+const PATIENCE = 500_000;
 
 function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
