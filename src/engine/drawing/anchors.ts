@@ -1,6 +1,7 @@
 // The points of the model's edges that annotations hold on to, and how one is found again.
 import { cross, dist as dist3, dot, len, mid, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, normAng } from '../../base/vec2';
+import { groupBy } from '../../base/maps';
 import { isRounding, sameEdge, withNeighbours } from '../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
@@ -52,18 +53,20 @@ function lasting({ ref }: Anchor): number {
   return names.every(Boolean) ? 2 - Number(names.some(isRounding)) : 0;
 }
 
-function wholeOf({ key, cutFrom }: ViewBody, bodies: ViewBody[]): string {
-  const whole = bodies.find(body => body.key === cutFrom);
+function wholeOf({ key, cutFrom }: ViewBody, bodies: Map<string, ViewBody>): string {
+  const whole = cutFrom === undefined ? undefined : bodies.get(cutFrom);
   return whole ? wholeOf(whole, bodies) : (cutFrom ?? key);
 }
 
 /** The nearest to the viewer first, and of the edges that meet there the one that lasts. */
 export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
-  const homes = new Map(bodies.map(body => [body, wholeOf(body, bodies)]));
+  const byKey = new Map(bodies.map(body => [body.key, body]));
+  const wholes = groupBy(bodies, body => wholeOf(body, byKey));
+  const boxes = new Map([...wholes].map(([home, pieces]) => [home, boxAround(pieces)!]));
   const anchors = bodies.flatMap(body => {
     const { key, edges = [] } = body;
-    const home = homes.get(body)!;
-    const [among, box] = [kindsOf(edges), boxAround(bodies.filter(one => homes.get(one) === home))!];
+    const home = wholeOf(body, byKey);
+    const [among, box] = [kindsOf(edges), boxes.get(home)!];
     return edges.flatMap((one, edge) =>
       placesOn(one, frame.dir).map(
         (place): Anchor => ({
