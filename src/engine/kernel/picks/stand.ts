@@ -108,7 +108,15 @@ function rimOf(shape: KernelShape, face: KernelShape): Bound[] {
   const makers = makersOf(nameText(face));
   const own = all.filter(({ beyond }) => beyond && makersOf(beyond).some(maker => makers.includes(maker)));
   const between = all.filter(({ beyond }) => beyond !== undefined);
-  return [own, between, all].find(some => some.length) ?? [];
+  return [isOneLine(own) ? [] : own, between, all].find(some => some.length) ?? [];
+}
+
+/** As on a sheet with walls on all its edges but one: that one does not tell how far the sheet reaches. */
+function isOneLine(rim: Bound[]): boolean {
+  if (!rim.length || rim.some(({ edge }) => curveType(edge) !== 'LINE')) return false;
+  const [a, ...others] = rim.flatMap(({ edge }) => pointsOnEdge(edge, [0, 1]));
+  const way = norm(sub(others[0], a));
+  return others.every(p => len(cross(way, sub(p, a))) < SAME);
 }
 
 /** What a groove has parted lies as it did before. */

@@ -70,31 +70,44 @@ test('a hole in a bent foot goes with it when the plate rises, also in the blank
   }
 });
 
-test('what lies on a sheet keeps its direction while walls on its other edges come and go', () => {
-  const wall = (id: string, ...mid: number[]) => ({
-    id,
-    type: 'flange',
-    edges: [{ mid }],
-    height: 12,
-    radius: 2,
-  });
-  const d = new KeptDesign([
-    outline('s', box(-30, -20, 30, 20), 'XY'),
-    { id: 'b', type: 'flange', sketch: 's', thickness: 1.5 },
-    ...[wall('f', 30, 0, 0), wall('g', -30, 0, 0), wall('h', 0, 20, 0), wall('i', 0, -20, 0)],
-    {
-      ...{ id: 'k', type: 'sketch', constraints: [], entities: [{ id: 'c', t: 'circle', c: [15, 8], r: 3 }] },
-      plane: { o: [0, 0, 1.5], x: [1, 0, 0], n: [0, 0, 1], face: { p: [1, 2, 1.5] } },
-    },
-    { id: 'c', type: 'extrude', sketch: 'k', distance: -5, op: 'cut' },
-  ] as FeatureRecord[]);
-  const round = () => [d.said, d.circles(3, 1.5)];
-  expect(round()).toEqual([{}, ['15,8,1.5']]);
-  for (const id of 'hihigfhigfghif') {
-    d.set(id, { suppressed: !d.features.find(f => f.id === id)!.suppressed });
-    expect([id, ...round()]).toEqual([id, {}, ['15,8,1.5']]);
-  }
-});
+test.each(['inside', 'outside'])(
+  'what lies on a sheet stays there while walls %s its edges come and go',
+  position => {
+    const wall = (id: string, ...mid: number[]) => ({
+      id,
+      type: 'flange',
+      edges: [{ mid }],
+      height: 12,
+      radius: 2,
+      position,
+    });
+    const d = new KeptDesign([
+      outline('s', box(-30, -20, 30, 20), 'XY'),
+      { id: 'b', type: 'flange', sketch: 's', thickness: 1.5 },
+      ...[wall('f', 30, 0, 0), wall('g', -30, 0, 0), wall('h', 0, 20, 0), wall('i', 0, -20, 0)],
+      {
+        ...{
+          id: 'k',
+          type: 'sketch',
+          constraints: [],
+          entities: [{ id: 'c', t: 'circle', c: [15, 8], r: 3 }],
+        },
+        plane: { o: [0, 0, 1.5], x: [1, 0, 0], n: [0, 0, 1], face: { p: [1, 2, 1.5] } },
+      },
+      { id: 'c', type: 'extrude', sketch: 'k', distance: -5, op: 'cut' },
+    ] as FeatureRecord[]);
+    const round = () => [d.said, d.circles(3, 1.5)];
+    expect(round()).toEqual([{}, ['15,8,1.5']]);
+    for (const id of 'hihigfi') {
+      d.set(id, { suppressed: !d.features.find(f => f.id === id)!.suppressed });
+      expect([id, ...round()]).toEqual([id, {}, ['15,8,1.5']]);
+      for (const depth of [30, 20]) {
+        d.set('s', outline('s', box(-30, -depth, 30, depth), 'XY'));
+        expect([id, depth, ...round()]).toEqual([id, depth, {}, ['15,8,1.5']]);
+      }
+    }
+  },
+);
 
 test('a hole whose sketch is suppressed or deleted stays where that had put it, and says so', () => {
   const dot = (x: number) => [{ id: 'q', t: 'point', p: [x, 5] }];
