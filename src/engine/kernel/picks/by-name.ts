@@ -113,9 +113,11 @@ export function faceByName(bodies: readonly BodyRecord[], noted: Noted, p: Vec3)
   const { faces, sure } = facesOfName(bodies, noted);
   const best = Math.max(...faces.map(({ score }) => score));
   const named = faces.filter(({ score }) => score === best);
-  const told = noted.v
-    ? withNeighbours(named, noted.v, ({ body, face }) => namesAround(body.shape, face))
-    : named;
+  const own = sure && noted.u && ownPieces(named, noted.u, ({ body, face }) => allAround(body.shape, face));
+  const told =
+    noted.v && !own?.length
+      ? withNeighbours(named, noted.v, ({ body, face }) => namesAround(body.shape, face))
+      : own || named;
   const [first, second] = placed(told, noted, p);
   if (!second) return first ?? null;
   if (second.off - first.off < TIE * TIE && !isOnBoth(first, second)) return null;
