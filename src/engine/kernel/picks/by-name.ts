@@ -113,16 +113,19 @@ export function faceByName(bodies: readonly BodyRecord[], noted: Noted, p: Vec3)
   const { faces, sure } = facesOfName(bodies, noted);
   const best = Math.max(...faces.map(({ score }) => score));
   const named = faces.filter(({ score }) => score === best);
-  const own = sure && noted.u && ownPieces(named, noted.u, ({ body, face }) => allAround(body.shape, face));
-  const told =
-    noted.v && !own?.length
-      ? withNeighbours(named, noted.v, ({ body, face }) => namesAround(body.shape, face))
-      : own || named;
+  const told = toldApart(named, noted, sure);
   const [first, second] = placed(told, noted, p);
   if (!second) return first ?? null;
   if (second.off - first.off < TIE * TIE && !isOnBoth(first, second)) return null;
   if (!sure) warn(`What a picked face belongs to ${CHOSEN}`);
   return first;
+}
+
+/** Those that can be meant of several faces of one name: all pieces of the picked one, else those that lie as it lay. */
+function toldApart(faces: Scored[], { u, v }: Noted, sure: boolean): Scored[] {
+  const own = sure && u ? ownPieces(faces, u, ({ body, face }) => allAround(body.shape, face)) : null;
+  if (own?.length) return own;
+  return v ? withNeighbours(faces, v, ({ body, face }) => namesAround(body.shape, face)) : faces;
 }
 
 /**
