@@ -83,8 +83,10 @@ const nearestFirst = (edges: KernelShape[], shape: KernelShape, noted: Noted): K
 
 /** One of its faces is gone, but an edge of the other one lies where it lay, and bends the same way. */
 function inItsPlace(shape: KernelShape, noted: Noted, p: Vec3, say: boolean): KernelShape[] {
-  const known = noted.w.flatMap(text => [...facesNamed(shape, text).faces.keys()]);
-  if (!known.length) return [];
+  const beside = noted.w.map(text => [...facesNamed(shape, text).faces.keys()]);
+  const known = beside.flat();
+  // Where both are there, and do not meet any more, the edge is gone: another may have come to its place.
+  if (!known.length || (noted.w.length > 1 && beside.every(faces => faces.length))) return [];
   const there = edgesAround(shape, p, 0.001).find(edge => {
     const sides = facesByEdge(shape).get(edge) ?? [];
     return (

@@ -76,7 +76,9 @@ export function truth(p: Plan, name: string): number[] | undefined {
   if (kind === 'h') return on('h', i < p.holes.n ? [...row(p.holes)[i], h] : undefined);
   if (kind === 'u') return on('h', i < p.holes.n ? [...row(p.holes)[i], 0] : undefined);
   if (kind === 'e') return on('e', i < p.bosses.n ? [...row(p.bosses)[i], h + p.bosses.h] : undefined);
-  if (kind === 'f') return on('e', i < p.bosses.n ? [...row(p.bosses)[i], h] : undefined);
+  // A boss that has moved off the plate has no foot on it.
+  const isOnPlate = p.bosses.x0 + i * p.bosses.pitch - p.bosses.r < p.size[0] / 2;
+  if (kind === 'f') return on('e', i < p.bosses.n && isOnPlate ? [...row(p.bosses)[i], h] : undefined);
   if (kind === 'g') return on('p', i < p.pattern.n ? [-60 + i * p.pattern.pitch, -28, h] : undefined);
   return on('s', [p.size[0] / 2 - p.step.w, 0, h + p.step.h]);
 }
