@@ -117,11 +117,18 @@ export function lineNow(where: Where, { a, b, x }: Line): Line | null {
   const isEdge = (mesh: KernelShape) => [a, b].every(p => !facesNear(mesh, p, 1e-3).next().done);
   const now = followed(withMeshes(where, a, isEdge), { p: a, n: way, x }, find, true);
   if (!now) return null;
-  const start = { a: now.p, x: now.x };
-  if (!now.edge) return { ...start, b: add(now.p, scale(now.n, dist(a, b))) };
-  const ends = pointsOnEdge(now.edge, [0, 1]);
-  const end = ends.find(p => near3(p, now.p, SAME));
-  return { ...start, b: end ? ends.find(p => p !== end)! : add(now.p, now.n) };
+  const end = endOf(now, dist(a, b));
+  // The record holds the direction from end to end, by which it is known again.
+  const noted = evaluation.CUR!.refs[seatKey(where.field, now.p)];
+  if (noted.s) noted.s = { ...noted.s, last: norm(sub(end, now.p)) };
+  return { a: now.p, b: end, x: now.x };
+}
+
+function endOf({ p, n, edge }: ReturnType<typeof seatNow>, length: number): Vec3 {
+  if (!edge) return add(p, scale(n, length));
+  const ends = pointsOnEdge(edge, [0, 1]);
+  const start = ends.find(one => near3(one, p, SAME));
+  return start ? ends.find(one => one !== start)! : add(p, n);
 }
 
 const straightAt = (shape: KernelShape, { a, b }: Line): ReturnType<Finder> => {

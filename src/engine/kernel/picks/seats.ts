@@ -38,6 +38,7 @@ import type { BodyRecord, KernelShape, PickFingerprint, SeatPlace } from '../typ
 import {
   edgesOnBodies,
   faceByName,
+  facesByName,
   type Noted as NamedPlace,
   headingNow,
   placeOn,
@@ -47,7 +48,7 @@ import {
 import { faceOnMesh, faceThrough } from './find';
 import { frameOf, notedAt, pickKey, printOf } from './fingerprint';
 import { checkReach } from './heal';
-import { endsOf, nameText } from './names';
+import { endsOf, facesNamed, nameText } from './names';
 import { edgeMid, edgesAround, facesNear, spotOf } from './near';
 
 export interface Seat {
@@ -124,7 +125,7 @@ export function seatNow(
     return { ...seat, on: found.on, comp: found.comp, x };
   }
   const now = attempt(() => seatOf(bodies, noted, seat, follows));
-  if (now) now.x ??= usualWay(now.n);
+  if (now) now.x ??= noted.x && near3(now.n, seat.n, 1e-6) ? noted.x : usualWay(now.n);
   note(now ?? seat, (now?.print ?? noted) as Noted);
   if (!now) (current.lost ??= []).push(seat.p);
   if (!now) warnLost('What this sat on is no longer there — it stays where it was; edit it and pick again');
@@ -221,7 +222,7 @@ function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   const [own] = edge ? facesByEdge(shape).get(edge)! : [face];
   const frame = frameOf(own, nameText(own))!;
   const back = m4Inverse(frame);
-  const place = at === 'middle' ? sub(m4Pt(back, p), middleOf(face, frame)) : m4Pt(back, p);
+  const place = at === 'middle' ? sub(m4Pt(back, p), middleOf([face], frame)) : m4Pt(back, p);
   // A middle may lie beside its face, as that of a bore does.
   const print = printOf(spotOf(face, p), edge ?? face, shape, !!edge);
   const side = edge && { side: printOf(spotOf(face, p), face, shape, false) };
@@ -232,10 +233,10 @@ function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
 /** The way in which a seat points along its face when it is new. */
 const usualWay = (n: Vec3): Vec3 => norm(cross(Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0], n));
 
-/** The middle of the box around a face, in a frame. Holes that come and go do not shift it. */
-function middleOf(face: KernelShape, frame: Mat4): Vec3 {
+/** The middle of the box around a face or its pieces, in a frame. Holes that come and go do not shift it. */
+function middleOf(pieces: readonly KernelShape[], frame: Mat4): Vec3 {
   const back = m4Inverse(frame);
-  const points = edgesOf(face).flatMap(edge => pointsOnEdge(edge, [0, 0.25, 0.5, 0.75, 1]));
+  const points = pieces.flatMap(edgesOf).flatMap(edge => pointsOnEdge(edge, [0, 0.25, 0.5, 0.75, 1]));
   const local = points.map(q => m4Pt(back, q));
   const ends = [Math.min, Math.max].map(end => [0, 1, 2].map(i => end(...local.map(q => q[i]))) as Vec3);
   return mid(ends[0], ends[1]);
@@ -290,7 +291,9 @@ function seatOnFace(
   const { face, point, turn, body } = found;
   const frame = frameOf(face, noted.w[0]) ?? m4I();
   const { at, p, n } = noted.s;
-  const now = at === 'spot' ? point : m4Pt(frame, add(middleOf(face, frame), p));
+  // What a groove parts keeps its middle.
+  const pieces = at === 'middle' ? facesByName([body], noted, seat.p).map(piece => piece.face) : [];
+  const now = at === 'spot' ? point : m4Pt(frame, add(middleOf(pieces.length ? pieces : [face], frame), p));
   return {
     p: now,
     n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))),
@@ -302,6 +305,10 @@ function seatOnFace(
   };
 }
 
+/** Its face may have become one with another. */
+const sideNamed = (shape: KernelShape, sides: readonly KernelShape[], name: string) =>
+  sides.find(face => nameText(face) === name) ?? sides.find(face => facesNamed(shape, name).faces.has(face));
+
 function seatOnEdge(
   shape: KernelShape,
   edge: KernelShape,
@@ -312,7 +319,7 @@ function seatOnEdge(
   const { at, p, n, side, ends } = noted.s;
   const sides = facesByEdge(shape).get(edge) ?? [];
   const frame = sides.map(face => frameOf(face, noted.w[0])).find(one => one) ?? m4I();
-  const beside = side?.w ? sides.find(one => nameText(one) === side.w![0]) : sideOf(shape, edge, seat.n);
+  const beside = side?.w ? sideNamed(shape, sides, side.w[0]) : sideOf(shape, edge, seat.n);
   const on = beside && side?.b ? placeOn(shape, beside, side as NamedPlace, p, true) : undefined;
   const circle = at === 'rim' ? circleOf(edge) : null;
   const expected = on?.point ?? m4Pt(frame, p);
