@@ -33,6 +33,8 @@ import { edgeThrough, faceThroughNet, missedBetween } from './spline-net';
 
 /** Pieces along each edge, and each way across a face: as few as describe it. */
 const STEPS = [16, 32, 64];
+/** It takes a second for 10,000. */
+const MOST_POINTS = 20_000;
 
 /** A face bends more than the wall allows. */
 export class TooCurved extends KernelFailure {
@@ -54,7 +56,7 @@ export function provenWall(
 
 export function rebuiltWall(solid: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   if (!open.every(isFlatFace)) throw new KernelFailure('an opening is not flat');
-  for (const steps of STEPS)
+  for (const steps of STEPS.filter(steps => steps * edgesOf(solid).length < MOST_POINTS))
     try {
       return wallInSteps(solid, open, reach, steps);
     } catch (error) {
