@@ -71,7 +71,7 @@ interface Wound {
 function coil(d: Dice): Wound {
   const at: Vec3 = [d.between(-5, 5), d.between(-5, 5), d.between(-5, 5)];
   const [radius, pitch] = [d.between(3, 15), d.between(2, 8)];
-  const turns = d.between(0.4, 3.5);
+  const turns = d.between(0.4, 1.6);
   const height = pitch * turns;
   const section = d.between(0.15, 0.85) * Math.min(pitch, 1.6 * radius);
   const sectionType = d.pick(['circle', 'circle', 'square', 'triangle']);
