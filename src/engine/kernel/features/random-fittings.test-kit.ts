@@ -337,7 +337,7 @@ const lip: Change = (d, shape, { id }) => {
         Math.abs(up) < reach ||
         Math.abs(up - height) < reach ||
         aside < reach ||
-        (aside > width - reach && aside < 1.5 * width + reach)
+        (aside > width - reach && aside < 4 * width + reach)
       );
     },
   };

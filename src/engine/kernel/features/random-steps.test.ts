@@ -103,6 +103,7 @@ async function fault(seed: number, { base, next }: Plan): Promise<string | undef
     if (kernelLost()) {
       await replaceKernel();
       count('crashed');
+      console.info(`${seed} ${what}: crashed`);
       return undefined;
     }
     const [refusal] = Object.values(result.errors);
