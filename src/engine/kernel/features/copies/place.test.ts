@@ -1,5 +1,7 @@
 // Bodies placed, repeated and joined.
 import { beforeAll, describe, expect, test } from 'vitest';
+import { trianglesOf } from '../../occt';
+import { Skin } from '../../occt/membership';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 
@@ -197,4 +199,17 @@ test.each<[string, object]>([
   ['Path sketch is missing', { type: 'pathpattern', path: 'x' }],
 ])('%s', (message, fields) => {
   expect(() => built(brick, { id: 'f', ...fields })).toThrow(message);
+});
+
+test('a coil that crosses its mirror image is united with it, and holds nothing twice', () => {
+  const coil = { id: 'c', type: 'coil', at: [2.66, -2.9, -3.31], radius: 14.79, pitch: 7.2, height: 16.488 };
+  const { volumes, shapes } = built(
+    { ...coil, section: 1.296, sectionType: 'triangle' },
+    { id: 'o', type: 'offsetface', faces: [[17.45, -2.9, -3.31]], distance: 3.99 },
+    { id: 'm', type: 'mirror', plane: 'XY', join: true },
+  );
+  const skin = new Skin(trianglesOf(shapes[0], 0.02, 0.15));
+  // Where one of them passes through the other.
+  expect(skin.turnsAround([-11.85, 0.02, -0.02])).toBe(1);
+  expect(volumes[0]).toBeCloseTo(232.56, 1);
 });
