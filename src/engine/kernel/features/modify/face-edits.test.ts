@@ -189,3 +189,11 @@ describe('boundary fill', () => {
     expect(() => fill({ cells: [7] })).toThrow('Pick at least one cell');
   });
 });
+
+test.each([
+  [{ type: 'fillhole', faces: [{ o: [4, 5, 9] }] }, 'open at its side'],
+  [{ type: 'removefaces', faces: [{ p: [4, 5, 9] }] }, 'not a fillet or chamfer'],
+])('a hole that runs into a side of its body is not filled beyond it: %j', (record, message) => {
+  const hole = rod('h', 3, 10, { at: [1, 5, 4], op: 'cut' });
+  expect(() => built(cube, hole, { id: 'x', ...record })).toThrow(message);
+});

@@ -1,13 +1,15 @@
 // Round holes filled up: one by one at their walls, or all up to a diameter.
 import { sizeOr } from '../../evaluation';
 import { addTo } from '../../../../base/maps';
-import { dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { existingBody } from '../../bodies';
 import {
   attempt,
+  axisOfFace,
   circleOf,
   cone,
   cylinder,
+  distanceTo,
   edgesOf,
   facesOf,
   fuse,
@@ -57,7 +59,26 @@ feature('defeature', (f, bodies) => {
 export function fillHoles(body: BodyRecord, walls: readonly KernelShape[]): void {
   const { shape } = body;
   const filled = fuse([shape, ...walls.flatMap(wall => plugs(wall, shape))]);
+  if (walls.some(wall => sticksOut(wall, filled)))
+    throw new Error(
+      'That hole is open at its side, so it cannot be filled — fill it with a solid, such as a box',
+    );
   body.shape = attempt(() => mergeFaces(filled)) ?? filled;
+}
+
+/** Whether a part of the round plug is to be seen beside the hole that it should fill. */
+function sticksOut(wall: KernelShape, filled: KernelShape): boolean {
+  if (surfaceType(wall) !== 'CYLINDRE') return false;
+  const { o, d, r } = axisOfFace(wall)!;
+  return facesOf(filled).some(face => {
+    if (surfaceType(face) !== 'CYLINDRE') return false;
+    const own = axisOfFace(face)!;
+    const isSame = Math.abs(own.r - r) < 1e-5 * r && len(cross(own.d, d)) < 1e-6;
+    if (!isSame || len(cross(sub(own.o, o), d)) > 1e-5) return false;
+    const p = middleOf(face);
+    const out = sub(sub(p, o), scale(d, dot(sub(p, o), d)));
+    return dot(normalAt(face), out) > 0 && distanceTo(wall, p) > 1e-3;
+  });
 }
 
 const rimsOf = (face: KernelShape) => edgesOf(face).flatMap(edge => circleOf(edge) ?? []);

@@ -1,5 +1,5 @@
 // Fillets and chamfers taken back: the flat faces beside them meet in a corner again.
-import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { halfSpace, threePlanes } from '../../bodies';
 import {
   attempt,
@@ -76,17 +76,23 @@ function neighbours(shape: KernelShape): Beside {
     [...new Set(edgesOf(face).flatMap(edge => around.get(edge) ?? []))].filter(one => one !== face);
 }
 
+const NO_ROUND = 'That face is not a fillet or chamfer between two faces';
+
 function wedgeAt(face: KernelShape, picked: KernelShape[], beside: Beside): Wedge {
   const q = middleOf(face);
   const [a, b] = sidesOf(face, beside(face).filter(isFlatFace));
   const [pa, pb] = [a, b].map(planeOfFace);
   const [above, over] = [pa, pb].map(plane => dot(sub(q, plane.o), plane.n));
-  if (above * over <= 0) throw new Error('That face is not a fillet or chamfer between two faces');
+  if (above * over <= 0) throw new Error(NO_ROUND);
 
   // The cross-section, in the plane through the middle of the face.
   const along = norm(cross(pa.n, pb.n));
   const corner = threePlanes(pa, pb, { o: q, n: along });
   const [toA, toB] = [a, b].map(side => touch(face, side, corner, along));
+  // A hollow groove along the edge lies on the other side of the line between its rims.
+  const rims = sub(toB, toA);
+  const up = sub(sub(corner, toA), scale(rims, dot(sub(corner, toA), rims) / dot(rims, rims)));
+  if (dot(sub(q, toA), up) < -1e-3 * len(up)) throw new Error(NO_ROUND);
   const reach = dist(...bounds(face)) + dist(corner, q);
   const turned = dot(cross(sub(toA, corner), sub(toB, corner)), along) < 0;
   const outline = turned ? [corner, toB, toA] : [corner, toA, toB];

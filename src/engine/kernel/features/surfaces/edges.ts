@@ -9,8 +9,9 @@ import {
   lengthOf,
   normalAt,
   pointOnEdge,
-  surfaceGrid,
+  parameterRange,
   tangentAt,
+  tangentPlane,
 } from '../../occt';
 import type { KernelShape } from '../../types';
 
@@ -55,21 +56,23 @@ export const hollowRadius = (face: KernelShape, sense: number): number =>
 
 /** How far any face can go to a side before a piece of it turns over. */
 export function foldsAt(face: KernelShape, side: number): number {
-  const grid = surfaceGrid(face, 24);
-  const cells = grid.slice(1).flatMap((row, i) =>
-    row.slice(1).map((_, j) => {
-      const [a, b, c] = [grid[i][j], row[j], grid[i][j + 1]];
-      return { p: a.o, room: cellFoldsAt(a, b, c, Math.sign(side)) };
+  const { u, v } = parameterRange(face);
+  const at = (s: number, t: number) => tangentPlane(face, u[0] + s * (u[1] - u[0]), v[0] + t * (v[1] - v[0]));
+  const step = (t: number) => t + (t > 0.5 ? -1e-3 : 1e-3);
+  const spots = inSteps(24).flatMap(s =>
+    inSteps(24).map(t => {
+      const a = at(s, t);
+      return { p: a.o, room: spotFoldsAt(a, at(step(s), t), at(s, step(t)), Math.sign(side)) };
     }),
   );
-  cells.sort((a, b) => a.room - b.room);
+  spots.sort((a, b) => a.room - b.room);
   // A surface may bend more tightly where the face has been cut away.
-  return cells.find(({ p }) => distanceTo(face, p) < FIT)?.room ?? Infinity;
+  return spots.find(({ p }) => distanceTo(face, p) < FIT)?.room ?? Infinity;
 }
 
-type Place = ReturnType<typeof surfaceGrid>[0][0];
+type Place = ReturnType<typeof tangentPlane>;
 
-function cellFoldsAt(a: Place, b: Place, c: Place, side: number): number {
+function spotFoldsAt(a: Place, b: Place, c: Place, side: number): number {
   const [u, v] = [sub(b.o, a.o), sub(c.o, a.o)];
   const [du, dv] = [sub(b.n, a.n), sub(c.n, a.n)].map(way => scale(way, side));
   const size = (p: Vec3, q: Vec3) => dot(cross(p, q), a.n);

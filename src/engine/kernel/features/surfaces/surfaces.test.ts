@@ -243,3 +243,26 @@ test('a cone that narrows upwards is thickened outwards', () => {
     2,
   );
 });
+
+test('a duct between rectangles gets one wall, mitred at its corners', () => {
+  const sections = [[20, 15], [14, 18], [17, 12]].map(([w, d], i) => sketch(`s${i}`, [rect([-w, -d], [w, d])], at(20 * i))); // biome-ignore format: one line
+  const duct = { id: 'l', type: 'loft', surface: true, sketches: ['s0', 's1', 's2'] };
+  const { shapes, warning } = built(...sections, duct, thicken(1.5));
+  expect([shapes.length, isValid(shapes[0]), warning]).toEqual([1, true, '']);
+  expect(meshVolume(closedMesh(shapes[0])) / volume(shapes[0])).toBeCloseTo(1, 2);
+});
+
+test('a funnel down to its tip gets a wall, which can be shown', () => {
+  const pts = [[0, 0], [15, 3], [33, 17]]; // biome-ignore format: points
+  const lines = pts.slice(1).map((b, i) => ({ t: 'line', a: pts[i], b }));
+  const turn = { id: 'r', type: 'revolve', sketch: 'v', axis: 'z', surface: true, profileChain: 'e0' };
+  const [funnel] = built(sketch('v', lines, 'XZ'), turn, thicken(0.65)).shapes;
+  expect(meshVolume(closedMesh(funnel)) / volume(funnel)).toBeCloseTo(1, 2);
+});
+
+test('what bends too tightly is refused with the thickness that fits', () => {
+  const oval = [{ t: 'ellipse', c: [0, 0], rx: 10, ry: 3 }];
+  const inwards = (thickness: number) => built(...drawn(oval, 20), thicken(thickness));
+  expect(() => inwards(-3)).toThrow(/use 0\.\d+ mm or less, or the other side/);
+  expect(inwards(-0.5).shapes).toHaveLength(1);
+});

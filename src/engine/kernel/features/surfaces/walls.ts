@@ -21,7 +21,9 @@ import {
   normalAt,
   offsetSheet,
   originsOf,
+  parameterRange,
   partsOf,
+  pointAt,
   pointOnEdge,
   pointsOnEdge,
   seamIds,
@@ -59,14 +61,20 @@ export const wallOn = (sheet: KernelShape, range: Range): KernelShape =>
   withPatience(WHOLE_PATIENCE, () => wallOrReason(sheet, range));
 
 function wallOrReason(sheet: KernelShape, range: Range): KernelShape {
-  const tight = facesOf(sheet).map(face => roomOn(face, range, hollowRadius));
-  if (Math.min(...tight) < 1 + 1e-6) throw tooTight(Math.min(...tight), range);
+  const since = performance.now();
+  const tight = Math.min(...facesOf(sheet).map(face => roomOn(face, range, hollowRadius)));
+  if (tight < 1 + 1e-6) throw tooTight(tight, range);
+  // On free forms the kernel would make a wall that runs through itself, or crash.
+  const folded = Math.min(
+    ...facesOf(sheet).map(face => (isAnalytic(face) ? 1 : roomOn(face, range, foldsAt))),
+  );
+  if (folded < 0.9) throw tooTight(folded, range);
   const wall = madeOn(sheet, range);
   if (wall) return wall;
   const faces = facesOf(sheet);
   const pieces = faces.length > 1 ? faces.map(face => madeOn(face, range)) : [null];
   const whole = pieces.every(piece => !!piece) && attempt(() => withPatience(PATIENCE, () => fuse(pieces)));
-  if (!whole || !sheetProof(sheet, range)(whole)) throw reasonFor(sheet, range);
+  if (!whole || !sheetProof(sheet, range)(whole)) throw reasonFor(sheet, range, since);
   warn('The faces were thickened one by one, so corners may have notches');
   return whole;
 }
@@ -123,6 +131,8 @@ function plainWall(
   isRight: (wall: KernelShape) => boolean,
 ): KernelShape | null {
   if (hasCorners(sheet)) {
+    // Around the tip of a cone the kernel's wall cannot even be shown: it finds no end.
+    if (facesOf(sheet).some(hasTip)) return null;
     const mitred = () => between(copy, [0, t], far => offsetSheet(copy, far, true), true);
     // The kernel takes long to find no way around the corners of free forms.
     const patience = facesOf(sheet).every(isAnalytic) ? PATIENCE : PATIENCE / 8;
@@ -132,6 +142,12 @@ function plainWall(
   // The kernel's rims of a wavy bowl rise and fall. Its wall on a cone may come to lie on the other side.
   const bowl = isBowl ? [() => turnedWall(sheet, [0, t])] : [];
   return firstOf([...bowl, ...[t, -t].map(side => () => thickenShell(copy, side))], isRight);
+}
+
+function hasTip(face: KernelShape): boolean {
+  if (surfaceType(face) !== 'CONE') return false;
+  const { u, v } = parameterRange(face);
+  return v.some(at => dist(pointAt(face, u[0], at), pointAt(face, (u[0] + u[1]) / 2, at)) < 1e-6);
 }
 
 /** Each face takes the names of those that lie on it. */
@@ -170,24 +186,30 @@ const roomOn = (face: KernelShape, range: Range, radius: (face: KernelShape, sid
 
 function tooTight(room: number, [near, far]: Range): Error {
   const most = Math.floor(98 * room * Math.abs(far - near)) / 100;
-  const hint = most > 0 ? `use ${most} mm or less, or the other side` : 'use the other side';
-  return new Error(`The surface bends too tightly for this thickness — ${hint}`);
+  const hints = [most > 0 ? `use ${most} mm or less` : '', near ? '' : 'the other side'].filter(hint => hint);
+  return new Error(
+    `The surface bends too tightly for this thickness — ${hints.join(', or ') || 'draw it with wider bends'}`,
+  );
 }
 
-function reasonFor(sheet: KernelShape, range: Range): Error {
+/** A proposal is not worth a longer wait. */
+const PROPOSAL_MS = 4000;
+
+function reasonFor(sheet: KernelShape, range: Range, since: number): Error {
   const room = Math.min(...facesOf(sheet).map(face => roomOn(face, range, foldsAt)));
   if (room < 1) return tooTight(room, range);
+  const isMade = (other: Range) => performance.now() - since < PROPOSAL_MS && madeOn(sheet, other);
   for (const [share, text] of [[0.5, 'half'], [0.2, 'a fifth']] as const) // biome-ignore format: pairs
-    if (madeOn(sheet, [range[0] * share, range[1] * share]))
+    if (isMade([range[0] * share, range[1] * share]))
       return new Error(
         `A wall of this thickness does not fit on the surface — use less, such as ${text} of it`,
       );
-  if (!range[0] && madeOn(sheet, [0, -range[1]]))
+  if (!range[0] && isMade([0, -range[1]]))
     return new Error('No wall fits on this side of the surface — use the other one');
   return new Error(
     facesOf(sheet).length > 1
-      ? 'No wall can be made on these faces together — unstitch them and thicken them one by one'
-      : 'No wall can be made on this surface — draw it with fewer or smoother curves',
+      ? 'No wall of this thickness can be made on these faces together — use less, or unstitch them first'
+      : 'No wall of this thickness can be made on this surface — use less, or draw it with smoother curves',
   );
 }
 
