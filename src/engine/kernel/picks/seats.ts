@@ -15,6 +15,7 @@ import {
   near3,
   scale,
   sub,
+  turnOnto,
   type Mat4,
   type Vec3,
 } from '../../../base/vec';
@@ -65,6 +66,7 @@ export interface Seat {
 type Noted = PickFingerprint & Required<Pick<PickFingerprint, 'w' | 'o' | 's'>>;
 
 const SAME = 1e-4;
+const ORIGIN: Vec3 = [0, 0, 0];
 
 export interface Found extends Seat {
   at: SeatPlace;
@@ -125,7 +127,8 @@ export function seatNow(
     return { ...seat, on: found.on, comp: found.comp, x };
   }
   const now = attempt(() => seatOf(bodies, noted, seat, follows));
-  if (now) now.x ??= noted.x && near3(now.n, seat.n, 1e-6) ? noted.x : usualWay(now.n);
+  // Where it is not known how the face has turned, the way turns no more than it must.
+  if (now) now.x ??= noted.x ? norm(m4Dir(turnOnto(seat.n, now.n, ORIGIN), noted.x)) : usualWay(now.n);
   note(now ?? seat, (now?.print ?? noted) as Noted);
   if (!now) (current.lost ??= []).push(seat.p);
   if (!now) warnLost('What this sat on is no longer there — it stays where it was; edit it and pick again');
