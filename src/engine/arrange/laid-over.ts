@@ -85,7 +85,9 @@ function classify(arr: Arrangement, loops: Vec2[][], filled: Vec2[][], among?: n
     const over = points.length ? share(points, p => isIn(p, loops)) : Number(isIn(region.pt!, loops));
     const more = filled.length ? share(points, p => !isIn(p, loops) && isIn(p, filled)) : 0;
     if (cover < BESIDE / 4) {
-      if (over > 0.5) slivers.push(i);
+      if (over <= 0.5) continue;
+      slivers.push(i);
+      covered += cover;
     } else if (over + more > 1 - BESIDE) {
       // Else it is another hole in place of the old one.
       if (over <= more) continue;
