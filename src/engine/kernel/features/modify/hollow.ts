@@ -13,6 +13,7 @@ import {
   hollowQuilt,
   isFlatFace,
   isFreeForm,
+  isOutOfPatience,
   isQuilt,
   isValid,
   normalAt,
@@ -32,10 +33,20 @@ import { sharpened } from './sharpen';
 
 /** Leaves a wall behind the faces that are not opened. */
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  let isSlow = false;
+  const first = () =>
+    orElse(
+      () => walled(shape, open, reach),
+      failure => {
+        isSlow = isOutOfPatience();
+        throw failure;
+      },
+    );
   return orElse(
-    () => withAllowance(PATIENCE + 1000 * edgesOf(shape).length, () => walled(shape, open, reach)),
+    () => withAllowance(PATIENCE + 1000 * edgesOf(shape).length, first),
     failure => {
-      const reason = withAllowance(PATIENCE / 4, () => reasonFor(shape, open, reach));
+      // Each time that the kernel is broken off it may also crash.
+      const reason = withAllowance(isSlow ? 0 : PATIENCE / 4, () => reasonFor(shape, open, reach));
       throw reason ?? failure;
     },
   );

@@ -27,6 +27,7 @@ export class TookTooLong extends Error {}
 
 let memory: WebAssembly.Memory | undefined;
 let left = Number.POSITIVE_INFINITY;
+let allowance = Number.POSITIVE_INFINITY;
 
 /** For each new kernel. `functions` is its own table of functions. */
 export function learnPatience(
@@ -34,7 +35,7 @@ export function learnPatience(
   functions: WebAssembly.Table,
 ): void {
   // Work that was stopped has not given back its limit.
-  left = Number.POSITIVE_INFINITY;
+  [left, allowance] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
   if (functions.length !== PLACES.functions) return;
   memory = kernel.wasmMemory;
   const adapter = new WebAssembly.Instance(new WebAssembly.Module(ADAPTER), { k: { f: count } });
@@ -60,7 +61,8 @@ export function withPatience<T>(calls: number, work: () => T): T {
   }
 }
 
-let allowance = Number.POSITIVE_INFINITY;
+/** Whether the allowance at hand is used up. */
+export const isOutOfPatience = (): boolean => allowance <= 0;
 
 /** All that runs with patience within `work` has so many calls together. What runs without is never broken off. */
 export function withAllowance<T>(calls: number, work: () => T): T {
