@@ -118,7 +118,7 @@ export function randomPart(id: string, d: Dice, kind = d.pick(KINDS)): object[] 
       const size = between(1, 3);
       return [
         made('box', { w: between(12, 30), d: between(12, 30), h: between(8, 20), at }),
-        { id: `${id}r`, type: 'fillet', radius: size, edges: { select: 'vertical' } },
+        { id: `${id}r`, type: 'fillet', body: id, radius: size, edges: { select: 'vertical' } },
         { id: `${id}h`, type: 'shell', thickness: between(0.5, 3), faces: { select: 'top' } },
       ];
     }
