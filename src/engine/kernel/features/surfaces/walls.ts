@@ -213,7 +213,7 @@ function reasonFor(sheet: KernelShape, range: Range, since: number): Error {
   );
 }
 
-// ---------- smooth ones
+// ---------- from one side to the other
 
 /** The solid between two sides of a sheet. */
 function between(
@@ -257,7 +257,7 @@ function flatRim(a: KernelShape, b: KernelShape, near: Vec3[], far: Vec3[]): Ker
   return faceIn(wireOf([a, line(near[5], way[5]), b, line(way[0], near[0])]));
 }
 
-// ---------- with corners
+// ---------- around corners
 
 const hasCorners = (sheet: KernelShape): boolean =>
   [...facesByEdge(sheet)].some(([edge, faces]) => isSharp(edge, faces));
