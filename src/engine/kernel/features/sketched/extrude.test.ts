@@ -132,6 +132,13 @@ describe('to an object', () => {
   test.each<[string, () => KernelShape, Vec3, object, number]>([
     ['up to a ball', ball, [0, 0, 20], {}, 2042.3],
     ['from above down to it', ball, [0, 0, 60], { startOffset: 80 }, 2042.3],
+    [
+      'not behind a ball that the plane runs into',
+      ball,
+      [10, 0, 40 - 300 ** 0.5],
+      { startOffset: 20.6 },
+      4.69,
+    ],
     ['a slanted face smaller than the profile', slope, [0, 0, 20], {}, 2000],
     ['a parallel face', block, [3.5, 3.5, 20], {}, 2000],
     [

@@ -1,6 +1,18 @@
 // Extrusions that end on a face.
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
-import { bounds, extrude, facesOf, planeOfFace, splitSolids, surfaceType, wholeSurface } from '../../occt';
+import { warn } from '../../evaluation';
+import {
+  bounds,
+  distanceTo,
+  extrude,
+  facesOf,
+  middleOf,
+  normalAt,
+  planeOfFace,
+  splitSolids,
+  surfaceType,
+  wholeSurface,
+} from '../../occt';
 import { onPlane, unite } from '../../profiles';
 import type { FoundFace } from '../../picks';
 import type { KernelShape, PlaneFrame } from '../../types';
@@ -30,14 +42,37 @@ export function extrudeToFace(
   const corners = [...bounds(face), ...bounds(base)];
   // Ten times as far as anything lies: a slanted plane is met beyond its face.
   const reach = 10 * Math.max(...corners.map(p => dist(p, corners[0])));
-  const far = add(start.o, scale(up, reach));
-  const prism = extrude(base, scale(up, reach));
-  for (const limit of [() => face, () => wholeSurface(face, 2 * reach)]) {
-    const pieces = splitSolids(prism, limit());
+  const past = Math.max(...corners.map(p => dot(sub(p, start.o), up))) + 1;
+  const limits: [length: number, limit: () => KernelShape][] = [
+    [past, () => face],
+    [reach, () => wholeSurface(face, 2 * reach)],
+  ];
+  for (const [length, limit] of limits) {
+    const far = add(start.o, scale(up, length));
+    const pieces = splitSolids(extrude(base, scale(up, length)), limit());
     const kept = pieces.filter(p => endsAt(p, start.o, scale(up, -1)) && !endsAt(p, far, up));
-    if (kept.length) return unite(kept);
+    if (kept.length) return unite(onOneSide(kept, face, point, up));
   }
   throw new Error('The extrusion does not end on the "To" face — pick a face that lies across it');
+}
+
+/**
+ * Where the drawing's plane runs through the face, a part of the drawing begins behind it and would go on to its far
+ * side, right through a bottle with letters. That part is left out.
+ */
+function onOneSide(pieces: KernelShape[], face: KernelShape, picked: Vec3, up: Vec3): KernelShape[] {
+  if (pieces.length < 2) return pieces;
+  const isBefore = (p: Vec3) => dot(normalAt(face, p), up) < 0;
+  const side = isBefore(picked);
+  const kept = pieces.filter(piece =>
+    facesOf(piece).some(end => {
+      const p = middleOf(end);
+      return dot(normalAt(end, p), up) > 1e-3 && distanceTo(face, p) < 1e-4 && isBefore(p) === side;
+    }),
+  );
+  if (!kept.length || kept.length === pieces.length) return pieces;
+  warn('A part of the profile lies behind the "To" face and is left out — start farther away from the face');
+  return kept;
 }
 
 /** True when a solid has a flat end through `o` that faces along `n`. */
