@@ -59,3 +59,14 @@ test('a round flat sheet has no neighbour that lines its edge', () => {
   expect(measure(meshData).area).toBeCloseTo(25 * Math.PI, 0);
   expect(edgeData.edgeGroups).toHaveLength(1);
 });
+
+test('a round face that the kernel leaves out at one fineness is there', () => {
+  const top = 20.020000457763672;
+  const { bodies } = regenerate([
+    { id: 'a', type: 'cylinder', radius: 4.77, height: 19.04, at: [-1.03, 5.1, 0.98] },
+    { id: 'b', type: 'boss', p: [-0.5100837151209513, 3.7914556364218392, top], n: [0, 0, 1], height: 4.84, od: 5.71, hd: 2.1127 },
+    { id: 'c', type: 'boss', p: [1.707480768362681, 3.479439894358317, top], n: [0, 0, -1], height: 11.92, od: 7.98, hd: 6.0648 },
+  ] as FeatureRecord[]); // biome-ignore format: records
+  const [{ shape }] = bodies;
+  expect(measure(meshShape(shape, 0.02, 0.15).meshData).area / areaOf(shape)).toBeCloseTo(1, 2);
+});

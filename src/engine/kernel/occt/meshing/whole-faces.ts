@@ -3,6 +3,7 @@
 import type { Poly_Triangulation } from 'replicad-opencascadejs';
 import type { Vec2 } from '../../../../base/vec';
 import type { KernelShape, MeshData } from '../../types';
+import { areaOfFace } from '../measure';
 import { take } from '../points';
 import type { R } from '../runtime/kernel';
 import { oc } from '../runtime/kernel';
@@ -19,7 +20,7 @@ interface Mesh extends MeshData {
 
 /** The kernel's triangles, with nothing left out. */
 export function meshOfKernel(shape: KernelShape, fineness: Fineness): Mesh {
-  const mesh: Mesh = (shape as unknown as InstanceType<typeof R.Solid>).mesh(fineness);
+  const mesh = withAllFaces(shape, fineness);
   const sharp = Math.cos(Math.max(0.8, 2.5 * fineness.angularTolerance));
   const torn = mesh.faceGroups.filter(({ start, count }) => hasGap(mesh, start, start + count, sharp));
   if (!torn.length) return mesh;
@@ -30,6 +31,29 @@ export function meshOfKernel(shape: KernelShape, fineness: Fineness): Mesh {
     return piece ? [[faceId, piece] as const] : [];
   });
   return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
+}
+
+/** A face that the kernel cannot mesh at one fineness, and leaves out without a word, it often can at the next. */
+function withAllFaces(shape: KernelShape, { tolerance, angularTolerance }: Fineness): Mesh {
+  const meshAt = (finer: number): Mesh =>
+    (shape as unknown as InstanceType<typeof R.Solid>).mesh({
+      tolerance: tolerance * finer,
+      angularTolerance: angularTolerance * Math.sqrt(finer),
+    });
+  const missingIn = ({ faceGroups }: Mesh) => {
+    const there = new Set(faceGroups.flatMap(({ faceId, count }) => (count ? faceId : [])));
+    if (there.size === facesOf(shape).length) return 0;
+    // Slivers have none.
+    return facesOf(shape).filter(face => !there.has(hashOf(face)) && areaOfFace(face) > 1e3 * tolerance ** 2)
+      .length;
+  };
+  const mesh = meshAt(1);
+  if (!missingIn(mesh)) return mesh;
+  for (const finer of [1.9, 0.43, 4, 0.17]) {
+    const other = meshAt(finer);
+    if (!missingIn(other)) return other;
+  }
+  return mesh;
 }
 
 /** Whether a side of a triangle spans a bend that the kernel would never leave, or closes on itself. */
