@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
 import { arrange } from '../../engine/arrange';
 import { drawn, resized, shapes } from '../../engine/arrange/random-areas.test-kit';
-import { volume } from '../../engine/kernel/occt';
+import { facesOf, volume } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { SketchEntity, Vec2 } from '../../engine/sketchcore';
 import { notes } from '../../ui/messages';
@@ -163,4 +163,29 @@ test('solids on areas of random sketches are back with the sizes, also when the 
   }
   console.info(tally, wrong);
   expect(wrong).toEqual([]);
+});
+
+test.each<[string, object[]]>([
+  ['extrude', [{ type: 'extrude', distance: 5, op: 'new' }]],
+  ['surface', [{ type: 'extrude', distance: 5, surface: true }]],
+  ['revolve', [{ type: 'revolve', axis: 'y', op: 'new' }]],
+  ['flange', [{ type: 'flange', thickness: 1 }]],
+  ['emboss', [{ type: 'emboss', depth: 1 }]],
+])('a line drawn across its area leaves no seam: %s', (_, [made]) => {
+  const sketch = { id: 's', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [] };
+  const drawn: SketchEntity[] = [...plate(4, 'a'), { id: 'hole', t: 'circle', c: [20, 18], r: 5 }];
+  const under = { id: 'u', type: 'box', w: 200, d: 200, h: 9, at: [0, 0, -9] };
+  const across: SketchEntity = { id: 'l', t: 'line', a: [-9, 11], b: [90, 22] };
+  for (const pick of [{ profiles: null }, { profiles: [0], profilePts: [[50, 30]], profileV: 2 }]) {
+    newDoc();
+    const draw = (entities: SketchEntity[]) => {
+      const x = A.features.at(-1) ?? { id: 'x', name: 'X', sketch: 's', ...pick, ...made };
+      A.features = [under, { ...sketch, entities }, x] as any;
+      rebuild();
+      expect(A.result.errors).toEqual({});
+      return A.result.bodies.map(({ shape }) => [facesOf(shape).length, Math.round(volume(shape))]);
+    };
+    const first = draw(drawn);
+    for (let i = 0; i < 2; i++) expect(draw([...drawn, across])).toEqual(first);
+  }
 });

@@ -6,7 +6,7 @@ import type { AreaName, SketchEntity, SketchRegion } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { followed } from './followed';
 import { likely } from './likely';
-import { curveOf, gapOf, type Named, named, NEAR, textOf } from './names';
+import { curveOf, gapOf, type Named, named, NEAR, otherSide, textOf, wordsOf } from './names';
 import { outlinesOf, ringOf } from './outlines';
 import type { Arrangement } from './types';
 
@@ -37,7 +37,12 @@ function search(entities: SketchEntity[], all: Named, name: AreaName): number[] 
   const own = outlinesOf(entities, all, new Set([...words.map(curveOf), ...beside.map(curve => curve.name)]));
   const alone = named(arrangeCurves(own.flat()));
   const whole = exact(alone, name);
-  if (whole) return whole.length > 1 ? [] : pieces(all.arr, alone.arr.regions[whole[0]]);
+  if (whole?.length === 1) {
+    const [i] = whole;
+    const own = wordsOf(alone.names[i]);
+    return pieces(all.arr, alone.arr.regions[i]).filter(k => !isBeyond(own, wordsOf(all.names[k])));
+  }
+  if (whole) return [];
   const rings = own.flatMap(outline => ringOf(outline, words));
   const regions =
     followed(alone, name, rings) ??
@@ -46,6 +51,10 @@ function search(entities: SketchEntity[], all: Named, name: AreaName): number[] 
     [];
   return [...new Set(regions.flatMap(region => pieces(all.arr, region)))];
 }
+
+/** Whether one lies on the other side of a curve around an area. By their points, slivers beside an arc do not tell. */
+const isBeyond = (own: string[], words: string[]): boolean =>
+  words.some(word => !own.includes(word) && own.includes(otherSide(word)));
 
 /** The areas of that very name. */
 export function exact(all: Named, name: Pick<AreaName, 'loop' | 'holes' | 'spans'>): number[] | null {

@@ -27,7 +27,7 @@ function chordAngle(pts: Vec2[]): number {
 /** One direction has one number: the angle just above -π is π. */
 const leaving = (angle: number) => (angle < -Math.PI + ANGLE_TOL ? Math.PI : angle);
 
-function halfEdges(src: ArrangementSource[], V: Vec2[], edge: ArrangementEdge): [HalfEdge, HalfEdge] {
+export function halfEdges(src: ArrangementSource[], V: Vec2[], edge: ArrangementEdge): [HalfEdge, HalfEdge] {
   const { t0, t1, v0, v1 } = edge;
   const s = src[edge.s];
   const pts = piecePts(s, t0, t1);

@@ -4,6 +4,7 @@ export { mergeFaces, type ProfileRegion } from './merge';
 export { regionHas } from './faces';
 export {
   defaultFaces,
+  inPieces,
   lostText,
   pickIn,
   pickText,

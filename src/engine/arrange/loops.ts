@@ -12,7 +12,9 @@ export interface TracedLoop {
 }
 
 /** Twice the area under a half-edge, arcs counted by their true shape. */
-function underneath({ src, edges, H }: Graph, h: number, o: Vec2): number {
+type Pieces = Pick<Graph, 'src' | 'V' | 'edges' | 'H'>;
+
+function underneath({ src, edges, H }: Pieces, h: number, o: Vec2): number {
   const { pts, e, fwd } = H[h];
   let sum = 0;
   for (let i = 1; i < pts.length; i++) {
@@ -27,7 +29,7 @@ function underneath({ src, edges, H }: Graph, h: number, o: Vec2): number {
   return fwd ? sum + bulge : sum - bulge;
 }
 
-function segment(graph: Graph, h: number): CurveSegment {
+function segment(graph: Pieces, h: number): CurveSegment {
   const { e, fwd, from, to, pts } = graph.H[h];
   const { s, t0, t1 } = graph.edges[e];
   const source = graph.src[s];
@@ -44,7 +46,7 @@ function segment(graph: Graph, h: number): CurveSegment {
   return { t: 'poly', ...ends, pts };
 }
 
-export function makeLoop(graph: Graph, hs: number[]): TracedLoop {
+export function makeLoop(graph: Pieces, hs: number[]): TracedLoop {
   const { src, edges, H } = graph;
   const pts: Vec2[] = [];
   const origin = H[hs[0]].pts[0];

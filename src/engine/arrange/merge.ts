@@ -3,6 +3,7 @@ import { inPoly, polyArea } from '../../base/polygon';
 import type { SketchLoop, SketchRegion } from '../sketchcore/types';
 import { loopSplitter } from './loops';
 import type { Arrangement } from './types';
+import { uncutLoop } from './uncut';
 
 /** A region as far as features build from it; merged and earlier-format regions have no more. */
 export type ProfileRegion = Pick<SketchRegion, 'outer' | 'holes'> & Partial<SketchRegion>;
@@ -14,8 +15,17 @@ export function loopInside(inner: SketchLoop, outer: SketchLoop): boolean {
   return probes.filter(i => inPoly(inner.pts[i], outer.pts)).length >= 2;
 }
 
-/** The chosen faces as regions, without the curves between neighbours. */
-export function mergeFaces(arr: Arrangement, indices: number[]): ProfileRegion[] {
+/** Whether something may run across an area: where all outlines lie apart or in each other, nothing does. */
+export const haveBorders = ({ hFace, regions }: Arrangement): boolean =>
+  hFace.some(
+    (face, h) => face !== hFace[h ^ 1] && regions[face] && regions[face].comp === regions[hFace[h ^ 1]]?.comp,
+  );
+
+/**
+ * The chosen faces as regions, without the curves between neighbours. Those that are `pieces` of one area have no
+ * corner where these ended.
+ */
+export function mergeFaces(arr: Arrangement, indices: number[], pieces: number[][] = []): ProfileRegion[] {
   const chosen = new Set(indices.filter(i => Number.isInteger(i) && i >= 0 && i < arr.regions.length));
   const own = [...chosen].map(i => arr.regions[i]);
   if (own.length < 2) return own;
@@ -24,7 +34,9 @@ export function mergeFaces(arr: Arrangement, indices: number[]): ProfileRegion[]
   );
   if (!border.length) return own;
 
-  const loops = borderWalks(arr, border).flatMap(loopSplitter(arr)).map(arr.mkLoop);
+  const loops = borderWalks(arr, border)
+    .flatMap(loopSplitter(arr))
+    .map(pieces.length ? uncutLoop(arr, pieces) : arr.mkLoop);
   const signed = loops.map(loop => ({ loop, ccw: polyArea(loop.pts) > 0 })).filter(l => l.loop.area > 1e-8);
   const merged = signed
     .filter(l => l.ccw)

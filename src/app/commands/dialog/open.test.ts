@@ -2,7 +2,7 @@ import { near3 } from '../../../base/vec';
 import type { KernelShape } from '../../../engine/kernel/types';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { bodyInfo } from '../../../engine/kernel';
-import { curveType, edgesOf, hashOf, pointOnEdge } from '../../../engine/kernel/occt';
+import { curveType, edgesOf, facesOf, hashOf, pointOnEdge } from '../../../engine/kernel/occt';
 import { loadKernel } from '../../../engine/kernel/occt/node';
 import { chooseBodies } from '../../browser/choose';
 import { rebuild } from '../../document/rebuild';
@@ -223,4 +223,34 @@ test('of several selected bodies, a field for one holds the one that will move; 
   cmd!.addSelection(cmd!.activeField, { kind: 'body', body: 'b' });
   chooseBodies(['a', 'b']);
   expect([cmd!.values.bodies, A.selection]).toEqual([['b', 'a'].map(body => ({ kind: 'body', body })), []]);
+});
+
+test('an area that a line was drawn across is still one pick after an edit of something else', () => {
+  const plate = { id: 'r', t: 'rect', a: [0, 0], b: [54, 50] };
+  const hole = { id: 'h', t: 'circle', c: [20, 20], r: 5 };
+  const across = { id: 'l', t: 'line', a: [-9, 18], b: [90, 22] };
+  const draw = (...entities: object[]) => {
+    const sketch = { id: 's', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [], entities };
+    A.features = [sketch, ...A.features.slice(1)] as any;
+    rebuild();
+  };
+  const faces = () => A.result.bodies.map(({ shape }) => facesOf(shape).length);
+  draw(plate, hole);
+  openCommand('extrude');
+  Object.assign(A.cmd!.values, { sketch: 's', profiles: [0] });
+  closeCommand(true);
+  draw(plate, hole, across);
+  const { id } = A.features[1];
+  for (const height of ['7', '9']) {
+    editFeature(id);
+    typeNumber(A.cmd!, 'distance', height);
+    expect(A.cmd!.values.profiles).toHaveLength(2);
+    closeCommand(true);
+    expect(faces()).toEqual([7]);
+  }
+  // The hole, picked as well, is filled.
+  editFeature(id);
+  A.cmd!.values.profiles = [0, 1, 2, 3];
+  closeCommand(true);
+  expect(bodyInfo(A.result.bodies[0]).volume_mm3).toBeCloseTo(54 * 50 * 9, 3);
 });

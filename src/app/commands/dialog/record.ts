@@ -6,7 +6,7 @@ import type { Picked, SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { recordExprs } from './numbers';
 import { edgeAxis } from '../kit/picks';
-import { stampProfiles } from '../kit/profiles';
+import { keepWhole, stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
 
 /** Kept by an edit whatever the dialog writes. */
@@ -35,7 +35,8 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   if (joinsTouched(cmd, record, old)) record.joins = cmd.chosenOp ? 'touching' : 'own';
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
-  return stampProfiles(record);
+  const stamped = stampProfiles(record);
+  return old ? keepWhole(stamped, old) : stamped;
 }
 
 /** A new join takes in only what it touches. What an older record unites stays so until its operation is changed. */

@@ -1,6 +1,6 @@
 // Picked areas of a sketch: what a record stores of them, and how a dialog finds them again.
 import type { Vec2, Vec3 } from '../../../base/vec';
-import { defaultFaces, profileIndices } from '../../../engine/arrange';
+import { defaultFaces, hasLost, inPieces, pickIn, profileIndices } from '../../../engine/arrange';
 import { toWorld } from '../../../engine/kernel/planes';
 import type { BuiltSketch, FeatureRecord } from '../../../engine/kernel/types';
 import { polyOf } from '../../../engine/sketchcore/curves';
@@ -62,6 +62,34 @@ export function stampProfiles<T>(made: T): T {
     : record.profiles.map((i: number) => point(record.sketch, i));
   record.profileV = 2;
   return made;
+}
+
+/**
+ * An area that something was drawn across has several parts now. It is still one pick, until an edit chooses
+ * others.
+ */
+export function keepWhole(record: FeatureRecord, old: FeatureRecord): FeatureRecord {
+  const sketches: string[] = [record.sketches ?? record.sketch].flat();
+  if (!old.areas || `${[old.sketches ?? old.sketch]}` !== `${sketches}`) return record;
+  const pickOf = (f: FeatureRecord, i: number) => (f.sketches ? pickIn(f, i) : (f as ProfilePick));
+  const isParted = sketches.some((id, i) => {
+    const sketch = built(id);
+    const pick = pickOf(old, i);
+    return (
+      sketch?.arr && old.areas[i] && inPieces(sketch, pick).length && !hasLost(old.areas[i], sketch, pick)
+    );
+  });
+  if (!isParted) return record;
+  const areasIn = (f: FeatureRecord) =>
+    JSON.stringify(sketches.map((id, i) => featProfiles(f, id, pickOf(f, i)).toSorted((a, b) => a - b)));
+  if (areasIn({ ...record, areas: undefined }) === areasIn(old)) {
+    const { profiles, profilePts, profileV, areas } = old;
+    return { ...record, profiles, profilePts, profileV, areas };
+  }
+  // Without a list it would go on as it was.
+  return record.profiles || record.sketches
+    ? record
+    : stampProfiles({ ...record, profiles: allProfiles(record.sketch) });
 }
 
 /** Where the handles of a feature made from these areas stand: their middle, and the sketch's normal. */
