@@ -1,8 +1,8 @@
 // A raised lip, or the groove that takes it, along the rim of a hollow part.
-import { sizeOr } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import { scale } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
-import { area, cut, extrude, faceIn, normalAt, surfaceType, wiresOfFace } from '../../occt';
+import { area, cut, distance, extrude, faceIn, normalAt, surfaceType, wiresOfFace } from '../../occt';
 import type { KernelShape } from '../../types';
 import type { FaceRef } from '../../references';
 import { offsetFaces } from '../outlines';
@@ -14,6 +14,8 @@ declare module '../../types' {
     lip: { face: FaceRef; kind?: string; side?: string; width?: number; height?: number; clearance?: number };
   }
 }
+
+const CLEAR = 1e-3; // millimetres
 
 feature('lip', (f, bodies) => {
   const found = faceOnBody(bodies, f.face?.o, f.body);
@@ -27,9 +29,14 @@ feature('lip', (f, bodies) => {
   const width = sizeOr(f.width, 1, 'width') + clearance;
   const height = sizeOr(f.height, 2, 'height') + clearance;
   // A rim may have screw holes too: its inner edge is that of the largest opening.
-  const edge = f.side === 'outer' ? faceIn(outer) : largest(holes.map(hole => faceIn(hole)));
+  const opening = largest(holes.map(hole => faceIn(hole)));
+  const edge = f.side === 'outer' ? faceIn(outer) : opening;
   const beside = offsetFaces(edge, f.side === 'outer' ? -width : width);
   if (!beside.length || width < 0) throw new Error('Could not offset the rim — try a smaller width');
+  const wall = distance(outer, opening);
+  if (groove && width > wall - CLEAR)
+    warn('The groove with its clearance is as wide as the rim, and takes it away — choose a smaller width');
+  if (!groove && width > wall + CLEAR) warn('The lip is wider than the rim and stands out beyond it');
   const up = scale(normalAt(found.face), groove ? -height : height);
   const [wide, ...narrow] = (f.side === 'outer' ? [edge, ...beside] : [largest(beside), edge]).map(face =>
     extrude(face, up),

@@ -37,6 +37,17 @@ describe('lip', () => {
     expect(added(before, { ...lip, ...fields })).toBeCloseTo(volume, 2),
   );
 
+  test.each<[object, string]>([
+    [{ width: 2.9 }, ''],
+    [{ width: 3.1 }, 'wider than the rim'],
+    [{ width: 2.7, kind: 'groove' }, ''],
+    [{ width: 2.8, kind: 'groove' }, 'as wide as the rim'],
+    [{ width: 2.8, kind: 'groove', side: 'outer' }, 'as wide as the rim'],
+  ])('%j on a wall of 3: "%s"', (fields, said) => {
+    const { warning } = built(...tray, { ...lip, ...fields, id: 'f' });
+    expect([warning !== '', warning]).toEqual([said !== '', expect.stringContaining(said)]);
+  });
+
   test('on a tube', () => {
     const tube = [10, 7].map((radius, i) => ({
       id: `r${i}`,
