@@ -8,7 +8,7 @@ import type { Vec3 } from '../../base/vec';
 export type PlaneRef = string | { o: Vec3; n: Vec3; x?: Vec3; face?: { p: Vec3 } };
 /** "x", "y" or "z", a construction axis, a line through two points, or a point with a direction. */
 export type AxisRef =
-  string | { ref: string; o?: Vec3; d?: Vec3 } | { a: Vec3; b: Vec3 } | { o?: Vec3; d: Vec3 };
+  string | { ref: string; o?: Vec3; d?: Vec3 } | { a: Vec3; b: Vec3; r?: number } | { o?: Vec3; d: Vec3 };
 /** Beside the id of a construction point may stand where it lay last. */
 export type PointRef = Vec3 | { ref: string; p?: Vec3 };
 /** A face by a point on it. */

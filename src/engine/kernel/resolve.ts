@@ -99,10 +99,10 @@ export function makeResolvers(
       const line = isLine ? ref : { a: axis.o, b: add(axis.o, axis.d) };
       const now = lineNow(where(field), { ...line, x: beside });
       if (!now) return axis;
-      const { a, b, x } = now;
+      const { a, b, r, x } = now;
       const d = norm(sub(b, a));
-      if (!near3(a, axis.o, 1e-7) || !near3(d, axis.d, 1e-9))
-        keepInRecord(f, { [field]: isLine ? { a, b } : { o: a, d } });
+      if (!near3(a, axis.o, 1e-7) || !near3(d, axis.d, 1e-9) || (isLine && r && r !== ref.r))
+        keepInRecord(f, { [field]: isLine ? { a, b, ...(r && { r }) } : { o: a, d } });
       return { o: a, d, beside: x };
     },
     pointOf(ref, field, { first, only = bodies } = {}) {

@@ -118,7 +118,11 @@ test.each<[string, (edge: KernelShape) => boolean, object]>([
     e => near3(pointOnEdge(e, 0.5), [5.3, -5.3, 4.5], 1e-6),
     { a: [5.3, -5.3, 0], b: [5.3, -5.3, 9] },
   ],
-  ['a rim', e => curveType(e) === 'CIRCLE' && pointOnEdge(e, 0)[2] === 9, { a: [0, 0, 9], b: [0, 0, 8] }],
+  [
+    'a rim',
+    e => curveType(e) === 'CIRCLE' && pointOnEdge(e, 0)[2] === 9,
+    { a: [0, 0, 9], b: [0, 0, 8], r: 2 },
+  ],
 ])('%s picked as an axis is exact, and stays when the preview takes it away', (_, wanted, axis) => {
   A.features = [
     {

@@ -2,7 +2,7 @@
 import { dot, scale, type Vec3 } from '../../../base/vec';
 import { pickKey } from '../../../engine/kernel';
 import { edgesOf, hashOf } from '../../../engine/kernel/occt';
-import { lineOf } from '../../../engine/kernel/picks';
+import { type Line, lineOf } from '../../../engine/kernel/picks';
 import type { PlaneRef, SplitTool } from '../../../engine/kernel/references';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { displayedBody } from '../../display/displayed-body';
@@ -24,7 +24,7 @@ export function pickedBody({ body }: Values, missing = 'Select a body'): string 
 }
 export const curveOf = (items: Items) => (items?.[0] ?? null) as Picked<'curve'> | null;
 
-type AxisRef = 'z' | { ref: string } | { a: Vec3; b: Vec3 };
+type AxisRef = 'z' | { ref: string } | Line;
 type Item = SelectionItem | null | undefined;
 
 export function planeRefOf(item: Item): PlaneRef {
@@ -61,13 +61,12 @@ export function shownEdge(item: Item) {
   return displayedBody(item.body)?.edges.find(edge => edge.id === item.id);
 }
 
-type Line = { a: Vec3; b: Vec3 };
 const axes = new WeakMap<SelectionItem, Line>();
 
 /** For an edge of which a record holds only the line. */
 export const noteEdgeAxis = (item: SelectionItem, line: Line): void => void axes.set(item, line);
 
-/** The line through the ends of an edge, or through the middle of a ring. */
+/** The line through the ends of an edge; of a ring or an arc, the centre line. */
 export function edgeAxis(item: Item): 'z' | Line {
   if (item?.kind !== 'edge') return 'z';
   // A preview may change the body, and the picked edge with it: it is looked up once.

@@ -36,7 +36,7 @@ export function planePicks(plane?: PlaneRef | null): SelectionItem[] {
   return [face];
 }
 
-type StoredAxis = string | { ref?: string; a?: Vec3; b?: Vec3; o?: Vec3; d?: Vec3 };
+type StoredAxis = string | { ref?: string; a?: Vec3; b?: Vec3; r?: number; o?: Vec3; d?: Vec3 };
 
 /** The letter of an axis of the origin; nothing for any other. */
 export const originAxis = (axis?: StoredAxis | null): string | undefined =>
@@ -49,7 +49,7 @@ export function axisPicks(axis?: StoredAxis | null): SelectionItem[] {
   if (axis.ref) return [{ kind: 'axis', id: axis.ref }];
   const a = axis.a ?? axis.o ?? [0, 0, 0];
   const b = axis.b ?? add(a, axis.d ?? [0, 0, 1]);
-  const edge = storedEdge(mid(a, b));
-  noteEdgeAxis(edge, { a, b });
+  const edge = storedEdge(axis.r ? a : mid(a, b));
+  noteEdgeAxis(edge, { a, b, ...(axis.r && { r: axis.r }) });
   return [edge];
 }

@@ -17,11 +17,12 @@ import {
   sub,
   type Vec3,
 } from '../../../base/vec';
-import { faceCentre, facesOf, volume } from '../occt';
+import { circleOf, edgesOf, faceCentre, facesOf, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
 import { frame, ground } from './face-kinds.test-kit';
 import { KeptDesign } from './kept-design.test-kit';
+import { lineOf } from './kept-places';
 
 beforeAll(loadKernel);
 
@@ -358,5 +359,31 @@ test('a solid is turned about an edge where that is now', () => {
     d.set('b', post(x));
     const ring = volume(d.result.bodies[1].shape);
     expect([d.said, ring]).toEqual([{}, expect.closeTo(12 * 2 * Math.PI * (21 - x), 3)]);
+  }
+});
+
+test('of a bore and a rounded corner with one centre, each keeps its own centre line', () => {
+  const shape = (r: number) => [
+    { id: 'a', t: 'line', a: [0, 0], b: [60, 0] },
+    { id: 'b', t: 'line', a: [60, 0], b: [60, 40 - r] },
+    { id: 'c', t: 'arc', c: [60 - r, 40 - r], r, a0: 0, a1: Math.PI / 2 },
+    { id: 'd', t: 'line', a: [60 - r, 40], b: [0, 40] },
+    { id: 'e', t: 'line', a: [0, 40], b: [0, 0] },
+    { id: 'f', t: 'circle', c: [50, 30], r: 4 },
+  ];
+  const sketch = { id: 's', type: 'sketch', plane: 'XY', constraints: [], entities: shape(10) };
+  const plate = { id: 'b', type: 'extrude', sketch: 's', distance: 8, op: 'new' };
+  const edges = edgesOf(built(sketch, plate).result.bodies[0].shape);
+  const lineAt = (r: number) => lineOf(edges.find(edge => Math.abs((circleOf(edge)?.r ?? 0) - r) < 1e-6)!);
+  const about = (id: string, axis: object) => ({ id, type: 'cpattern', body: 'cube', n: 2, axis });
+  const { r: _, ...olderBore } = lineAt(4);
+  const axes = { bore: lineAt(4), corner: lineAt(10), olderBore };
+  const d = built(sketch, plate, CUBE, ...Object.entries(axes).map(([id, axis]) => about(id, axis)));
+  for (const r of [10, 16, 5, 10]) {
+    d.set('s', { entities: shape(r) });
+    const places = d.features
+      .slice(3)
+      .map(f => f.axis.a.slice(0, 2).map((v: number) => Math.round(v * 1e6) / 1e6));
+    expect([d.said, places]).toEqual([{}, [[50, 30], [60 - r, 40 - r], [50, 30]]]); // biome-ignore format: one line
   }
 });

@@ -1,6 +1,6 @@
 // Points and lines that a record holds. What was picked on the model goes with it; what touched nothing when it was
 // new stays where it is.
-import { add, cross, dist, dot, len, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { evaluation } from '../evaluation';
 import { centreOf, edgesOf, normalAt, pointsOnEdge, surfaceType } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
@@ -95,25 +95,27 @@ function reaching(seat: ReturnType<typeof followed>): Seat | null {
 export interface Line {
   a: Vec3;
   b: Vec3;
+  /** Of the round edge of which it is the centre line: others may have the same centre. */
+  r?: number;
   /** A direction that turns with it. */
   x?: Vec3;
 }
 
-/** Through the ends of an edge, or through the middle of a ring. */
+/** Through the ends of an edge; of a ring or an arc, the centre line. */
 export function lineOf(edge: KernelShape): Line {
   const [a, b, p, q] = pointsOnEdge(edge, [0, 1, 1 / 3, 2 / 3]);
-  if (!near3(a, b, 1e-6)) return { a, b };
-  const middle = scale(add(add(a, p), q), 1 / 3);
-  return { a: middle, b: add(middle, norm(cross(sub(p, a), sub(q, a)))) };
+  const middle = centreOf(edge) ?? (near3(a, b, 1e-6) ? scale(add(add(a, p), q), 1 / 3) : null);
+  if (!middle) return { a, b };
+  return { a: middle, b: add(middle, norm(cross(sub(p, a), sub(q, a)))), r: dist(middle, a) };
 }
 
 const SAME = 1e-4;
 
 /** Where a line lies now that was taken from an edge; null for any other. */
-export function lineNow(where: Where, { a, b, x }: Line): Line | null {
+export function lineNow(where: Where, { a, b, r, x }: Line): Line | null {
   const way = norm(sub(b, a));
   const find: Find = (bodies, seat) =>
-    findSeat(bodies, seat, [shape => straightAt(shape, { a, b }) ?? ringAt(shape, { a, b })]);
+    findSeat(bodies, seat, [shape => (r ? null : straightAt(shape, { a, b })) ?? ringAt(shape, { a, b, r })]);
   const isEdge = (mesh: KernelShape) => [a, b].every(p => !facesNear(mesh, p, 1e-3).next().done);
   const now = followed(withMeshes(where, a, isEdge), { p: a, n: way, x }, find, true);
   if (!now) return null;
@@ -121,7 +123,7 @@ export function lineNow(where: Where, { a, b, x }: Line): Line | null {
   // The record holds the direction from end to end, by which it is known again.
   const noted = evaluation.CUR!.refs[seatKey(where.field, now.p)];
   if (noted.s) noted.s = { ...noted.s, last: norm(sub(end, now.p)) };
-  return { a: now.p, b: end, x: now.x };
+  return { a: now.p, b: end, x: now.x, ...(r && { r: now.edge ? lineOf(now.edge).r : r }) };
 }
 
 function endOf({ p, n, edge }: ReturnType<typeof seatNow>, length: number): Vec3 {
@@ -140,15 +142,18 @@ const straightAt = (shape: KernelShape, { a, b }: Line): ReturnType<Finder> => {
   return face ? { at: 'corner', face, edge } : null;
 };
 
-const ringAt = (shape: KernelShape, { a, b }: Line): ReturnType<Finder> => {
+const ringAt = (shape: KernelShape, { a, b, r }: Line): ReturnType<Finder> => {
   const way = norm(sub(b, a));
-  const edge = edgesOf(shape).find(one => {
+  const rings = edgesOf(shape).filter(one => {
     const centre = centreOf(one);
-    if (!centre || !near3(centre, a, SAME)) return false;
-    const [p, q, r] = pointsOnEdge(one, [0, 1 / 3, 2 / 3]);
-    const n = cross(sub(q, p), sub(r, p));
-    return Math.abs(dot(n, way)) > (1 - 1e-6) * len(n);
+    return centre && near3(centre, a, SAME) && Math.abs(dot(sub(lineOf(one).b, centre), way)) > 1 - 1e-6;
   });
+  const isWhole = (ring: KernelShape) => {
+    const [from, to] = pointsOnEdge(ring, [0, 1]);
+    return near3(from, to, SAME);
+  };
+  // Lines without a size were taken from whole rings alone.
+  const edge = rings.find(one => r && Math.abs(lineOf(one).r! - r) < SAME) ?? rings.find(isWhole) ?? rings[0];
   const face = edge && sideOf(shape, edge, way);
   return face ? { at: 'rim', face, edge } : null;
 };

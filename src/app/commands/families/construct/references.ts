@@ -55,7 +55,7 @@ export const plane = (key: string, label: string, hint: string): Reference =>
   picked(pickOne(key, label, 'planes', hint), planePicks, planeRefOf);
 
 export const point = (n: number): Reference =>
-  picked(pickOne(`p${n}`, `Point ${n}`, 'cpoints', 'a point'), pointPicks, ptRef);
+  picked({ ...pickOne(`p${n}`, `Point ${n}`, 'cpoints', 'a point'), snap: true }, pointPicks, ptRef);
 
 export const TWO_EDGES = [edge('edge', 'Edge 1', 'first edge'), edge('edge2', 'Edge 2', 'second edge')];
 

@@ -80,8 +80,8 @@ const align = command({
   }),
   fields: () => [
     pickOne('body', 'Object', 'bodies', 'the body to move'),
-    pickOne('from', 'From', 'cpoints', 'a point on the body'),
-    pickOne('to', 'To', 'cpoints', 'the point it should land on'),
+    { ...pickOne('from', 'From', 'cpoints', 'a point on the body'), snap: true },
+    { ...pickOne('to', 'To', 'cpoints', 'the point it should land on'), snap: true },
   ],
   build(v, cmd) {
     const { record } = cmd;

@@ -59,7 +59,7 @@ function storedAxis(axis: Axis): AxisValues {
   if (axis === 'x' || axis === 'y') return { axis, axisPick: [] };
   const named = typeof axis === 'string' ? { ref: axis } : axis;
   const item: SelectionItem =
-    'a' in named ? storedEdge(mid(named.a, named.b)) : { kind: 'axis', id: named.ref };
+    'a' in named ? storedEdge(named.r ? named.a : mid(named.a, named.b)) : { kind: 'axis', id: named.ref };
   return { axis: 'y', axisPick: [item], stored: { item, axis } };
 }
 

@@ -17,7 +17,7 @@ declare module '../../types' {
     revolve: ProfilePick & {
       sketch: string;
       surface?: boolean;
-      axis?: string | { ref: string } | { a: Vec3; b: Vec3 };
+      axis?: string | { ref: string } | { a: Vec3; b: Vec3; r?: number };
       angle?: number;
     };
   }
