@@ -1,24 +1,51 @@
 // One look at what lies under the pointer, by the rules of the moment.
 import type { PickHit } from '../../viewer/types';
 import { ofKind, pickToItem, plainItem, pickAt } from '../selection/items';
+import { snapAt } from '../selection/snaps';
 import { sketchPointAt } from '../selection/sketch-points';
 import type { PickFilter, SelectionItem } from '../selection/types';
 import { A } from '../state';
 
 const RINGS = [3, 6, 9]; // pixels
 
-/** A field that snaps also takes what lies a little beside the pointer. */
-function pickNear(x: number, y: number, filter: PickFilter): PickHit | null {
-  const hit = pickAt(x, y, filter);
-  if (hit || !A.cmd?.activeField?.snap) return hit;
+function* beside(x: number, y: number, filter: PickFilter): Generator<PickHit> {
   for (const r of RINGS) {
     for (let turn = 0; turn < 8; turn++) {
       const a = (turn * Math.PI) / 4;
       const near = pickAt(x + r * Math.cos(a), y + r * Math.sin(a), filter);
-      if (near) return near;
+      if (near) yield near;
     }
   }
-  return null;
+}
+
+/** A field that snaps also takes what lies a little beside the pointer. */
+function pickNear(x: number, y: number, filter: PickFilter): PickHit | null {
+  const hit = pickAt(x, y, filter);
+  if (!A.cmd?.activeField?.snap) return hit;
+  if (!hit) return beside(x, y, filter).next().value ?? null;
+  return filter.want === 'point' && hit.kind === 'face' ? (snapInFront(x, y, filter, hit) ?? hit) : hit;
+}
+
+type FaceHit = Extract<PickHit, { kind: 'face' }>;
+
+const faceAt = ({ bodyRef, faceId }: FaceHit) =>
+  bodyRef.away || faceId === undefined ? undefined : bodyRef.faces.get(faceId);
+
+/** At a corner that stands out, most of what the pointer meets lies behind it. */
+function snapInFront(x: number, y: number, filter: PickFilter, behind: FaceHit): FaceHit | null {
+  const seen = new Set([faceAt(behind)]);
+  let best: FaceHit | null = null;
+  let least = (faceAt(behind) && snapAt(faceAt(behind)!, [x, y])?.d) ?? Infinity;
+  for (const hit of beside(x, y, filter)) {
+    const face = hit.kind === 'face' && hit.dist < behind.dist ? faceAt(hit) : undefined;
+    if (!face || seen.has(face)) continue;
+    seen.add(face);
+    const snap = snapAt(face, [x, y]);
+    if (!snap || snap.d >= least) continue;
+    least = snap.d;
+    best = { ...(hit as FaceHit), point: behind.point.clone().set(...snap.p) };
+  }
+  return best;
 }
 
 /** The body, face, edge or point under the pointer, as the open command or a plain selection takes it. */

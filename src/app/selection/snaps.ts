@@ -55,8 +55,10 @@ export function nearestSnap(snaps: NearSnap[], tolerance = 12): NearSnap | null 
   return best;
 }
 
-export function snapPoint(face: KernelShape, point: Vec3, tolerance?: number): NearSnap | null {
-  const [x, y] = A.viewer.toScreen(point);
+export const snapPoint = (face: KernelShape, point: Vec3, tolerance?: number): NearSnap | null =>
+  snapAt(face, A.viewer.toScreen(point), tolerance);
+
+export function snapAt(face: KernelShape, [x, y]: number[], tolerance?: number): NearSnap | null {
   const seen = snapCandidates(face).map(snap => {
     const [sx, sy] = A.viewer.toScreen(snap.p);
     return { ...snap, d: Math.hypot(sx - x, sy - y) };
