@@ -116,6 +116,7 @@ const PARTS: Record<string, [string, Reader]> = {
   panels: ['panels', each(isRecord)],
 };
 
+const isAreaShape = listOf(listOf(having({ word: isText, pts: listOf(isPoint(2)) })));
 const isKnownAreas = having({
   used: listOf(having({ pt: maybe(isPoint(2)), around: listOf(isText) })),
   names: maybe(
@@ -126,6 +127,11 @@ const isKnownAreas = having({
         spans: maybe(recordOf(listOf(isPoint(2)))),
         picked: maybe(having({ pt: isPoint(2), drawn: listOf(isEntity) })),
         last: maybe(having({ pt: maybe(isPoint(2)) })),
+        shape: maybe(isAreaShape),
+        beside: maybe(listOf(isPoint(2))),
+        part: maybe(
+          having({ loop: listOf(isText), holes: listOf(isText), shape: isAreaShape, box: isPoint(4) }),
+        ),
       }),
     ),
   ),

@@ -31,8 +31,7 @@ export function movers(first: ArrangementSource[], last: ArrangementSource[]): M
     else if (was.k !== s.k || was.closed !== s.closed) return null;
     else {
       const n = pieces(was, s);
-      const from = pointsOf(was, n);
-      both.push({ first: was, last: s, from, to: s.closed ? turned(pointsOf(s, n), from) : pointsOf(s, n) });
+      both.push({ first: was, last: s, from: pointsOf(was, n), to: pointsOf(s, n) });
     }
   }
   const now = both.flatMap(({ from, to }) =>
@@ -53,20 +52,6 @@ export function movers(first: ArrangementSource[], last: ArrangementSource[]): M
       at ? { first: s, from: pointsOf(s, pieces(s, s)), to: Array(pieces(s, s) + 1).fill(at) } : [],
     ),
   ];
-}
-
-/** A closed curve begun where its points have the shortest ways: half a turn of an ellipse is none. */
-function turned(pts: Vec2[], from: Vec2[]): Vec2[] {
-  const n = pts.length - 1;
-  const some = Array.from({ length: Math.min(n, 24) }, (_, i) => Math.floor((i * n) / Math.min(n, 24)));
-  const way = (k: number) => some.reduce((sum, i) => sum + dist(from[i], pts[(i + k) % n]) ** 2, 0);
-  let best = 0;
-  let least = way(0) * (1 - 1e-6);
-  for (let k = 1; k < n; k++) {
-    const sum = way(k);
-    if (sum < least) [best, least] = [k, sum];
-  }
-  return from.map((_, i) => pts[(i + best) % n]);
 }
 
 /** Where the two curves that this one joins meet at the other time. */

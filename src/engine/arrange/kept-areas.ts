@@ -7,7 +7,7 @@ import { arrangeCurves } from './arrange';
 import { around, regionHas } from './faces';
 import { exact, pieces } from './find-area';
 import { remembered } from './followed';
-import { hasMoved, placed, pointsOf, shapeOf } from './laid-over';
+import { hasMoved, neighbours, placed, pointsOf, shapeOf } from './laid-over';
 import { type KnownNames, type Meant, meant } from './meant';
 import { mergeFaces } from './merge';
 import { type Named, named } from './names';
@@ -43,7 +43,12 @@ const nameOf = (sketch: BuiltSketch, pick: ProfilePick, i: number): AreaName => 
 
 /** Areas of one shape alone, such as thousands of holes, are known without. */
 const withShape = (all: Named, name: AreaName, areas: number[]): AreaName =>
-  name.picked || name.part || areas.length > 1 ? { ...name, shape: shapeOf(all, areas) } : name;
+  name.picked || name.part || areas.length > 1 ? withPlace(all, name, areas) : name;
+
+function withPlace(all: Named, name: AreaName, areas: number[]): AreaName {
+  const shape = shapeOf(all, areas);
+  return { ...name, shape, beside: shape && neighbours(all.arr, areas) };
+}
 
 /** Names are given once. Taken anew at a size where a curve lies elsewhere, they would not lead back. */
 function keptNames(sketch: BuiltSketch, pick: ProfilePick, indices: number[], curves: string[]) {
@@ -103,10 +108,10 @@ function nameOfAll({ feature }: BuiltSketch, all: Named, areas: number[]): AreaN
 }
 
 /** What was picked of an area, from before the curve beside it went. */
-function partBefore({ arr }: Named, name: AreaName, [whole]: number[]): AreaName['part'] {
+function partBefore({ arr }: Named, name: AreaName, areas: number[]): AreaName['part'] {
   const { part, shape, loop, holes, spans } = name;
   if (!shape) return part;
-  const box = boxOf(arr.regions[whole].outer.pts);
+  const box = boxOf(areas.flatMap(i => arr.regions[i].outer.pts));
   if (part) return { ...part, shape: placed(part, boxOf(shape.flatMap(pointsOf))), box };
   return { loop, holes, spans, shape, box };
 }
@@ -134,7 +139,7 @@ export function stillKnown(
   sketch: BuiltSketch,
 ): KnownAreas {
   if (!before || !hasNames(known) || !hasMoved(named(before), named(arrOf(sketch)))) return known;
-  const names = known.names.map(({ shape: _, ...name }) => name);
+  const names = known.names.map(({ shape: _, beside: __, ...name }) => name);
   return { ...known, names, used: known.used.map(one => ({ ...one, pt: null })) };
 }
 

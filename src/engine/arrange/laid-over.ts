@@ -5,7 +5,7 @@ import { groupBy } from '../../base/maps';
 import { inPoly, polyArea, polyLength } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import { add, dist, mul, segDist, sub } from '../../base/vec2';
-import type { AreaPart, AreaShape, SketchRegion } from '../sketchcore/types';
+import type { AreaName, AreaPart, AreaShape, SketchRegion } from '../sketchcore/types';
 import { regionHas } from './faces';
 import { mergeFaces } from './merge';
 import { curveOf, type Named, otherSide, wordOf, wordsOf } from './names';
@@ -25,6 +25,13 @@ export function shapeOf(all: Named, indices: number[]): AreaShape | undefined {
   return loops.map(({ halfEdges }) =>
     halfEdges!.map(h => ({ word: wordOf(all, h), pts: arr.H[h].pts.map(rounded) })),
   );
+}
+
+/** A point in each neighbour of some areas. */
+export function neighbours({ regions, hFace }: Arrangement, indices: number[]): Vec2[] {
+  const around = indices.flatMap(i => [regions[i].outer, ...regions[i].holes]);
+  const others = new Set(around.flatMap(({ halfEdges }) => halfEdges!.map(h => hFace[h ^ 1])));
+  return [...others].flatMap(i => (i >= 0 && !indices.includes(i) ? [rounded(regions[i].pt!)] : []));
 }
 
 export const pointsOf = (loop: AreaShape[number]): Vec2[] => loop.flatMap(({ pts }) => pts.slice(0, -1));
@@ -153,7 +160,12 @@ function sizeOf(shape: AreaShape): number {
 const sourcesOf = ({ arr, curves }: Named) => groupBy(arr.src, (_, i) => curves[i].name);
 
 /** Null where a curve that is left has moved: then the old shape says nothing. */
-export function laidOver(all: Named, shape: AreaShape, newWords: Set<string>, isWhole = false): Laid | null {
+export function laidOver(
+  all: Named,
+  { shape = [], beside = [] }: Pick<AreaName, 'shape' | 'beside'>,
+  newWords: Set<string>,
+  isWhole = false,
+): Laid | null {
   const { arr, ids } = all;
   const sources = sourcesOf(all);
   const near = (isWhole ? UNMOVED : DRAWN_AGAIN) * sizeOf(shape);
@@ -170,7 +182,14 @@ export function laidOver(all: Named, shape: AreaShape, newWords: Set<string>, is
     // What a new border cuts off belongs to the neighbour.
     const isCutOff = (i: number) =>
       !isWhole && wordsOf(all.names[i]).some(word => newWords.has(word) && words.has(otherSide(word)));
-    return { found: [...laid.found, ...(laid.slivers ?? []).filter(i => !isCutOff(i))] };
+    const found = [...laid.found, ...(laid.slivers ?? []).filter(i => !isCutOff(i))];
+    // A border that was drawn again beside its old place takes a strip of the neighbour.
+    const strip = newWords.size ? near : UNMOVED * sizeOf(shape);
+    const isTaken = (p: Vec2) =>
+      found.some(i => regionHas(arr.regions[i], p)) &&
+      !filled.some(loop => inPoly(p, loop)) &&
+      loops.every(loop => loop.every((b, i) => segDist(p, loop.at(i - 1)!, b) > strip));
+    return { found, isMerged: beside.some(isTaken) };
   }
   // It has opened, or was a hole, where what is left of its outline is not around the larger area.
   const around = new Set(wordsOf(all.names[laid.found[0]]));
@@ -226,5 +245,5 @@ export function placed({ shape, box }: AreaPart, now: Box2): AreaShape {
 export function partOf(arr: Arrangement, part: AreaPart, pieces: number[]): number[] {
   const shape = placed(part, boxOf(pieces.flatMap(i => arr.regions[i].outer.pts)));
   const { found, isMerged } = classify(arr, shape.map(pointsOf), [], pieces);
-  return isMerged || found.length === pieces.length ? [] : found;
+  return isMerged ? [] : found;
 }

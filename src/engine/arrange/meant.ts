@@ -85,6 +85,7 @@ function findOne(edit: Edit, i: number): Meant {
   const found = isWhole(all, name) ? findWhole(edit, name) : findChanged(edit, i);
   if (!part || found.areas.length < 2) return found;
   const side = partOf(all.arr, part, found.areas);
+  if (side.length === found.areas.length) return found;
   return side.length ? { areas: side, change: 'parted' } : { ...found, change: 'unclear' };
 }
 
@@ -96,7 +97,7 @@ function findWhole(edit: Edit, name: AreaName): Meant {
   const { shape } = name;
   if (areas.length > 1 && shape) {
     // A hole may have come into it with a change of sizes, and is not in its name.
-    const laid = laidOver(all, shape, newWords, true);
+    const laid = laidOver(all, name, newWords, true);
     if (laid?.found.length && !laid.isMerged)
       return { areas: laid.found, name: withHoles(name, holesOf(shape)) };
   }
@@ -134,7 +135,7 @@ function findChanged(edit: Edit, i: number): Meant {
   const now = shape && renamed(name, successors(all, shape, isNew));
   const isAnew = now && isWhole(all, now);
   if (isAnew && exact(all, now)) return { name: now, ...findWhole(edit, now) };
-  const laid = shape && laidOver(all, shape, newWords);
+  const laid = shape && laidOver(all, name, newWords);
   const isGone = wordsOf(name).every(word => !all.ids.has(curveOf(word)));
   if (laid?.isMerged) return { areas: laid.found, change: 'merged' };
   if (laid?.found.length) {

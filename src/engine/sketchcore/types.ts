@@ -225,6 +225,8 @@ export interface AreaName {
   picked?: { pt: Vec2; drawn: SketchEntity[] };
   /** As it was when the sketch was last built. */
   shape?: AreaShape;
+  /** A point in each of its neighbours at that time, also in its holes. */
+  beside?: Vec2[];
   /** What was picked of it, where a curve between that and its neighbour is gone since. */
   part?: AreaPart;
 }
