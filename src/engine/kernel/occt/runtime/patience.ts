@@ -28,6 +28,9 @@ export class TookTooLong extends Error {}
 let memory: WebAssembly.Memory | undefined;
 let left = Number.POSITIVE_INFINITY;
 let allowance = Number.POSITIVE_INFINITY;
+/** What is broken off frees what it holds, which may take memory too: broken off once more there, the kernel aborts. */
+const CLEARING_UP = 1000;
+let clearing = 0;
 
 /** For each new kernel. `functions` is its own table of functions. */
 export function learnPatience(
@@ -51,6 +54,7 @@ export function withPatience<T>(calls: number, work: () => T): T {
   const outer = left;
   const own = Math.min(calls, outer, allowance);
   left = own;
+  clearing = 0;
   setCallback(PLACES.spare);
   try {
     return work();
@@ -81,7 +85,8 @@ function setCallback(place: number): void {
 }
 
 function count(): void {
-  if (left-- > 0) return;
+  if (left-- > 0 || clearing-- > 0) return;
+  clearing = CLEARING_UP;
   const words = new Uint32Array(memory!.buffer);
   const counters = words[words[PLACES.heap >> 2] >> 2];
   words[(counters >> 2) + 2] = 0;
