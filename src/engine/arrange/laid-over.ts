@@ -184,7 +184,7 @@ export function laidOver(
       !isWhole && wordsOf(all.names[i]).some(word => newWords.has(word) && words.has(otherSide(word)));
     const found = [...laid.found, ...(laid.slivers ?? []).filter(i => !isCutOff(i))];
     // A border that was drawn again beside its old place takes a strip of the neighbour.
-    const strip = newWords.size ? near : UNMOVED * sizeOf(shape);
+    const strip = found.some(i => wordsOf(all.names[i]).some(word => newWords.has(word))) ? near : 0;
     const isTaken = (p: Vec2) =>
       found.some(i => regionHas(arr.regions[i], p)) &&
       !filled.some(loop => inPoly(p, loop)) &&

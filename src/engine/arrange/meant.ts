@@ -8,6 +8,7 @@ import { holesOf, isLike, laidOver, partOf, successors } from './laid-over';
 import { corners, curveOf, type Named, named, otherSide, wordsOf } from './names';
 import { outlinesOf } from './outlines';
 import { renamed } from './renamed';
+import type { ArrangementSource } from './sources';
 import type { Arrangement } from './types';
 import { asUsed, facesUnder } from './under';
 
@@ -141,6 +142,7 @@ function findChanged(edit: Edit, i: number): Meant {
   if (laid?.found.length) {
     const areas = newHoles(edit, laid.found).left;
     if (isAnew) return { areas, name: now };
+    if (now && hasOtherBorder(edit, now, areas)) return { areas: [] };
     return areas.every(area => hasSameSides(all, name, all.names[area]))
       ? { areas }
       : { areas, change: 'anew' };
@@ -153,6 +155,19 @@ function findChanged(edit: Edit, i: number): Meant {
   // Others have moved as well: no more than a round corner or a hole may be gone.
   const areas = findArea(entities, all.arr, name) ?? [];
   return { areas: areas.every(area => hasSameSides(all, name, all.names[area])) ? areas : [] };
+}
+
+/** Whether what was drawn across some areas may be the border that is gone, or the hole, in another place. */
+function hasOtherBorder(
+  { entities, all, newWords }: Edit,
+  { loop, holes }: AreaName,
+  areas: number[],
+): boolean {
+  const isGone = (word: string) => !all.ids.has(curveOf(word));
+  const across = between(all, newWords, areas);
+  if (!across.length || ![...loop, ...holes].some(isGone)) return false;
+  const isClosed = (outline: ArrangementSource[]) => arrangeCurves(outline).regions.length > 0;
+  return loop.some(isGone) || outlinesOf(entities, all, new Set(across.map(curveOf))).some(isClosed);
 }
 
 /** The curves with one of some areas on each side. */
