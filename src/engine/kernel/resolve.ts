@@ -101,7 +101,8 @@ export function makeResolvers(
       if (!now) return axis;
       const { a, b, r, x } = now;
       const d = norm(sub(b, a));
-      if (!near3(a, axis.o, 1e-7) || !near3(d, axis.d, 1e-9) || (isLine && r && r !== ref.r))
+      const isSame = near3(a, axis.o, 1e-7) && near3(d, axis.d, 1e-9);
+      if (!isSame || (isLine && r && Math.abs(r - ref.r!) > 1e-7))
         keepInRecord(f, { [field]: isLine ? { a, b, ...(r && { r }) } : { o: a, d } });
       return { o: a, d, beside: x };
     },
