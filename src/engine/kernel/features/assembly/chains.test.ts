@@ -73,7 +73,7 @@ class Chain {
   private count = 0;
   /** The body whose own Move was changed last: it may lie otherwise to what holds it. */
   private turned = '';
-  /** Whether a part has been moved: it may have slid and turned in the plane of its joint. */
+  /** Whether a part has been moved, or its Move changed: it may have slid and turned in the plane of its joint. */
   private hasMoved = false;
 
   constructor(
@@ -164,6 +164,7 @@ class Chain {
     if (!moves.length) return;
     const turn = ['rx', 'ry', 'rz'].find(key => this.d.pick(moves)[key] !== undefined) ?? 'rz';
     const move = this.d.pick(moves);
+    this.hasMoved = true;
     this.turned = move.body!;
     this.design.set(move.id, {
       [turn]: this.d.between(-180, 180),
