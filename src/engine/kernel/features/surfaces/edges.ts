@@ -10,6 +10,8 @@ import {
   normalAt,
   pointOnEdge,
   parameterRange,
+  pointAt,
+  surfaceType,
   tangentAt,
   tangentPlane,
 } from '../../occt';
@@ -56,30 +58,64 @@ export const hollowRadius = (face: KernelShape, sense: number): number =>
 
 /** How far any face can go to a side before a piece of it turns over. */
 export function foldsAt(face: KernelShape, side: number): number {
-  const { u, v } = parameterRange(face);
-  const at = (s: number, t: number) => tangentPlane(face, u[0] + s * (u[1] - u[0]), v[0] + t * (v[1] - v[0]));
-  const step = (t: number) => t + (t > 0.5 ? -1e-3 : 1e-3);
-  const spots = inSteps(24).flatMap(s =>
-    inSteps(24).map(t => {
-      const a = at(s, t);
-      return { p: a.o, room: spotFoldsAt(a, at(step(s), t), at(s, step(t)), Math.sign(side)) };
-    }),
-  );
-  spots.sort((a, b) => a.room - b.room);
+  const rooms = bendsOf(face).map(({ whole, middle, places }) => ({
+    places,
+    room: firstRoot(whole, side < 0 ? -middle : middle),
+  }));
+  rooms.sort((a, b) => a.room - b.room);
   // A surface may bend more tightly where the face has been cut away.
-  return spots.find(({ p }) => distanceTo(face, p) < FIT)?.room ?? Infinity;
+  const isThere = ({ u, v }: Spot) => distanceTo(face, pointAt(face, u, v)) < FIT;
+  return rooms.find(({ room, places }) => room === Infinity || places.some(isThere))?.room ?? Infinity;
+}
+
+interface Spot {
+  u: number;
+  v: number;
+}
+/** By how much a piece of a surface grows when it is moved by t: whole t² + middle t + 1. */
+interface Bend {
+  whole: number;
+  middle: number;
+  places: Spot[];
+}
+
+/** Both sides of a surface are asked for, and those of many walls. */
+const bends = new WeakMap<KernelShape, Bend[]>();
+
+function bendsOf(face: KernelShape): Bend[] {
+  let known = bends.get(face);
+  if (!known) bends.set(face, (known = bendsOn(face)));
+  return known;
+}
+
+const GRID = inSteps(24);
+
+function bendsOn(face: KernelShape): Bend[] {
+  const { u, v } = parameterRange(face);
+  const spot = (s: number, t: number): Spot => ({ u: u[0] + s * (u[1] - u[0]), v: v[0] + t * (v[1] - v[0]) });
+  const at = (s: number, t: number) => tangentPlane(face, spot(s, t).u, spot(s, t).v);
+  const step = (t: number) => t + (t > 0.5 ? -1e-3 : 1e-3);
+  const bend = (s: number, t: number, places: Spot[]): Bend => ({
+    ...growthOf(at(s, t), at(step(s), t), at(s, step(t))),
+    places,
+  });
+  // What was drawn out or turned bends in the same way all along.
+  const type = surfaceType(face);
+  if (type === 'EXTRUSION_SURFACE') return GRID.map(s => bend(s, 0.5, GRID.map(t => spot(s, t)))); // biome-ignore format: one line
+  if (type === 'REVOLUTION_SURFACE') return GRID.map(t => bend(0.5, t, GRID.map(s => spot(s, t)))); // biome-ignore format: one line
+  return GRID.flatMap(s => GRID.map(t => bend(s, t, [spot(s, t)])));
 }
 
 type Place = ReturnType<typeof tangentPlane>;
 
-function spotFoldsAt(a: Place, b: Place, c: Place, side: number): number {
+function growthOf(a: Place, b: Place, c: Place): { whole: number; middle: number } {
   const [u, v] = [sub(b.o, a.o), sub(c.o, a.o)];
-  const [du, dv] = [sub(b.n, a.n), sub(c.n, a.n)].map(way => scale(way, side));
+  const [du, dv] = [sub(b.n, a.n), sub(c.n, a.n)];
   const size = (p: Vec3, q: Vec3) => dot(cross(p, q), a.n);
-  const whole = size(u, v);
-  return Math.abs(whole) < 1e-9
-    ? Infinity
-    : firstRoot(size(du, dv) / whole, (size(u, dv) + size(du, v)) / whole);
+  const area = size(u, v);
+  return Math.abs(area) < 1e-9
+    ? { whole: 0, middle: 0 }
+    : { whole: size(du, dv) / area, middle: (size(u, dv) + size(du, v)) / area };
 }
 
 /** The smallest positive root of a t² + b t + 1. */

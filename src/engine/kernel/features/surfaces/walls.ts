@@ -12,7 +12,6 @@ import {
   facesOf,
   freeEdges,
   fuse,
-  giveOrigins,
   isFlatFace,
   isValid,
   lengthOf,
@@ -20,7 +19,6 @@ import {
   nameNew,
   normalAt,
   offsetSheet,
-  originsOf,
   parameterRange,
   partsOf,
   pointAt,
@@ -46,6 +44,7 @@ import { hollow } from '../modify/hollow';
 import { foldsAt, hollowRadius, SEAM } from './edges';
 import { isSharp, mitredSheet } from './mitre';
 import { turnedWall } from './turned-wall';
+import { nameWall } from './wall-names';
 
 /**
  * How far in front of a surface its wall begins and ends; behind it is negative. Where it lies on one side,
@@ -87,7 +86,11 @@ function madeOn(sheet: KernelShape, range: Range): KernelShape | null {
   const isGood = (wall: KernelShape) => isSound(wall, range) && isRight(wall);
   const copy = detached(sheet);
   const sideOf = (t: number) => plainWall(sheet, t, copy, range[0] ? sheetProof(sheet, [0, t]) : isRight);
-  const sides = range.filter(t => t).flatMap(t => sideOf(t) ?? []);
+  const sides = range.flatMap((t, i) => {
+    const side = t ? sideOf(t) : null;
+    if (side) nameWall(side, sheet, i ? [0, t] : [t, 0]);
+    return side ?? [];
+  });
   // Joining free forms along their middle may take minutes.
   const plain = sides.length < 2 || facesOf(sheet).every(isAnalytic) ? () => fuse(sides) : null;
   const wall = plain && sides.length && firstOf([plain], range[0] ? isGood : one => isSound(one, range));
@@ -96,7 +99,7 @@ function madeOn(sheet: KernelShape, range: Range): KernelShape | null {
     return wall;
   }
   const other = firstOf(otherWays(sheet, range), isGood);
-  if (other) nameLike(other, sides);
+  if (other) nameWall(other, sheet, range, sides);
   return other;
 }
 
@@ -148,19 +151,6 @@ function hasTip(face: KernelShape): boolean {
   if (surfaceType(face) !== 'CONE') return false;
   const { u, v } = parameterRange(face);
   return v.some(at => dist(pointAt(face, u[0], at), pointAt(face, (u[0] + u[1]) / 2, at)) < 1e-6);
-}
-
-/** Each face takes the names of those that lie on it. */
-function nameLike(wall: KernelShape, plain: readonly KernelShape[]): void {
-  for (const side of plain) nameNew(side);
-  const known = plain.flatMap(side => facesOf(side).map(face => ({ face, points: pointsWithin(face, 2) })));
-  for (const face of facesOf(wall)) {
-    const same = known.filter(
-      ({ points }) => points.length && points.every(p => distanceTo(face, p) < 2 * SEAM),
-    );
-    if (same.length) giveOrigins(face, same.flatMap(one => originsOf(one.face))); // biome-ignore format: one line
-  }
-  nameNew(wall, 'wall');
 }
 
 function otherWays(sheet: KernelShape, range: Range): (() => KernelShape)[] {
