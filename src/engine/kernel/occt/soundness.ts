@@ -150,10 +150,16 @@ const thickness = (shape: KernelShape): number => attempt(() => volOf(shape) / a
 const holding = (shapes: readonly KernelShape[], p: Vec3): number =>
   shapes.flatMap(solidsOf).filter(solid => distanceTo(solid, p) < 1e-9).length;
 
-/** Whether a solid that was drawn by an outline on its way lies twice, or inside out, in some place. */
-export function runsThroughItself(solid: KernelShape): boolean {
-  const fine = 0.002 * dist(...roughBounds(solid));
-  const skin = new Skin(trianglesOf(solid, fine, 0.4));
+/**
+ * Whether a solid that was drawn by an outline on its way lies twice, or inside out, in some place. Rough triangles mostly
+ * tell of the wildest, on which fine ones would take seconds.
+ */
+export const runsThroughItself = (solid: KernelShape): boolean =>
+  crossesItself(solid, 0.01, 1) || crossesItself(solid, 0.002, 0.4);
+
+function crossesItself(solid: KernelShape, share: number, angular: number): boolean {
+  const fine = share * dist(...roughBounds(solid));
+  const skin = new Skin(trianglesOf(solid, fine, angular));
   return skin
     .points(600)
     .flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))))
