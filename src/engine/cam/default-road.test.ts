@@ -12,7 +12,7 @@ import { block, contextOf, post } from './parts.test-kit';
 import { drillingOps, holeGroups } from './recognition/hole-groups';
 import { BarRemover, Remover } from './remover.test-kit';
 import { toolOf } from './tools';
-import type { CamOperation, MachiningContext } from './types';
+import type { Box, CamOperation, HeightField, MachiningContext } from './types';
 
 beforeAll(loadKernel);
 
@@ -21,6 +21,20 @@ function add(ctx: MachiningContext, kind: OpKind, more: Partial<CamOperation> = 
   const op = { ...freshOp(kind, ctx.tools, ctx, undefined, more), ...more };
   ctx.setup.ops.push(op);
   return generate(op, ctx);
+}
+
+/** With the walls that stand between the points of the grid: no mill gets through there. */
+function withThinWalls(part: HeightField, ctx: MachiningContext, box: Box): HeightField {
+  const fine = heightField(ctx.bodies, box, part.cell / 4);
+  const H = part.H.map((_, k) => {
+    const [x, y] = [4 * (k % part.nx), 4 * Math.floor(k / part.nx)];
+    let most = -Infinity;
+    for (let j = Math.max(0, y - 2); j <= Math.min(fine.ny - 1, y + 2); j++)
+      for (let i = Math.max(0, x - 2); i <= Math.min(fine.nx - 1, x + 2); i++)
+        most = Math.max(most, fine.H[j * fine.nx + i]);
+    return most;
+  });
+  return { ...part, H };
 }
 
 /** All of the road, and what each operation did in the stock. */
@@ -53,7 +67,8 @@ function made(ctx: MachiningContext, thread = 0, chamfered = false) {
       ...ran,
     };
   });
-  return { runs, ...remover.against(part, 6.8), gouge };
+  const { left, at } = remover.against(withThinWalls(part, ctx, remover.box), 6.8);
+  return { runs, left, at, gouge };
 }
 
 /** The edges round the top of a part, broken. */
