@@ -33,3 +33,9 @@ export const whyMissing = (key: unknown, gone: string): string => stateOf(key)?.
 
 /** For one that cannot. */
 export const notThere = (key: unknown, gone: string): Error => new Error(stateOf(key)?.join(' — ') ?? gone);
+
+/** A face or edge that was picked, and that the model no longer has. The dialog marks which it is. */
+export const pickGone = (what: string): Error =>
+  new Error(
+    `${what} not found — the model no longer has what was picked. Edit this feature and pick it again`,
+  );

@@ -174,7 +174,7 @@ function ownBody(bodies: BodyRecord[], pick: EdgePick): BodyRecord[] {
 }
 
 function lost(): never {
-  throw new Error('Edge not found (the model changed?)');
+  throw new Error('Edge not found (the model changed?) — edit this feature and pick the edge again');
 }
 
 /** Pieces that meet end to end, as after a line was drawn across the area of the sheet, carry one wall. */

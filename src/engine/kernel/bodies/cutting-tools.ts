@@ -1,7 +1,7 @@
 // The shapes that splits and trims cut with. A plane goes on for ever; here it is made as large as
 // the bodies beside it need.
 import { dist, dot, mid, scale, sub, type Vec3 } from '../../../base/vec';
-import { notThere } from '../missing';
+import { notThere, pickGone } from '../missing';
 import { findFaceAt } from '../picks';
 import { extrude, bounds, normalAt, planeFace, surfaceType, thickenShell, translated } from '../occt';
 import { isOriginPlane, ORIGIN_PLANES, planeFromNormal } from '../planes';
@@ -80,7 +80,7 @@ export function splitToolShape(
   if (f.curve?.sketch) return curveSheet(f.curve, sketches, target.shape);
   if (f.face?.p) {
     const found = findFaceAt(bodies, f.face.p);
-    if (!found) throw new Error('Face not found');
+    if (!found) throw pickGone('Face');
     const { face, point } = found;
     if (surfaceType(face) !== 'PLANE') return face;
     return bigPlaneFace(planeFromNormal(point, normalAt(face, point)), target.shape);

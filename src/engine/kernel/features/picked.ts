@@ -1,4 +1,5 @@
 // The faces and edges that features refer to.
+import { pickGone } from '../missing';
 import { clamp } from '../../../base/numbers';
 import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { evaluation, keepInRecord, warnLost } from '../evaluation';
@@ -20,14 +21,14 @@ import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame } from '../type
 
 export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
   const found = findFaceAt(bodies, pick.o);
-  if (!found) throw new Error('Face not found');
+  if (!found) throw pickGone('Face');
   return found;
 }
 
 /** All pieces of a picked face. */
 export function piecesOf(bodies: BodyRecord[], p: Vec3): FoundFace[] {
   const found = findFacesAt(bodies, p);
-  if (!found.length) throw new Error('Face not found');
+  if (!found.length) throw pickGone('Face');
   return found;
 }
 
@@ -155,7 +156,7 @@ const liesAlong = (face: KernelShape, p: Vec3, n: Vec3): boolean =>
 
 export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
   const edge = findEdge(bodies, pick);
-  if (!edge) throw new Error('Edge not found');
+  if (!edge) throw pickGone('Edge');
   return edge;
 }
 

@@ -19,7 +19,16 @@ import { planeFromNormal } from '../planes';
 import type { FeatureRecord } from '../types';
 import { KeptDesign } from './kept-design.test-kit';
 import { AT_FIRST, frame, type Kind, KINDS, type Pose } from './face-kinds.test-kit';
-import { CHANGES, placeOn, setPose, type Thing, THINGS, timeline } from './places.test-kit';
+import {
+  CHANGES,
+  type Guest,
+  guestsAt,
+  placeOn,
+  setPose,
+  type Thing,
+  THINGS,
+  timeline,
+} from './places.test-kit';
 
 beforeAll(loadKernel);
 
@@ -42,18 +51,47 @@ class Followed {
   constructor(
     private readonly kind: Kind,
     private readonly thing: Thing,
+    private readonly guest?: Guest,
   ) {
     this.at = placeOn(kind);
     const n = norm(kind.n);
-    const records = [...timeline(kind, AT_FIRST), groove(this.at, n, 0), ...thing.make(this.at, n)];
+    const records = [
+      ...timeline(kind, AT_FIRST),
+      groove(this.at, n, 0),
+      ...this.visit(AT_FIRST, false),
+      ...thing.make(this.at, n),
+    ];
     this.d = new KeptDesign(structuredClone(records) as FeatureRecord[]);
     this.hears();
     this.first = thing.see(this.d).x;
   }
 
+  private local(pose: Pose): Vec3 {
+    return this.kind.want?.(pose) ?? [pose.x, pose.y, 0];
+  }
+
+  private visit(pose: Pose, isThere: boolean): object[] {
+    const m = frame(pose);
+    const gone = sub(this.local(AT_FIRST), this.local(pose));
+    const made = this.guest?.(p => m4Pt(m, sub(p, gone)), m4Dir(m, norm(this.kind.n)));
+    return made ? [{ id: 'guest', ...made, suppressed: !isThere }] : [];
+  }
+
+  /** Something comes to an edge of the face, and goes. */
+  visited(): void {
+    const m = frame(this.pose);
+    const p = m4Pt(m, sub(this.at, sub(this.local(AT_FIRST), this.local(this.pose))));
+    for (const isThere of [true, false])
+      for (const { edges, ...record } of this.visit(this.pose, isThere) as { edges?: unknown }[]) {
+        this.d.set('guest', record);
+        this.hears();
+        this.isAt(p, m);
+      }
+  }
+
   private hears(): void {
-    // A groove may miss a round face.
-    const { groove: _, ...said } = this.d.said;
+    // A groove may miss a round face, and a guest its edge.
+    const { groove: _, guest: __, ...said } = this.d.said;
     expect(said, JSON.stringify(said)).toEqual({});
   }
 
@@ -61,9 +99,8 @@ class Followed {
   to(pose: Pose, side = 0, isTied = true): void {
     setPose(this.d, this.kind, this.pose, pose);
     this.pose = pose;
-    const local = (p: Pose): Vec3 => this.kind.want?.(p) ?? [p.x, p.y, 0];
     const m = frame(pose);
-    const p = m4Pt(m, sub(this.at, sub(local(AT_FIRST), local(pose))));
+    const p = m4Pt(m, sub(this.at, sub(this.local(AT_FIRST), this.local(pose))));
     const beside = (one: number) => groove(p, m4Dir(m, norm(this.kind.n)), one);
     for (const record of [isTied ? beside(this.side) : {}, beside(side)]) {
       this.d.set('groove', record);
@@ -131,6 +168,31 @@ test('faces that are moved in several ways at once, and parted, take along what 
       followed.to(AT_FIRST);
     } catch (error) {
       wrong.push(`${what} on ${name}, ${JSON.stringify({ ...pose, side })}: ${(error as Error).message}`);
+    }
+  }
+  expect(wrong).toEqual([]);
+});
+
+test('what comes to the edges of a face, and goes, leaves what is on it where it is', () => {
+  const { pick, between } = dice(Number(process.env.SEED) || 5);
+  const wrong: string[] = [];
+  for (let i = 0; i < (MANY || 4); i++) {
+    const [what, name, hows] = pick(cases.filter(one => !['moved body', 'triangles'].includes(one[1])));
+    const guests = guestsAt(KINDS[name], placeOn(KINDS[name]));
+    if (!guests.length) continue;
+    const guest = pick(guests);
+    const pose = { ...AT_FIRST };
+    try {
+      const followed = new Followed(KINDS[name], THINGS[what], guest);
+      followed.visited();
+      Object.assign(pose, CHANGES[pick(hows)]);
+      for (const key of Object.keys(pose) as (keyof Pose)[]) pose[key] *= between(0.3, 1.3);
+      followed.to({ ...pose });
+      // A load is compared with what it was picked on: its face would slide and shrink at once.
+      if (what !== 'load') followed.visited();
+    } catch (error) {
+      const text = JSON.stringify([guest(p => p, [0, 0, 1]), pose]);
+      wrong.push(`${what} on ${name}, ${text}: ${(error as Error).message}`);
     }
   }
   expect(wrong).toEqual([]);

@@ -1,4 +1,5 @@
 // A standard part seated on the round edge of a hole, or at a point of a face. It stays a body of its own.
+import { pickGone } from '../../missing';
 import { sizeOr } from '../../evaluation';
 import { toDegrees } from '../../../../base/numbers';
 import {
@@ -72,7 +73,7 @@ feature('fastener', (f, bodies) => {
 
 function seatOnEdge(bodies: BodyRecord[], pick: EdgePick): Seat {
   const edge = findEdge(bodies, pick);
-  if (!edge) throw new Error('Hole edge not found');
+  if (!edge) throw pickGone('Hole edge');
   const [a, b, c] = pointsOnEdge(edge, [0, 1 / 3, 2 / 3]);
   if (len(cross(sub(b, a), sub(c, a))) < 1e-9) throw new Error('Pick a round hole edge');
   const round = circleCenterOf(edge);

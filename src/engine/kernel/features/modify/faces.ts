@@ -1,4 +1,5 @@
 // Faces pushed, opened and tilted.
+import { pickGone } from '../../missing';
 import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp, existingBody, kinOf } from '../../bodies';
 import { evaluation, sizeOr, warn } from '../../evaluation';
@@ -32,7 +33,7 @@ declare module '../../types' {
 
 describeFeature('presspull', { numbers: ['distance'] });
 feature('presspull', (f, bodies) => {
-  if (!f.face) throw new Error('Face not found');
+  if (!f.face) throw pickGone('Face');
   const pieces = piecesOf(bodies, f.face.p);
   const distance = Number(f.distance) || 0;
   if (Math.abs(distance) < 1e-6) throw new Error('Distance is zero');

@@ -1,4 +1,5 @@
 // Round holes filled up: one by one at their walls, or all up to a diameter.
+import { pickGone } from '../../missing';
 import { sizeOr } from '../../evaluation';
 import { addTo } from '../../../../base/maps';
 import { cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
@@ -38,7 +39,7 @@ feature('fillhole', (f, bodies) => {
   const walls = new Map<BodyRecord, KernelShape[]>();
   for (const p of points) {
     const found = findFacesAt(bodies, p);
-    if (!found.length) throw new Error('Hole face not found');
+    if (!found.length) throw pickGone('Hole face');
     for (const { body, face } of found) if (!walls.get(body)?.includes(face)) addTo(walls, body, face);
   }
   for (const [body, faces] of walls) fillHoles(body, faces);

@@ -1,4 +1,5 @@
 // Faces extended up to a plane or another face, and trimmed back to it where they lie beyond it.
+import { pickGone } from '../../missing';
 import { add, dist, dot, mid, scale, sub, type Vec3 } from '../../../../base/vec';
 import { halfSpace, namedPlane } from '../../bodies';
 import {
@@ -52,7 +53,7 @@ function targetOf(
   if (plane) return plane;
   if (!given?.p) throw new Error('Pick the target plane or flat face');
   const found = findFaceAt(bodies, given.p);
-  if (!found) throw new Error('Target face not found');
+  if (!found) throw pickGone('Target face');
   const curved = surfaceType(found.face) === 'PLANE' ? undefined : found;
   return { o: found.point, n: normalAt(found.face, found.point), curved };
 }

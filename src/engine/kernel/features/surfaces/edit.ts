@@ -1,4 +1,5 @@
 // Surface bodies made smaller, larger, whole again, or turned over.
+import { pickGone } from '../../missing';
 import { groupBy } from '../../../../base/maps';
 import { inSteps } from '../../../../base/numbers';
 import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
@@ -66,7 +67,7 @@ feature('extendsurf', (f, bodies) => {
   const distance = nonZero(f.distance);
   const picks = (f.edges ?? []).flatMap(p => {
     const found = rimsAt(bodies, p, f.body);
-    if (!found.length) throw new Error('Edge not found');
+    if (!found.length) throw pickGone('Edge');
     const open = found.filter(({ body, edge }) => freeEdges(body.shape).some(free => free.edge === edge));
     if (!open.length) throw new Error('Only the open edges of a surface can be extended');
     return open;
