@@ -1,6 +1,7 @@
 // From the values of an open command to the record that stands in the timeline.
-import type { FeatureRecord } from '../../../engine/kernel/types';
-import { pickKey } from '../../../engine/kernel';
+import type { FeatureRecord, PickFingerprint } from '../../../engine/kernel/types';
+import { fingerprintOf, findKept, pickKey } from '../../../engine/kernel';
+import { facesNear } from '../../../engine/kernel/picks';
 import type { Vec3 } from '../../../base/vec';
 import type { Picked, SelectionItem } from '../../selection/types';
 import { A } from '../../state';
@@ -8,6 +9,8 @@ import { recordExprs } from './numbers';
 import { edgeAxis } from '../kit/picks';
 import { keepWhole, stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
+
+const TOUCH = 1e-3; // millimetres
 
 /** Kept by an edit whatever the dialog writes. */
 const OWN = new Set(['id', 'name', 'suppressed', 'refs', 'exprs', 'group', 'areas']);
@@ -32,6 +35,8 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
     record.group = old.group;
     record.name = old.name || record.name;
   }
+  const touching = touchingRefs(cmd.values);
+  if (touching) record.refs = { ...record.refs, ...touching };
   if (joinsTouched(cmd, record, old)) record.joins = cmd.chosenOp ? 'touching' : 'own';
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
@@ -54,6 +59,31 @@ function refsLeft(refs: FeatureRecord['refs'], values: Command['values']): Featu
   const isAnew = (key: string) => anew.includes(key.slice(key.indexOf('@') + 1));
   if (!refs || !Object.keys(refs).some(isAnew)) return refs;
   return Object.fromEntries(Object.entries(refs).filter(([key]) => !isAnew(key)));
+}
+
+const noted = new WeakMap<SelectionItem, PickFingerprint>();
+
+/** For picks where bodies touch: a place alone may be on either, and the first would be taken. */
+function touchingRefs(values: Command['values']): FeatureRecord['refs'] {
+  const refs: [string, PickFingerprint][] = [];
+  for (const item of Object.values(values).flatMap(value => (Array.isArray(value) ? value : []))) {
+    if (!isPickedNow(item) || item.kind === 'point' || !item.body) continue;
+    const p = item.kind === 'edge' ? item.mid : item.point;
+    // A preview may change the face: it is looked at once.
+    const ref = noted.get(item) ?? refWhereTouched(item.body, item.kind, p);
+    if (!ref) continue;
+    noted.set(item, ref);
+    refs.push([pickKey(p), ref]);
+  }
+  return refs.length ? Object.fromEntries(refs) : undefined;
+}
+
+function refWhereTouched(key: string, kind: 'face' | 'edge', p: Vec3): PickFingerprint | undefined {
+  const solids = A.result.bodies.filter(({ shape }) => !shape.faceted);
+  const shape = solids.find(body => body.key === key)?.shape;
+  const isTouched = solids.some(body => body.key !== key && !facesNear(body.shape, p, TOUCH).next().done);
+  const found = shape && isTouched && findKept(shape, kind, p);
+  return found ? fingerprintOf(shape, kind, found.part, p) : undefined;
 }
 
 /** A pick that comes from the record knows its place alone. */

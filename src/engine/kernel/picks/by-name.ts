@@ -2,7 +2,7 @@
 // nothing that is merely alike takes its place.
 import { dist, dot, m4Dir, m4Pt, type Mat4, near3, norm, turnOnto, type Vec3 } from '../../../base/vec';
 import { kinOf } from '../bodies/find';
-import { warn } from '../evaluation';
+import { evaluation, warn } from '../evaluation';
 import {
   attempt,
   bounds,
@@ -26,8 +26,12 @@ export type Noted = PickFingerprint & { w: string[]; o: Vec3 };
 /** What a picked point goes by, if it has names. Triangles have none. */
 export function namedPick(p: Vec3, kind: 'e' | 'f', shape?: KernelShape): Noted | undefined {
   const noted = notedOf(p, kind);
-  return noted?.w && noted.o && !shape?.faceted ? (noted as Noted) : undefined;
+  return noted?.w && noted.o && !shape?.faceted && !noted.w.some(isOwnName) ? (noted as Noted) : undefined;
 }
+
+/** Older designs may call a face that was pushed by what the push itself, or its preview, had called it. */
+const isOwnName = (name: string): boolean =>
+  name.startsWith('preview.') || name.startsWith(`${evaluation.CUR?.f.id}.`);
 
 /** Two candidates that are equally near could each be meant. */
 const TIE = 1e-6;

@@ -4,7 +4,7 @@ import { loadKernel } from '../occt/node';
 import { KeptDesign } from './kept-design.test-kit';
 import { volume } from '../occt';
 import { toWorld } from '../planes';
-import type { FeatureRecord } from '../types';
+import type { FeatureRecord, PickFingerprint } from '../types';
 
 beforeAll(loadKernel);
 
@@ -254,4 +254,24 @@ test('a hole under which the material has gone is said to cut nothing', () => {
   expect([d.said, d.circles(2, 12)]).toEqual([{ h: '1 of the 2 holes cuts nothing' }, ['10,10,12']]);
   d.set('s', { entities: outline(ell(40)) });
   expect([d.said, d.circles(2, 12).sort()]).toEqual([{}, ['10,10,12', '30,50,12']]);
+});
+
+test('a pushed face that an older design calls by a name of the push itself is found by its place', () => {
+  const ref = (w: string): PickFingerprint => ({
+    k: 'f',
+    n: [0.5, 0.5, 1],
+    d: [0, 0, 1],
+    t: 'PLANE',
+    w: [w],
+    o: [0, 0, 10],
+  });
+  for (const name of ['preview.a/6xz2oh08', 'p.a/6xz2oh08']) {
+    const d = new KeptDesign([
+      { id: 'b', type: 'box', w: 20, d: 20, h: 10, at: [0, 0, 0] },
+      { id: 'p', type: 'presspull', face: { p: [0, 0, 10] }, distance: -3, refs: { '0,0,10': ref(name) } },
+    ]);
+    expect([d.said, volume(d.result.bodies[0].shape)]).toEqual([{}, expect.closeTo(2800)]);
+    d.set('b', { h: 14 });
+    expect([d.said, volume(d.result.bodies[0].shape)]).toEqual([{}, expect.closeTo(4400)]);
+  }
 });

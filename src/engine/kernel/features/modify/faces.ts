@@ -6,7 +6,6 @@ import { evaluation, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   draft,
-  extrude,
   fuse,
   mergeFaces,
   normalAt,
@@ -14,6 +13,7 @@ import {
   surfacePoint,
   surfaceType,
   trianglesOf,
+  wayOfFace,
 } from '../../occt';
 import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
@@ -49,7 +49,7 @@ export function pushFace(
 ) {
   const out = normalAt(face, point);
   if (!looksAlong(face, out)) throw new Error('This face bends too far round to be pushed — pick a flat one');
-  const slab = extrude(face, scale(out, distance));
+  const slab = wayOfFace(face, scale(out, distance));
   if (distance > 0) body.shape = fuse([body.shape, slab]);
   else if (bendsAway(body.shape, face, distance)) body.shape = withoutEnd(body.shape, face, distance);
   else applyOp(bodies, slab, 'cut', key, { targets: [body.key] });

@@ -15,6 +15,7 @@ import {
   solidsOf,
   surfaceType,
   translated,
+  wayOfFace,
 } from '../../occt';
 import { findFaceAt, type FoundFace } from '../../picks';
 import { planeFromNormal } from '../../planes';
@@ -67,7 +68,7 @@ function replaced(source: FoundFace, target: Target): KernelShape {
   const beyond = regionBeyond(target, source, way, column);
 
   // The column goes on behind a target of limited depth: only what starts at the face is added.
-  const added = solidsOf(cut(extrude(face, way), [beyond])).filter(piece => distance(piece, face) < TOUCH);
+  const added = solidsOf(cut(wayOfFace(face, way), [beyond])).filter(piece => distance(piece, face) < TOUCH);
   const farEnd = translated(face, way);
   if (added.some(piece => distance(piece, farEnd) < TOUCH))
     throw new Error('The target does not lie across the whole face — pick a larger one');
@@ -84,7 +85,7 @@ function regionBeyond(target: Target, source: FoundFace, way: Vec3, column: Kern
   const { o, n, curved } = target;
   if (!curved) return halfSpace(planeFromNormal(o, dot(n, way) < 0 ? scale(n, -1) : n), column);
   const { shape } = curved.body;
-  if (curved.body === source.body || !solidsOf(shape).length) return extrude(curved.face, way);
+  if (curved.body === source.body || !solidsOf(shape).length) return wayOfFace(curved.face, way);
   const probe = sub(source.point, scale(normalAt(source.face, source.point), 0.05));
   if (solidsOf(shape).every(solid => distanceTo(solid, probe) > TOUCH)) return shape;
   // The face lies within the target's body: beyond is all that surrounds it.
