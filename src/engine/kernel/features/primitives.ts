@@ -2,7 +2,7 @@
 import { sizeOr, warn } from '../evaluation';
 import { mid, type Vec3 } from '../../../base/vec';
 import { applyOp, existingBody } from '../bodies';
-import { bounds, boxBetween, cylinder, moved, sphere, torus, volOf } from '../occt';
+import { bounds, boxBetween, cylinder, moved, roughVolume, sphere, torus } from '../occt';
 import { frameMatrix, planeFromNormal, toWorld } from '../planes';
 import type { BodyRecord, FeatureOf, KernelShape } from '../types';
 import { describeFeature, feature } from './registry';
@@ -29,7 +29,7 @@ const primitive = <T extends string>(
   feature<string>(type, (f, bodies) => {
     const solid = make(f as FeatureOf<T>, f.at ?? ORIGIN, bodies);
     // A size of zero gives the kernel's idea of a solid, without an error.
-    if (!(volOf(solid) > 0)) throw new Error(NO_SIZE);
+    if (!(Math.abs(roughVolume(solid)) > 0)) throw new Error(NO_SIZE);
     applyOp(bodies, solid, f.op ?? 'new', f.id);
   });
 

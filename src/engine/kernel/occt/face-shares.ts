@@ -8,8 +8,8 @@ import { take } from './points';
 import { orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { axisOfFace, middleOf, normalAt, planeOfFace, surfaceType } from './surfaces';
-import { edgesOf, facesOf, solidsOf, visit } from './topology';
+import { axisOfFace, middleOf, parameterRange, planeOfFace, surfaceType, tangentPlane } from './surfaces';
+import { bordersOf, edgesOf, facesOf, solidsOf } from './topology';
 
 interface Share {
   /** A point near the face, and the volume between the two. */
@@ -59,10 +59,8 @@ function ofPlane(face: KernelShape): Share {
 
 /** Between straight edges and arcs, for which the kernel takes its time. */
 function withinOutline(face: KernelShape, n: Vec3): { area: number; centre: Vec3 } | null {
-  const edges = edgesOf(face);
   const { o } = planeOfFace(face);
-  const back = oc().TopAbs_Orientation.TopAbs_REVERSED;
-  let [area, i]: [number, number] = [0, 0];
+  let area = 0;
   let moment: Vec3 = [0, 0, 0];
   const addUp = (part: number, way: Vec3) => {
     area += part;
@@ -73,12 +71,12 @@ function withinOutline(face: KernelShape, n: Vec3): { area: number; centre: Vec3
     const part = (sign * dot(cross(a, b), n)) / 2;
     addUp(part, scale(add(a, b), part / 3));
   };
-  visit(face, 'edge', raw => {
-    const edge = edges[i++];
-    if (!edge) return;
-    const sign = raw.Orientation() === back ? -1 : 1;
+  for (const { edge, way: sign } of bordersOf(face)) {
     const ends = segmentOf(edge);
-    if (ends) return addChord(sign, sub(ends[0], o), sub(ends[1], o));
+    if (ends) {
+      addChord(sign, sub(ends[0], o), sub(ends[1], o));
+      continue;
+    }
     const { o: centre, n: axis, r, sweep, start, middle, end } = arcOf(edge)!;
     addChord(sign, sub(start, o), sub(end, o));
     // What is left between the chord and the arc.
@@ -86,15 +84,17 @@ function withinOutline(face: KernelShape, n: Vec3): { area: number; centre: Vec3
     const part = (turn * r * r * (sweep - Math.sin(sweep))) / 2;
     const aside = (turn * 2 * r * r * Math.sin(sweep / 2) ** 3) / 3;
     addUp(part, add(scale(sub(centre, o), part), scale(sub(middle, centre), aside)));
-  });
-  return i === edges.length && area > 0 ? { area, centre: add(o, scale(moment, 1 / area)) } : null;
+  }
+  return area > 0 ? { area, centre: add(o, scale(moment, 1 / area)) } : null;
 }
 
 function ofCylinder(face: KernelShape): Share {
   const { o, d, r } = axisOfFace(face)!;
   const { area, centre } = tubeOf(face, r) ?? quickly(face);
   const at = add(o, scale(d, dot(sub(centre, o), d)));
-  const isHole = dot(normalAt(face), sub(middleOf(face), o)) < 0;
+  const { u, v } = parameterRange(face);
+  const inside = tangentPlane(face, (u[0] + u[1]) / 2, (v[0] + v[1]) / 2);
+  const isHole = dot(inside.n, sub(inside.o, o)) < 0;
   const out = isHole ? -area : area;
   return { at, volume: (out * r) / 3, way: scale(sub(centre, at), out / r), area };
 }

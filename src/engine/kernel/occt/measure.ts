@@ -19,8 +19,18 @@ export function volume(shape: KernelShape): number {
   if (shape.faceted) return meshVolume(shape.faceted.mesh);
   const solids = solidsOf(shape);
   const parts = solids.length ? solids : [shape];
-  return parts.reduce((sum, part) => sum + (enclosedVolume(part) ?? openVolume(part)), 0);
+  return parts.reduce(
+    (sum, part) => sum + (isPlain(part) ? roughVolume(part) : (enclosedVolume(part) ?? openVolume(part))),
+    0,
+  );
 }
+
+/** So many faces the kernel weighs sooner than they are looked at one by one. Of more, most are known already. */
+const FEW = 30;
+
+/** Whether the kernel's quick way weighs a solid exactly, as it does between straight lines. */
+const isPlain = (solid: KernelShape): boolean =>
+  facesOf(solid).length <= FEW && facesOf(solid).every(isFlatFace);
 
 /** What the kernel makes of faces that enclose nothing, or whose outlines it has lost. */
 const openVolume = (shape: KernelShape): number =>

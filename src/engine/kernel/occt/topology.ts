@@ -117,12 +117,38 @@ const known = new WeakMap<KernelShape, Partial<Record<PartKind, readonly KernelS
 export function partsOf(shape: KernelShape, kind: PartKind): readonly KernelShape[] {
   let lists = known.get(shape);
   if (!lists) known.set(shape, (lists = {}));
+  if (kind === 'edge' && !shape.faceted && shape instanceof R.Face) return (lists.edge ??= edgesAlong(shape));
   return (lists[kind] ??= shape.faceted && kind === 'solid' ? shape.faceted.solids() : explore(shape, kind));
 }
 export const facesOf = (shape: KernelShape) => partsOf(shape, 'face');
 export const edgesOf = (shape: KernelShape) => partsOf(shape, 'edge');
 export const wiresOf = (shape: KernelShape) => partsOf(shape, 'wire');
 export const solidsOf = (shape: KernelShape) => partsOf(shape, 'solid');
+
+export interface Border {
+  edge: KernelShape;
+  /** 1 where the face goes along the edge, -1 where it goes back, 0 for a line inside the face. */
+  way: -1 | 0 | 1;
+}
+const borders = new WeakMap<KernelShape, readonly Border[]>();
+
+/** Around a face, with the line at which it closes twice. */
+export function bordersOf(face: KernelShape): readonly Border[] {
+  if (!borders.has(face)) edgesAlong(face);
+  return borders.get(face)!;
+}
+
+/** What borders a face is asked of it by many, so it is walked around once. */
+function edgesAlong(face: KernelShape): KernelShape[] {
+  const { TopAbs_FORWARD, TopAbs_REVERSED } = oc().TopAbs_Orientation;
+  const around: Border[] = [];
+  const edges = explore(face, 'edge', (edge, raw) => {
+    const turn = raw.Orientation();
+    around.push({ edge, way: turn === TopAbs_FORWARD ? 1 : turn === TopAbs_REVERSED ? -1 : 0 });
+  });
+  borders.set(face, around);
+  return edges;
+}
 
 const sides = new WeakMap<KernelShape, Map<KernelShape, KernelShape[]>>();
 
@@ -172,15 +198,18 @@ const closingFace = new WeakMap<KernelShape, number[]>();
 function seamIdsOfFace(face: KernelShape): number[] {
   let ids = closingFace.get(face);
   if (ids) return ids;
-  const all: number[] = [];
-  // A line with the same face on either side is visited twice.
-  visit(face, 'edge', raw => all.push(oc().ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX)));
+  // A line with the same face on either side is there twice.
+  const all = bordersOf(face).map(({ edge }) => hashOf(edge));
   ids = all.filter((id, i) => all.indexOf(id) < i);
   closingFace.set(face, ids);
   return ids;
 }
 
-function explore(shape: KernelShape, kind: PartKind): KernelShape[] {
+function explore(
+  shape: KernelShape,
+  kind: PartKind,
+  see?: (part: KernelShape, raw: TopoDS_Shape) => void,
+): KernelShape[] {
   const { ReplicadShapeHasher } = oc();
   const found = new Map<number, KernelShape | KernelShape[]>();
   const parts: KernelShape[] = [];
@@ -188,8 +217,10 @@ function explore(shape: KernelShape, kind: PartKind): KernelShape[] {
     const hash = ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
     const alike = found.get(hash);
     const others = Array.isArray(alike) ? alike : alike ? [alike] : [];
-    if (others.some(other => other.wrapped.IsSame(raw))) return;
-    const part = intern(raw, hash, kind);
+    const again = others.find(other => other.wrapped.IsSame(raw));
+    const part = again ?? intern(raw, hash, kind);
+    see?.(part, raw);
+    if (again) return;
     found.set(hash, alike ? [...others, part] : part);
     parts.push(part);
   });

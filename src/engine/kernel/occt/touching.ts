@@ -4,10 +4,10 @@ import type { BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
 import { bounds, volume } from './measure';
-import { oc, R } from './runtime/kernel';
+import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { shellOf, solidOf } from './sewing';
-import { compound, facesOf, hashOf, solidsOf, visit, wrap } from './topology';
+import { bordersOf, compound, facesOf, hashOf, solidsOf, visit, wrap } from './topology';
 
 /** What a face of the result was made of. */
 interface Source {
@@ -26,7 +26,7 @@ export function separated(
 ): KernelShape {
   const old = new Set([...inputs, ...removed].flatMap(facesOf));
   // A line at which a face is touched lies inside that face.
-  const touched = (face: KernelShape) => !old.has(face) && bordersOf(face).some(border => !border.ends);
+  const touched = (face: KernelShape) => !old.has(face) && hasLineInside(face);
   if (!facesOf(result).some(touched)) return result;
 
   const sources: Sources = new Map();
@@ -37,6 +37,17 @@ export function separated(
   return compound(
     bodiesOf(groupsOf(rightWay).map(shellOf)).map(shells => asBefore(shells, sources) ?? solidOf(shells)),
   );
+}
+
+/** Asked of every new face, most of whose edges nobody needs. */
+function hasLineInside(face: KernelShape): boolean {
+  const { TopAbs_FORWARD, TopAbs_REVERSED } = oc().TopAbs_Orientation;
+  let found = false;
+  visit(face, 'edge', raw => {
+    const turn = raw.Orientation();
+    if (turn !== TopAbs_FORWARD && turn !== TopAbs_REVERSED) found = true;
+  });
+  return found;
 }
 
 /** The solids between faces that are the right way round, each with its hollows. */
@@ -68,27 +79,11 @@ const imagesOf = (face: KernelShape, builder: BRepAlgoAPI_BuilderAlgo): KernelSh
 
 const reversed = (face: KernelShape): KernelShape => wrap(face.wrapped.Reversed());
 
-interface Border {
-  edge: number;
-  ends: boolean;
-}
-
-function bordersOf(face: KernelShape): Border[] {
-  const { ReplicadShapeHasher, TopAbs_Orientation: way } = oc();
-  const borders: Border[] = [];
-  visit(face, 'edge', raw => {
-    const orientation = raw.Orientation();
-    const ends = orientation === way.TopAbs_FORWARD || orientation === way.TopAbs_REVERSED;
-    borders.push({ edge: ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX), ends });
-  });
-  return borders;
-}
-
 /** Faces that hang together across edges where just two of them meet. */
 function groupsOf(faces: readonly KernelShape[]): KernelShape[][] {
   const around = new Map<number, number[]>();
   faces.forEach((face, i) => {
-    for (const { edge, ends } of bordersOf(face)) if (ends) addTo(around, edge, i);
+    for (const { edge, way } of bordersOf(face)) if (way) addTo(around, hashOf(edge), i);
   });
   const group = faces.map((_, i) => i);
   const find = (i: number): number => (group[i] === i ? i : (group[i] = find(group[i])));

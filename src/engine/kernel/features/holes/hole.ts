@@ -9,6 +9,7 @@ import {
   digest,
   facesOf,
   isCrash,
+  isFlatFace,
   nameNew,
   namesOf,
   normalAt,
@@ -226,6 +227,7 @@ function startOf(f: FeatureOf<'hole'>, bodies: BodyRecord[], picked: Vec3, onSke
 
 /** Slanting and hollow faces rise beside the centre of a hole: what stands in its way there goes too. */
 function wayIn(face: KernelShape, p: Vec3, into: Vec3, r: number): Stage[] {
+  if (isFlatFace(face) && dot(normalAt(face), into) < 1e-12 - 1) return [];
   const mouth = planeFromNormal(p, into);
   const heights = Array.from({ length: 16 }, (_, i) => {
     const a = (Math.PI * i) / 8;
