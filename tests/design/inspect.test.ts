@@ -48,6 +48,17 @@ test('Measure snaps to the corners', async () => {
   );
 });
 
+test('a corner that stands out before another body is taken, and not what lies behind it', async () => {
+  await build('kn.box(60, 40, 10); kn.box(400, 400, 4, { z: -30 })');
+  await look([1, -1.2, 0.9]);
+  await command('axis2pt');
+  await clickAt([-30, 20, 10], [-3, -3]);
+  await clickAt([30, 20, 10], [4, -2]);
+  const picked = await run('[A.cmd.values.p1, A.cmd.values.p2].map(([item]) => item.point)');
+  expect(picked).toEqual([[-30, 20, 10], [30, 20, 10]]); // biome-ignore format: one line
+  await ok();
+});
+
 test('draft shading and a section outlast each other, a rebuild and a theme, but not the design', async () => {
   await build('kn.box(40, 30, 20); kn.box(10, 10, 10, { x: 40 })');
   await command('draftan');
