@@ -45,7 +45,7 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
   return orElse(
     () => withAllowance(PATIENCE + 1000 * edgesOf(shape).length, first),
     failure => {
-      // Each time that the kernel is broken off it may also crash.
+      // What took all its time would mostly take it again.
       const reason = withAllowance(isSlow ? 0 : PATIENCE / 4, () => reasonFor(shape, open, reach));
       throw reason ?? failure;
     },

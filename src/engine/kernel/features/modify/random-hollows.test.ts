@@ -12,8 +12,11 @@ import { judged, randomVessel, randomWall } from './random-hollows.test-kit';
 /** `PARTS=500 npm test -- random-hollows` for a longer run, from the vessel `FIRST` on. */
 const PARTS = Number(process.env.PARTS) || 3;
 const FIRST = Number(process.env.FIRST) || 1;
-/** A plane in several pieces of which one is opened, and rounds tighter than the wall on a ruled loft. */
-const HARD = process.env.PARTS ? [] : [4, 85];
+/**
+ * A plane in several pieces of which one is opened, rounds tighter than the wall on a ruled loft, and a boss that
+ * stands out of a rounded corner.
+ */
+const HARD = process.env.PARTS ? [] : [4, 85, 5020];
 
 beforeAll(loadKernel);
 

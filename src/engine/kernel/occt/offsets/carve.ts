@@ -37,6 +37,8 @@ export interface Way {
   inTurn?: boolean;
   /** Faces that were cut up stay in their pieces: now and then the kernel joins them wrongly. */
   keepsSeams?: boolean;
+  /** Edges of a piece are looked at too: behind an inner corner a piece may reach into the wall with no more. */
+  closely?: boolean;
   roof?: Roof;
 }
 const WAYS: readonly Way[] = [
@@ -44,6 +46,7 @@ const WAYS: readonly Way[] = [
   { throughout: true },
   { throughout: true, inTurn: true },
   { keepsSeams: true },
+  { closely: true },
 ];
 /** For each of them, some seconds. */
 const PATIENCE = 1_500_000;
@@ -114,7 +117,7 @@ function parted(
   solid: KernelShape,
   open: readonly KernelShape[],
   wall: number,
-  { throughout, inTurn, roof }: Way,
+  { throughout, inTurn, closely, roof }: Way,
 ): { walled: KernelShape[]; free: KernelShape[] } {
   const kept = facesOf(solid).filter(face => !open.includes(face) && !roof?.patches.includes(face));
   const box = roughBounds(space);
@@ -129,7 +132,7 @@ function parted(
     ? sides.reduce<KernelShape[]>((parts, side) => splitSolids(compound(parts), side), [space])
     : splitSolids(space, ...sides);
   trianglesOf(compound(pieces), 0.1 * Math.abs(wall), 0.5);
-  const isBehind = kept.length ? withinWall(kept, open, wall) : () => false;
+  const isBehind = kept.length ? withinWall(kept, open, wall, closely) : () => false;
   const isBelow = roof ? underRoof(roof, Math.abs(wall)) : () => false;
   const walled = pieces.filter(piece => isBelow(piece) || isBehind(piece));
   if (!walled.length || walled.length === pieces.length) throw new KernelFailure('the wall does not close');
@@ -206,6 +209,7 @@ function withinWall(
   kept: readonly KernelShape[],
   open: readonly KernelShape[],
   wall: number,
+  closely = false,
 ): (piece: KernelShape) => boolean {
   const skin = compound(kept);
   const reach = 0.99 * Math.abs(wall);
@@ -233,7 +237,8 @@ function withinWall(
   };
   return piece =>
     bordersOf(piece).some(face => once(face, () => isOfWall(face))) ||
-    partsOf(piece, 'vertex').some(corner => once(corner, () => isBehind(pointAtCorner(corner))));
+    partsOf(piece, 'vertex').some(corner => once(corner, () => isBehind(pointAtCorner(corner)))) ||
+    (closely && edgesOf(piece).some(edge => once(edge, () => pointsOnEdge(edge, [0.25, 0.5, 0.75]).some(isBehind)))); // biome-ignore format: one test
 }
 
 /** A wall ends in the plane of an open face, also where it leans over it. */
