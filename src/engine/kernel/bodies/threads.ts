@@ -32,7 +32,8 @@ export interface Thread {
 /** The section reaches this far out of the wall, so that the two surfaces truly cross. */
 const OVERLAP = 0.05;
 
-const depthOf = ({ r, pitch }: Thread): number => Math.min(0.6134 * pitch, 0.45 * r);
+export const threadDepth = ({ r, pitch }: Pick<Thread, 'r' | 'pitch'>): number =>
+  Math.min(0.6134 * pitch, 0.45 * r);
 
 /** The solid that forms a thread: cut from a shaft, or from a body together with its hole. */
 export function threadTool(
@@ -67,14 +68,14 @@ function helicalRidge(t: Thread): KernelShape {
   const inwards = t.external ? -1 : 1;
   const corner = (x: number, y: number) => toWorld(section, [inwards * x, y]);
   const foot = corner(-OVERLAP, -half);
-  return sweep(polylineWire([foot, corner(-OVERLAP, half), corner(depthOf(t), 0), foot]), path, {
+  return sweep(polylineWire([foot, corner(-OVERLAP, half), corner(threadDepth(t), 0), foot]), path, {
     frenet: true,
   });
 }
 
 /** What the thread takes from a wall without other features, by the path of its section's centre. */
 export function threadVolume(t: Thread): number {
-  const depth = depthOf(t);
+  const depth = threadDepth(t);
   const area = (0.45 * t.pitch * depth ** 2) / (depth + OVERLAP);
   const centre = t.r + ((t.external ? -1 : 1) * depth) / 3;
   return area * 2 * Math.PI * centre * (t.length / t.pitch);

@@ -1,9 +1,10 @@
 // Threads on shafts and in holes that are there, cut or only noted.
-import { sizeOr } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
-import { cutThread } from '../../bodies';
-import { normalAt, parameterRange, pointAt, surfaceKey, surfaceType } from '../../occt';
+import { cutThread, threadDepth } from '../../bodies';
+import { distanceTo, normalAt, parameterRange, pointAt, surfaceKey, surfaceType } from '../../occt';
 import { faceAxis } from '../../picks';
+import { planeFromNormal, toWorld } from '../../planes';
 import type { KernelShape } from '../../types';
 import type { FaceRef } from '../../references';
 import { piecesOf } from '../picked';
@@ -47,15 +48,30 @@ feature('thread', (f, bodies, _sketches, ctx) => {
     point,
   );
   const full = Math.abs(far - near);
-  body.shape = cutThread(body.shape, {
+  const thread = {
     axis: { o: add(round.o, scale(round.d, near)), d: scale(round.d, Math.sign(far - near)) },
     r: round.r,
     pitch: sizeOr(f.pitch, 1.5, 'pitch'),
     length: Math.min(Number(f.length) || full, full),
     external: !isHole,
     lefthand: !!f.lefthand,
-  });
+  };
+  if (isThrough(body.shape, thread))
+    warn('The thread is deeper than the wall and cuts through it — choose a smaller pitch or a thicker wall');
+  body.shape = cutThread(body.shape, thread);
 });
+
+/** Whether there is nothing left under the thread, all around at some height. */
+function isThrough(shape: KernelShape, t: Parameters<typeof cutThread>[1]): boolean {
+  const foot = planeFromNormal(t.axis.o, t.axis.d);
+  const root = t.r + (t.external ? -1 : 1) * threadDepth(t);
+  return [0.3, 0.5, 0.7].some(share =>
+    [0.4, 1.7, 2.9, 4.2, 5.4].every(a => {
+      const p: Vec3 = [root * Math.cos(a), root * Math.sin(a), share * t.length];
+      return distanceTo(shape, toWorld(foot, p)) > 1e-3;
+    }),
+  );
+}
 
 /**
  * Where a cylinder ends along `d`, seen from the picked point, the nearer end first; of two equally

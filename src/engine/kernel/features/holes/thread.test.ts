@@ -1,0 +1,31 @@
+import { beforeAll, expect, test } from 'vitest';
+import { loadKernel } from '../../occt/node';
+import { built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+test.each([
+  [8, 12, false, ''],
+  [10.8, 12, false, 'cuts through'],
+  [10, 13, true, ''],
+  [10, 11.2, true, 'cuts through'],
+])('a thread of pitch 2.5 on a tube of radii %d and %d, inside: %s', (inner, outer, internal, said) => {
+  const tube = [outer, inner].map((radius, i) => ({
+    id: `r${i}`,
+    type: 'cylinder',
+    radius,
+    height: 15,
+    op: i ? 'cut' : 'new',
+  }));
+  const face = { o: [0, internal ? inner : outer, 4] };
+  const { warning } = built(...tube, {
+    id: 't',
+    type: 'thread',
+    modeled: true,
+    face,
+    internal,
+    pitch: 2.5,
+    length: 8,
+  });
+  expect([warning !== '', warning]).toEqual([said !== '', expect.stringContaining(said)]);
+});
