@@ -22,10 +22,17 @@ export function ownPieces<T>(
   { own, others }: Among,
   around: (piece: T) => string[],
 ): T[] | null {
+  const [ownParts, otherParts] = [own, others].map(names => new Set(names.flatMap(name => name.split('+'))));
+  // The end of a new flange may have become one with a face beside the piece.
+  const isPartly = (name: string, some: Set<string>, not: Set<string>) => {
+    const parts = name.split('+');
+    return parts.some(part => some.has(part)) && !parts.some(part => not.has(part));
+  };
   const told = pieces.map(piece => {
     const names = around(piece);
-    const has = (some: string[]) => names.some(name => some.includes(name));
-    return { piece, makers: makersOf(names), isOwn: has(own), isOther: has(others) };
+    const isOwn = names.some(name => own.includes(name) || isPartly(name, ownParts, otherParts));
+    const isOther = names.some(name => others.includes(name) || isPartly(name, otherParts, ownParts));
+    return { piece, makers: makersOf(names), isOwn, isOther };
   });
   const mine = told.filter(one => one.isOwn);
   const theirs = told.filter(one => one.isOther && !one.isOwn);

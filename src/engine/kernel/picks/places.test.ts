@@ -197,3 +197,9 @@ test('what comes to the edges of a face, and goes, leaves what is on it where it
   }
   expect(wrong).toEqual([]);
 });
+
+test('a boss on a bent leg stays there when a flange comes to the side of the leg', () => {
+  const edges = [{ mid: [75, 0, -14.952655126017902] }];
+  const flange = () => ({ type: 'flange', edges, height: 12, radius: 3 });
+  new Followed(KINDS['bent leg'], THINGS.boss, flange).visited();
+});
