@@ -48,7 +48,7 @@ test('vessels of every form have a whole wall', async () => {
     tally[kind][word] = (tally[kind][word] ?? 0) + 1;
     const line = `${seed} ${kind}, ${direction} ${thickness}, ${open.length} open: ${found} ${time} ms ${after.errors.s ?? ''}`;
     if (word !== 'right' || process.env.PARTS) console.info(line);
-    if (word === 'wrong') wrong.push(line);
+    if (word === 'wrong' || (word !== 'right' && HARD.includes(seed))) wrong.push(line);
   }
   console.info(tally);
   expect(wrong).toEqual([]);
