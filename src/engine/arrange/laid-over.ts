@@ -232,6 +232,14 @@ export function successors(
   return new Map([...found].filter(([, word]) => taken.filter(one => one === curveOf(word)).length === 1));
 }
 
+/** The curves around an area that are gone, with nothing drawn in their places. */
+export function vacated({ arr, ids }: Named, shape: AreaShape, isNew: (id: string) => boolean): Set<string> {
+  const near = DRAWN_AGAIN * sizeOf(shape);
+  const fresh = arr.src.filter(s => isNew(s.id));
+  const gone = shape.flat().filter(({ word, pts }) => !ids.has(curveOf(word)) && polyLength(pts) > 5 * near);
+  return new Set(gone.filter(({ pts }) => !isOn(pts, fresh, near)).map(({ word }) => word));
+}
+
 /** Where a part of an area lies when that has another size. */
 export function placed({ shape, box }: AreaPart, now: Box2): AreaShape {
   const scaled = (v: number, k: 0 | 1) =>

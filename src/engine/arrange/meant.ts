@@ -4,7 +4,7 @@ import type { AreaName, KnownAreas, SketchEntity, SketchRegion } from '../sketch
 import { idsAround } from './faces';
 import { arrangeCurves } from './arrange';
 import { exact, findArea, pieces } from './find-area';
-import { holesOf, isLike, laidOver, partOf, successors } from './laid-over';
+import { holesOf, isLike, laidOver, partOf, successors, vacated } from './laid-over';
 import { corners, curveOf, type Named, named, otherSide, wordsOf } from './names';
 import { outlinesOf } from './outlines';
 import { renamed } from './renamed';
@@ -142,7 +142,7 @@ function findChanged(edit: Edit, i: number): Meant {
   if (laid?.found.length) {
     const areas = newHoles(edit, laid.found).left;
     if (isAnew) return { areas, name: now };
-    if (now && hasOtherBorder(edit, now, areas)) return { areas: [] };
+    if (hasOtherBorder(edit, name, areas)) return { areas: [] };
     return areas.every(area => hasSameSides(all, name, all.names[area]))
       ? { areas }
       : { areas, change: 'anew' };
@@ -158,16 +158,16 @@ function findChanged(edit: Edit, i: number): Meant {
 }
 
 /** Whether what was drawn across some areas may be the border that is gone, or the hole, in another place. */
-function hasOtherBorder(
-  { entities, all, newWords }: Edit,
-  { loop, holes }: AreaName,
-  areas: number[],
-): boolean {
-  const isGone = (word: string) => !all.ids.has(curveOf(word));
+function hasOtherBorder(edit: Edit, { loop, holes, shape }: AreaName, areas: number[]): boolean {
+  const { entities, all, isNew, newWords } = edit;
   const across = between(all, newWords, areas);
-  if (!across.length || ![...loop, ...holes].some(isGone)) return false;
+  const gone = across.length && shape ? vacated(all, shape, isNew) : new Set();
+  if (loop.some(word => gone.has(word))) return true;
   const isClosed = (outline: ArrangementSource[]) => arrangeCurves(outline).regions.length > 0;
-  return loop.some(isGone) || outlinesOf(entities, all, new Set(across.map(curveOf))).some(isClosed);
+  return (
+    holes.some(word => gone.has(word)) &&
+    outlinesOf(entities, all, new Set(across.map(curveOf))).some(isClosed)
+  );
 }
 
 /** The curves with one of some areas on each side. */
