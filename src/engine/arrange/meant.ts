@@ -96,7 +96,9 @@ function findWhole(edit: Edit, name: AreaName): Meant {
   const areas = findArea(entities, all.arr, name) ?? [];
   if (!newWords.size) return { areas };
   const { shape } = name;
-  if (areas.length > 1 && shape) {
+  // What was drawn across it may end in a corner, and look like a side.
+  const isCut = areas.length > 1 || areas.some(i => all.names[i].loop.some(word => newWords.has(word)));
+  if (isCut && shape) {
     // A hole may have come into it with a change of sizes, and is not in its name.
     const laid = laidOver(all, name, newWords, true);
     if (laid?.found.length && !laid.isMerged)
