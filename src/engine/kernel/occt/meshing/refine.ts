@@ -1,6 +1,7 @@
 // Splits the sides of triangles that do not follow their surface. Those on the outline stay as they are, so that the
 // neighbours go on meeting them.
 import { dist, mid, type Vec2, type Vec3 } from '../../../../base/vec';
+import { mid as middleAt } from '../../../../base/vec2';
 
 /** A corner by the parameters of its surface. */
 export interface Corner {
@@ -21,6 +22,17 @@ export interface Fineness {
 const mostFrom = (corners: number): number => 10 * corners + 2000;
 const next = (i: number): number => (i % 3 === 2 ? i - 2 : i + 1);
 
+/** A tip has one place for all values of a parameter, so there that of the other corner counts. */
+function middleOf(a: Corner, b: Corner, cornerAt: (at: Vec2) => Corner): Corner {
+  const half = middleAt(a.at, b.at);
+  const tip = [a, b].findIndex(({ n }) => Math.hypot(...n) < 1e-12);
+  if (tip < 0) return cornerAt(half);
+  const { at } = tip ? a : b;
+  const chord = mid(a.p, b.p);
+  const ways: Vec2[] = [half, [at[0], half[1]], [half[0], at[1]]];
+  return ways.map(cornerAt).reduce((p, q) => (dist(q.p, chord) < dist(p.p, chord) ? q : p));
+}
+
 /**
  * Adds to corners and triangles until no side lies farther than `tolerance` from the surface, in its middle. How far the
  * surface turns along a side says nothing: between the straight lines of a twisted wall it would never end.
@@ -38,7 +50,7 @@ export function refine(
 
   const longSide = (a: number, b: number) => {
     const [one, other] = [corners[a], corners[b]];
-    const middle = cornerAt([(one.at[0] + other.at[0]) / 2, (one.at[1] + other.at[1]) / 2]);
+    const middle = middleOf(one, other, cornerAt);
     if (!(dist(mid(one.p, other.p), middle.p) > tolerance)) return [];
     return [{ a, b, middle, length: dist(one.p, middle.p) + dist(middle.p, other.p) }];
   };

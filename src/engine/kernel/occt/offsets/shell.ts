@@ -16,6 +16,7 @@ import { carry, giveOrigins, nameNew, originsOf } from '../names';
 import { provenWall } from './rebuilt';
 import { refitted } from './refit';
 import { wallProof } from './proof';
+import { withPatience } from '../runtime/patience';
 import { scoped } from '../runtime/scope';
 import { sew, solidInside } from '../sewing';
 import {
@@ -51,8 +52,16 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
   if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
   if (isFreeForm(shape)) {
     const rebuilt = provenWall(shape, open, reach);
-    if (rebuilt) return rebuilt;
-    if (hasFreeNeighbours(shape)) throw new KernelFailure('the wall does not close');
+    if (hasFreeNeighbours(shape)) {
+      if (rebuilt) return rebuilt;
+      throw new KernelFailure('the wall does not close');
+    }
+    if (rebuilt) {
+      const exact = attempt(() => withPatience(PATIENCE, () => byOffset(shape, open, wall)));
+      return exact && isSameWall(exact, rebuilt) && wallProof(shape, open, reach).holds(exact)
+        ? exact
+        : rebuilt;
+    }
   }
   return (
     attempt(() => byOffset(shape, open, wall)) ??
@@ -60,6 +69,13 @@ export function shell(shape: KernelShape, open: readonly KernelShape[], wall: nu
     carvedWall(shape, open, reach)
   );
 }
+
+/** A second or so. */
+const PATIENCE = 100_000;
+
+/** A rebuilt wall is right to some micrometres, the kernel's own is exact, or else plainly wrong. */
+const isSameWall = (exact: KernelShape, rebuilt: KernelShape): boolean =>
+  isValid(exact) && Math.abs(volume(exact) / volume(rebuilt) - 1) < 1e-3;
 
 /** Where free-form faces lie side by side, the kernel's own way ends in a crash, or leaves its memory in disorder. */
 const hasFreeNeighbours = (shape: KernelShape): boolean =>
