@@ -6,6 +6,7 @@ const KERNEL_TEXTS: Record<string, string> = {
   chamfer: 'The chamfer does not fit on these edges — try a smaller distance',
   thicken: 'No wall could be made on this surface — try another thickness, or the other side',
   shell: 'The shell could not be made — try a thinner wall, or a wall thinner than the smallest fillet',
+  thread: 'The thread could not be cut into this face — try another pitch or length',
 };
 const ANY_KERNEL_TEXT = 'The geometry could not be built — check the profile, path or selection';
 
