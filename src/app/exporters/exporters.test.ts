@@ -5,7 +5,8 @@ import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { readStep, volume } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
-import { solidsOf } from '../../engine/kernel/occt/topology';
+import { shellOf, solidOf } from '../../engine/kernel/occt/sewing';
+import { facesOf, solidsOf } from '../../engine/kernel/occt/topology';
 import { notes } from '../../ui/messages';
 import { rebuild } from '../document/rebuild';
 import { A } from '../state';
@@ -111,17 +112,9 @@ test('STEP keeps the exact solids, of one body and of several', async () => {
 });
 
 test('STEP refuses a solid whose faces do not close', async () => {
-  // Balls that touch inside, on a mirrored plate: the kernel's union comes out faulty.
-  A.features = [
-    { id: 'a', type: 'box', size: [32, 40, 9] },
-    { id: 'p', type: 'pattern', nx: 3, dx: 32, ny: 1, dy: 0, body: 'a' },
-    { id: 'm', type: 'mirror', join: true, body: 'a', plane: 'XY' },
-    { id: 's', type: 'sphere', radius: 10, op: 'join', at: [7, 0, 9] },
-    { id: 't', type: 'sphere', radius: 9, op: 'join', at: [8, 0, 9] },
-    { id: 'h', type: 'hole', diameter: 7, through: true, points: [[-3, -3, 9]] },
-  ];
-  rebuild();
-  await expect(exportSTEP2(A.result.bodies)).rejects.toThrow(
+  const [body] = A.result.bodies;
+  const open = solidOf([shellOf(facesOf(body.shape).slice(1))]);
+  await expect(exportSTEP2([{ ...body, shape: open }])).rejects.toThrow(
     'Body1 cannot be exported. Its faces do not close',
   );
 });
