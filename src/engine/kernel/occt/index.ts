@@ -29,7 +29,7 @@ export { centreOfMass } from './face-shares';
 export * from './measure';
 export * from './meshing/mesh';
 export * from './names';
-export { fuseKeepingSeams, splitBy, splitSolids } from './operate';
+export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './operate';
 export * from './patches';
 export { markApart } from './piles';
 export * from './plain-faces';

@@ -5,7 +5,7 @@ import { carry } from './names';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { copyOf, listOf, solidsOf, unpack, wrap } from './topology';
+import { copyOf, facesOf, hashOf, listOf, solidsOf, unpack, wrap } from './topology';
 import { separated } from './touching';
 
 export type BooleanOperation = 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common';
@@ -29,6 +29,35 @@ export function splitSolids(shape: KernelShape, ...tools: KernelShape[]): Kernel
   const parts = splitBy(shape, tools);
   const solids = solidsOf(parts);
   return solids.length ? solids.map(copyOf) : [parts];
+}
+
+/** As `splitSolids`, by a tool that may end within a solid. There it cuts nothing. */
+export function cutApart(
+  shape: KernelShape,
+  tool: KernelShape,
+): { pieces: KernelShape[]; endsWithin: boolean } {
+  const pieces = splitSolids(shape, tool);
+  if (!pieces.some(holdsSurface) || holdsSurface(shape)) return { pieces, endsWithin: false };
+  // What ended there would stay as a surface inside the piece. Only what lies between two pieces cuts.
+  const between = sharedFaces(pieces);
+  return {
+    pieces: between.length ? splitSolids(shape, ...between) : solidsOf(shape).map(copyOf),
+    endsWithin: true,
+  };
+}
+
+/** Whether a tool that ended within a solid was left standing there. */
+export function holdsSurface(shape: KernelShape): boolean {
+  const { TopAbs_INTERNAL } = oc().TopAbs_Orientation;
+  return facesOf(shape).some(face => face.wrapped.Orientation() === TopAbs_INTERNAL);
+}
+
+function sharedFaces(solids: readonly KernelShape[]): KernelShape[] {
+  const seen = new Set<number>();
+  return solids.flatMap(facesOf).filter(face => {
+    const id = hashOf(face);
+    return seen.has(id) || !seen.add(id);
+  });
 }
 
 /** `tolerance`: how near to each other, in millimetres, is taken for touching. */

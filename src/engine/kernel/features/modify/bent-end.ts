@@ -5,6 +5,7 @@ import {
   circle,
   common,
   compound,
+  cutApart,
   distanceTo,
   edgesOf,
   extrude,
@@ -19,7 +20,6 @@ import {
   pointsOnEdge,
   polygonFace,
   solidsOf,
-  splitSolids,
   surfacePoint,
   surfaceType,
   volOf,
@@ -71,7 +71,7 @@ export function withoutEnd(shape: KernelShape, face: KernelShape, distance: numb
   if (floors.length !== 1) throw new Error(TOO_TIGHT);
   // Cut off with a blade of just this section: the layer touches the wall all around, which leaves splinters.
   for (const width of [1.1, 1.02, 1.3]) {
-    const pieces = splitSolids(shape, bladeThrough(floors[0], width));
+    const { pieces } = cutApart(shape, bladeThrough(floors[0], width));
     const gone = pieces.find(holdsEnd);
     const rest = pieces.filter(piece => piece !== gone);
     if (gone && rest.length && Math.abs(volOf(gone) - volOf(end!)) < 1e-3 * volOf(end!))

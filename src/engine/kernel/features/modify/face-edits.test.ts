@@ -1,6 +1,6 @@
 // Splits and moved faces. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
-import { solidsOf } from '../../occt';
+import { closedMesh, solidsOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 
@@ -47,6 +47,29 @@ describe('split body', () => {
     ).toEqual([400, 600]);
   });
 
+  // Two legs: the cut goes through one, and ends within the other.
+  const slot = { ...block('n', [3, 2], [7, 10], 10), op: 'cut' };
+  const line = { id: 'l', t: 'line', a: [-5, 6], b: [8, 6] };
+  const drawn = {
+    id: 'k',
+    type: 'sketch',
+    plane: { o: [0, 0, -5], x: [1, 0, 0], n: [0, 0, 1] },
+    entities: [line],
+  };
+  const sheet = { id: 't', type: 'extrude', sketch: 'k', distance: 20, surface: true, op: 'new' };
+  test.each([
+    ['curve', { curve: { sketch: 'k', entity: 'l' } }, []],
+    ['sheet', { tool: 't' }, [sheet]],
+  ])('a %s that ends in the body leaves nothing in it, and that is said', (_, tool, more) => {
+    const { volumes, faces, shapes, warning } = split(tool, slot, drawn, ...more);
+    expect([volumes.slice(0, 2), faces.slice(0, 2)]).toEqual([
+      [560, 120],
+      [10, 6],
+    ]);
+    expect(() => shapes.slice(0, 2).map(shape => closedMesh(shape))).not.toThrow();
+    expect(warning).toContain('ends inside Body1');
+  });
+
   test('a plane beside the body is refused', () =>
     expect(() => split({ plane: 'pl' }, level(11))).toThrow('does not cut through the body'));
 });
@@ -64,6 +87,24 @@ describe('split face', () => {
     const across = { ...split, plane: undefined, curve: { sketch: 'k', entity: 'l' } };
     const { volumes, faces } = built(cube, ...cuts.map(cut => ({ ...cut, op: 'cut' })), sketch, across);
     expect([volumes, faces]).toEqual([[1000 - 160 - 32], [10 + 2 + 6 + 4]]);
+  });
+  test.each([
+    ['top', [5, 5, 10], ''],
+    ['side', [0, 5, 5], 'ends inside a picked face'],
+  ])('a shallow sheet divides the top and stays out of the solid: %s picked', (_, p, said) => {
+    const line = { id: 'l', t: 'line', a: [-5, 4], b: [15, 4] };
+    const sketch = {
+      id: 'k',
+      type: 'sketch',
+      plane: { o: [0, 0, 7], x: [1, 0, 0], n: [0, 0, 1] },
+      entities: [line],
+    };
+    const sheet = { id: 't', type: 'extrude', sketch: 'k', distance: 9, surface: true, op: 'new' };
+    const by = { id: 's', type: 'splitface', faces: [{ p }], tool: 't' };
+    const { faces, shapes, warning } = built(cube, sketch, sheet, by);
+    expect(faces[0]).toBe(7);
+    expect(() => closedMesh(shapes[0])).not.toThrow();
+    expect(warning).toEqual(said ? expect.stringContaining(said) : '');
   });
   test('a tool that misses is refused, also for a body of several lumps', () => {
     const row = { id: 'r', type: 'pattern', nx: 2, dx: 20 };

@@ -11,14 +11,18 @@ import {
   replaceByPieces,
   splitToolShape,
 } from '../../bodies';
-import { evaluation, keepInRecord, nextBodyName } from '../../evaluation';
+import { calledBody, evaluation, keepInRecord, nextBodyName, warn } from '../../evaluation';
 import {
   areAllOf,
+  bordersOf,
   compound,
+  cutApart,
+  distanceTo,
   faceCentre,
   facesOf,
   fuse,
   fuseKeepingSeams,
+  holdsSurface,
   isValid,
   partsOf,
   shellOf,
@@ -50,10 +54,10 @@ declare module '../../types' {
 
 feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
-  const pieces =
+  const { pieces, endsWithin } =
     f.curve || f.tool || f.face?.p
-      ? splitSolids(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
-      : piecesAbout(planeNow(f, bodies, resolve), body.shape);
+      ? cutApart(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
+      : { pieces: piecesAbout(planeNow(f, bodies, resolve), body.shape), endsWithin: false };
   if (pieces.length < 2) throw new Error('The splitting tool does not cut through the body');
   if (solidsOf(body.shape).length) {
     if (!areAllOf(pieces, body.shape))
@@ -61,9 +65,13 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
         'The splitting tool does not cut right through the body — make it reach past it on all sides',
       );
     // Where walls that cross each other meet right in the cut, the kernel loses part of an outline.
-    if (!pieces.every(isValid) && isValid(body.shape))
+    if ((!pieces.every(isValid) && isValid(body.shape)) || (endsWithin && pieces.some(holdsSurface)))
       throw new Error('The body cannot be split just here — move the splitting tool a little');
   }
+  if (endsWithin)
+    warn(
+      `The splitting tool ends inside ${calledBody(body)} and cuts nothing there — make it reach right through to cut that part too`,
+    );
   replaceByPieces(bodies, body, f.id, pieces);
 });
 
@@ -86,7 +94,8 @@ function piecesAbout(plane: PlaneFrame, shape: KernelShape): KernelShape[] {
 }
 
 feature('splitface', (f, bodies, sketches, _ctx, resolve) => {
-  const picked = (f.faces ?? []).flatMap(({ p }) => findFacesAt(bodies, p)).map(found => found.body);
+  const found = (f.faces ?? []).flatMap(({ p }) => findFacesAt(bodies, p));
+  const picked = found.map(({ body }) => body);
   const named = f.body == null ? null : findBody(bodies, f.body);
   const home = named ?? picked[0] ?? (f.body == null || f.faces?.length ? findBody(bodies) : null);
   if (!home) throw new Error('Body not found');
@@ -96,21 +105,32 @@ feature('splitface', (f, bodies, sketches, _ctx, resolve) => {
   const tool = isOnFace ? { ...f, plane: planeNow(f, bodies, resolve) } : f;
   const divided = kin.map(body => divide(body.shape, splitToolShape(tool, bodies, sketches, resolve, body)));
   if (divided.every(shape => !shape)) throw new Error('The splitting tool does not cross the face');
+  if (found.some(({ body, point }) => endsInFace(divided[kin.indexOf(body)], point)))
+    warn('The splitting tool ends inside a picked face — only what it crosses from edge to edge is divided');
   kin.forEach((body, i) => {
     body.shape = divided[i] ?? body.shape;
   });
 });
+
+/** Whether a line ends within the face at a point, and borders nothing there. */
+const endsInFace = (shape: KernelShape | null | undefined, point: Vec3): boolean =>
+  !!shape &&
+  facesOf(shape).some(face => bordersOf(face).some(({ way }) => !way) && distanceTo(face, point) < 1e-4);
 
 /** Null where the tool crosses no face. */
 function divide(shape: KernelShape, tool: KernelShape): KernelShape | null {
   const parts = splitBy(shape, [tool]);
   const pieces = solidsOf(parts);
   const whole = pieces.length > 1 ? fuseKeepingSeams(pieces) : (pieces[0] ?? parts);
-  const sound = pieces.length && !areAllOf([whole], shape) ? skinDivided(shape, tool) : whole;
+  const isSpoilt = pieces.length && (holdsSurface(parts) || !areAllOf([whole], shape));
+  const sound = isSpoilt ? skinDivided(shape, tool) : whole;
   return facesOf(sound).length > facesOf(shape).length ? sound : null;
 }
 
-/** Where a tool parts a ring in one place only, the kernel spoils the hollows in it. So its skin is cut alone. */
+/**
+ * Where a tool parts a ring in one place only, the kernel spoils the hollows in it, and one that ends within the solid
+ * is left standing there. So its skin is cut alone.
+ */
 function skinDivided(shape: KernelShape, tool: KernelShape): KernelShape {
   const cutShell = (shell: KernelShape) => shellOf(facesOf(splitBy(shell, [tool])));
   const solids = solidsOf(shape).map(solid => solidOf(partsOf(solid, 'shell').map(cutShell)));

@@ -3,13 +3,13 @@ import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { warn } from '../../evaluation';
 import {
   bounds,
+  cutApart,
   distanceTo,
   extrude,
   facesOf,
   middleOf,
   normalAt,
   planeOfFace,
-  splitSolids,
   surfaceType,
   wholeSurface,
 } from '../../occt';
@@ -49,7 +49,7 @@ export function extrudeToFace(
   ];
   for (const [length, limit] of limits) {
     const far = add(start.o, scale(up, length));
-    const pieces = splitSolids(extrude(base, scale(up, length)), limit());
+    const { pieces } = cutApart(extrude(base, scale(up, length)), limit());
     const kept = pieces.filter(p => endsAt(p, start.o, scale(up, -1)) && !endsAt(p, far, up));
     if (kept.length) return unite(onOneSide(kept, face, point, up));
   }
