@@ -45,6 +45,7 @@ export * from './offsets/sheet-proof';
 export * from './offsets/shell';
 export * from './solids';
 export { runsThroughItself } from './soundness';
+export { polesThrough } from './offsets/spline-net';
 export * from './sweeps';
 export * from './step';
 export * from './surfaces';

@@ -25,20 +25,28 @@ function faceOn(keep: Keep, surface: Geom_Surface): KernelShape {
   return wrap(builder.Face());
 }
 
-/** A bicubic B-spline face of a square net of poles, with evenly spaced knots. U runs from row to row. */
+/** A bicubic B-spline face of a net of poles, with evenly spaced knots. U runs from row to row. */
 export const bicubicFace = (poles: readonly Vec3[][]): KernelShape =>
   scoped(keep => {
-    const k = oc();
-    const spans = poles.length - 3;
-    const knots = keep(new k.NCollection_Array1_double(1, spans + 1));
-    const repeats = keep(new k.NCollection_Array1_int(1, spans + 1));
-    for (let i = 0; i <= spans; i++) {
-      knots.SetValue(i + 1, i / spans);
-      repeats.SetValue(i + 1, i % spans ? 1 : 4);
-    }
+    const u = evenKnots(keep, poles.length - 3);
+    const v = evenKnots(keep, poles[0].length - 3);
     const net = pointGrid(keep, poles);
-    return faceOn(keep, new k.Geom_BSplineSurface(net, knots, knots, repeats, repeats, 3, 3, false, false));
+    return faceOn(
+      keep,
+      new (oc().Geom_BSplineSurface)(net, u.knots, v.knots, u.repeats, v.repeats, 3, 3, false, false),
+    );
   });
+
+function evenKnots(keep: Keep, spans: number) {
+  const k = oc();
+  const knots = keep(new k.NCollection_Array1_double(1, spans + 1));
+  const repeats = keep(new k.NCollection_Array1_int(1, spans + 1));
+  for (let i = 0; i <= spans; i++) {
+    knots.SetValue(i + 1, i / spans);
+    repeats.SetValue(i + 1, i % spans ? 1 : 4);
+  }
+  return { knots, repeats };
+}
 
 /** A bicubic B-spline face through rows of points. */
 export const faceThroughGrid = (grid: readonly Vec3[][]): KernelShape =>

@@ -1,6 +1,5 @@
 // New surface bodies: within a boundary, between two curves or two surfaces, beside faces.
-import { inSteps } from '../../../../base/numbers';
-import { add, dist, near3, scale, type Vec3 } from '../../../../base/vec';
+import { near3, scale, type Vec3 } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { sizeOr, warn, warnLost } from '../../evaluation';
@@ -13,7 +12,6 @@ import {
   normalAt,
   offsetSheet,
   pointsOnEdge,
-  smoothWire,
   surfaceType,
   translated,
   wireOf,
@@ -24,7 +22,8 @@ import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from '../sketched/sketch-based';
-import { FIT, foldsAt, hollowRadius, nonZero, pushedOut, rimOf } from './edges';
+import { blendBetween } from './blend';
+import { FIT, foldsAt, hollowRadius, nonZero } from './edges';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -109,24 +108,5 @@ feature('blendsurf', (f, bodies) => {
   const [first] = f.edge1 ? rimsAt(bodies, f.edge1, f.body1) : [];
   const [second] = f.edge2 ? rimsAt(bodies, f.edge2, f.body2) : [];
   if (!first || !second || first.edge === second.edge) throw new Error('Pick one edge on each surface');
-  const [a, b] = [first, second].map(rim => rimOf(rim));
-  const gap = (i: number, j: number) => dist(a.at(i)!.p, b.at(j)!.p);
-  // Closed edges have both ends in one place: the quarters tell which way they run.
-  if (gap(0, 0) + gap(-1, -1) + gap(6, 6) > gap(0, -1) + gap(-1, 0) + gap(6, -7)) b.reverse();
-  const handle = (sizeOr(f.weight, 1, 'weight') * gap(12, 12)) / 3;
-  addSurface(bodies, f, [
-    bridge([pushedOut(a, 0), pushedOut(a, handle), pushedOut(b, handle), pushedOut(b, 0)]),
-  ]);
+  addSurface(bodies, f, [blendBetween(first, second, sizeOr(f.weight, 1, 'weight'))]);
 });
-
-/** The sheet of cubic Bézier curves from the first row of points to the last, which leaves both along their handles. */
-function bridge([p0, p1, p2, p3]: Vec3[][]): KernelShape {
-  const rows = inSteps(16).map(t => {
-    const weights = [(1 - t) ** 3, 3 * t * (1 - t) ** 2, 3 * t * t * (1 - t), t ** 3];
-    return p0.map((_, i) => [p0, p1, p2, p3].map((row, k) => scale(row[i], weights[k])).reduce(add));
-  });
-  return loft(
-    rows.map(row => smoothWire(row, FIT)),
-    { sheet: true, matched: true },
-  );
-}

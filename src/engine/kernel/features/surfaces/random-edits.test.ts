@@ -171,6 +171,52 @@ function rebuilt(d: Dice): { name: string; records: object[]; fault: Edit['fault
   };
 }
 
+/** A flat, round or free-form strip that stands upright. */
+function strip(d: Dice, id: string, x: number): object[] {
+  const [w, turn, rise] = [d.between(5, 20), d.between(0.3, 2.5), d.between(-10, 10)];
+  const curve = d.pick<object>([
+    { t: 'line', a: [x, 0], b: [x + w, rise] },
+    { t: 'arc', c: [x, 0], r: w, a0: rise, a1: rise + turn },
+    {
+      t: 'spline',
+      pts: [
+        [x, 0],
+        [x + w / 2, rise],
+        [x + w, d.between(-10, 10)],
+      ],
+    },
+  ]);
+  const plane = { o: [0, 0, d.between(-15, 15)], x: [1, 0, 0], n: [0, d.between(-0.5, 0.5), 1] };
+  return [
+    { id: `k${id}`, type: 'sketch', plane, constraints: [], entities: [{ id: 'c', ...curve }] },
+    { id, type: 'extrude', surface: true, sketch: `k${id}`, distance: d.between(5, 30) },
+  ];
+}
+
+function blended(d: Dice): Edit | undefined {
+  const records = [...strip(d, 'a', 0), ...strip(d, 'b', d.between(45, 80))];
+  const { bodies, errors } = build(records);
+  if (Object.keys(errors).length) return undefined;
+  const rims = bodies.map(body => d.pick(freeEdges(body.shape)));
+  const [edge1, edge2] = rims.map(({ edge }) => pointOnEdge(edge, 0.5));
+  return {
+    name: 'two strips blended',
+    records: [...records, { id: 'x', type: 'blendsurf', edge1, body1: 'a', edge2, body2: 'b', weight: d.between(0.3, 2) }], // biome-ignore format: a record
+    fault: shapes => {
+      const made = shapes.at(-1)!;
+      const places = rims.flatMap(rim => rimOf(rim, 37).slice(1, -1).map(place => ({ ...place, n: normalAt(rim.face, place.p) }))); // biome-ignore format: one line
+      const apart = places.filter(({ p }) => distanceTo(made, p) > 0.002).length;
+      const bent = places.filter(
+        ({ p, n }) => Math.abs(dot(normalAt(facesOf(made)[0], p), n)) < 0.9999,
+      ).length;
+      const behind = places.filter(({ p, outward }) => distanceTo(made, add(p, scale(outward, 0.1))) > 0.02).length; // biome-ignore format: one line
+      return (
+        apart + bent + behind > 0 && `${apart} points apart, ${bent} not tangent, ${behind} to the wrong side`
+      );
+    },
+  };
+}
+
 test('surfaces are changed as asked for, or there is a reason', async () => {
   const wrong: string[] = [];
   const refused: string[] = [];
@@ -178,7 +224,9 @@ test('surfaces are changed as asked for, or there is a reason', async () => {
   for (let seed = FIRST; seed < FIRST + EDITS; seed++) {
     const d = dice(seed);
     let edit: Edit | undefined;
-    if (d.next() < 0.2) edit = rebuilt(d);
+    const kind = d.next();
+    if (kind < 0.2) edit = rebuilt(d);
+    else if (kind > 0.85) edit = blended(d);
     else {
       const { name, records } = randomSheet(d);
       const before = build(records);
@@ -196,13 +244,13 @@ test('surfaces are changed as asked for, or there is a reason', async () => {
       await replaceKernel();
       continue;
     }
-    const [failure] = Object.values(errors);
+    const [failure] = [...Object.values(errors), ...Object.values(warnings)];
     if (failure) {
       tally.refused++;
       refused.push(`${seed} ${edit.name}: ${failure}`);
       continue;
     }
-    const fault = !Object.keys(warnings).length && edit.fault(bodies.map(body => body.shape));
+    const fault = edit.fault(bodies.map(body => body.shape));
     if (fault) wrong.push(`${seed} ${edit.name}: ${fault}`);
     else tally.right++;
   }
