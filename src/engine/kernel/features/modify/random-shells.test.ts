@@ -15,9 +15,9 @@ const PARTS = Number(process.env.PARTS) || 10;
 const FIRST = Number(process.env.FIRST) || 1;
 /**
  * Notches whose floor or side is open: two under a wall that grows outwards, one that is cut up wrongly at first. Then a
- * sliver between two walls, and a hollow whose faces the kernel joins wrongly.
+ * sliver between two walls, a hollow whose faces the kernel joins wrongly, and a notch that stayed closed when opened.
  */
-const HARD = process.env.PARTS ? [] : [23, 97, 66, 85, 131];
+const HARD = process.env.PARTS ? [] : [23, 97, 66, 85, 131, 5006];
 
 beforeAll(loadKernel);
 

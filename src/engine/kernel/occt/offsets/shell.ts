@@ -1,6 +1,6 @@
 // Solids hollowed out. The kernel makes a wall also where none fits, without an error: too thick a
 // wall gives the solid back as it was, or cavities turned inside out. So each result is measured.
-import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, dist, dot, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { common, cut, fuse } from '../booleans';
 import { faceIn } from '../curves';
@@ -21,6 +21,7 @@ import { scoped } from '../runtime/scope';
 import { sew, solidInside } from '../sewing';
 import {
   bulgeOf,
+  faceCentre,
   isFlatFace,
   normalAt,
   parameterRange,
@@ -243,6 +244,7 @@ function isWall(
   if (!(after > 0) || Math.abs(after - before) < 1e-9 * before || (wall > 0 && after > before)) return false;
   if (facesOf(hollow).some(face => areaOfFace(face) < 1e-9)) return false; // nothing is left between two walls
   if (!isValid(hollow) && isValid(shape)) return false; // faces are missing
+  if (open.some(face => isStillThere(face, hollow))) return false; // the cavity runs out through it
   const old = new Set(edgesOf(shape));
   const faces = facesOf(shape).filter(face => !open.includes(face));
   const kept = compound(faces);
@@ -263,6 +265,18 @@ function isWall(
     Math.abs(after - rough) < 0.5 * rough &&
     isMatched(faces, wall, hollow);
   return isPlain || wallProof(shape, open, reach).holds(hollow);
+}
+
+/** Whether a flat face that was to be opened is there as before; of an open one at most the rim is left. */
+function isStillThere(opened: KernelShape, hollow: KernelShape): boolean {
+  if (!isFlatFace(opened)) return false;
+  const [key, area, centre] = [surfaceKey(opened), areaOfFace(opened), faceCentre(opened)];
+  return facesOf(hollow).some(
+    face =>
+      surfaceKey(face) === key &&
+      Math.abs(areaOfFace(face) - area) < 1e-6 * area &&
+      near3(faceCentre(face), centre, 1e-4),
+  );
 }
 
 /** Corners less edges plus faces: a wall has two sides, and a rim around each opening that counts for nothing. */
