@@ -18,17 +18,14 @@ const KINK = 2e-3;
 /** `weight`: the length of the curves' handles, in thirds of the way between the middles of the edges. */
 export function blendBetween(first: Rim, second: Rim, weight: number): KernelShape {
   const [a, b] = [first, second].map(rim => rimOf(rim));
-  const gap = (i: number, j: number) => dist(a.at(i)!.p, b.at(j)!.p);
-  // Closed edges have both ends in one place: the quarters tell which way they run.
-  const turned = gap(0, 0) + gap(-1, -1) + gap(6, 6) > gap(0, -1) + gap(-1, 0) + gap(6, -7);
-  const handle = (weight * gap(12, 12)) / 3;
   const closed = isRing(first.edge) && isRing(second.edge);
+  const way = wayBeside(a, b, closed);
+  const handle = (weight * dist(a[12].p, taken(b, way)[12].p)) / 3;
   let sheet: KernelShape;
-  for (const spans of SPANS) {
+  for (const spans of closed ? SPANS.slice(1) : SPANS) {
     // Every other point makes the sheet, the others prove it.
     const from = rimOf(first, 2 * spans);
-    const to = rimOf(second, 2 * spans);
-    if (turned) to.reverse();
+    const to = taken(rimOf(second, 2 * spans), way);
     const [p, q] = [from, to].map(rim => rim.filter((_, i) => i % 2 === 0));
     const rows = [pushedOut(p, 0), pushedOut(p, handle), pushedOut(q, handle), pushedOut(q, 0)];
     const poles = rows.map(row => polesThrough(row, closed));
@@ -37,6 +34,30 @@ export function blendBetween(first: Rim, second: Rim, weight: number): KernelSha
   }
   warn('The blend does not leave its edges smoothly everywhere — pick edges without corners');
   return sheet!;
+}
+
+/** From where on the second edge runs beside the first, in 24ths of a ring, and whether it does so backwards. */
+interface Way {
+  start: number;
+  back: boolean;
+}
+
+function wayBeside(a: readonly RimPoint[], b: readonly RimPoint[], closed: boolean): Way {
+  const starts = closed ? a.slice(1).map((_, i) => i) : [0];
+  const ways = starts.flatMap(start => [false, true].map(back => ({ start, back })));
+  const probes = closed ? [...a.keys()] : [0, 6, 24];
+  const lengths = ways.map(way => {
+    const beside = taken(b, way);
+    return probes.reduce((sum, i) => sum + dist(a[i].p, beside[i].p), 0);
+  });
+  // Of ways that are as short as each other, the first.
+  return ways[lengths.findIndex(length => length < Math.min(...lengths) * (1 + 1e-6))];
+}
+
+function taken(rim: readonly RimPoint[], { start, back }: Way): RimPoint[] {
+  const points = back ? rim.toReversed() : [...rim];
+  const first = (start * (rim.length - 1)) / 24;
+  return first ? [...points.slice(first, -1), ...points.slice(0, first + 1)] : points;
 }
 
 const isRing = (edge: KernelShape): boolean => {

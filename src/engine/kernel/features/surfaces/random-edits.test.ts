@@ -171,11 +171,12 @@ function rebuilt(d: Dice): { name: string; records: object[]; fault: Edit['fault
   };
 }
 
-/** A flat, round or free-form strip that stands upright. */
+/** A flat, round, closed or free-form strip that stands upright. */
 function strip(d: Dice, id: string, x: number): object[] {
   const [w, turn, rise] = [d.between(5, 20), d.between(0.3, 2.5), d.between(-10, 10)];
   const curve = d.pick<object>([
     { t: 'line', a: [x, 0], b: [x + w, rise] },
+    { t: 'circle', c: [x, 0], r: w / 2 },
     { t: 'arc', c: [x, 0], r: w, a0: rise, a1: rise + turn },
     {
       t: 'spline',

@@ -232,6 +232,18 @@ test('a blend leaves both surfaces along them, untwisted', () => {
   expect(area(face)).toBeGreaterThan(10 * Math.hypot(30, 20));
 });
 
+test.each([0, 30, 90, 180])('tubes whose circles begin %i degrees apart are blended untwisted', angle => {
+  const x = [Math.cos((angle * PI) / 180), Math.sin((angle * PI) / 180), 0];
+  const upright = (id: string, plane: object) => [
+    sketch(`k${id}`, [circle(10)], plane),
+    { id, type: 'extrude', surface: true, sketch: `k${id}`, distance: 10 },
+  ];
+  const [edge1, edge2] = [[-10, 0, 10], [-10 * x[0], -10 * x[1], 40]]; // biome-ignore format: points
+  const blend = { id: 'x', type: 'blendsurf', edge1, body1: 'a', edge2, body2: 'b' };
+  const tubes = [...upright('a', at(0)), ...upright('b', { ...at(40), x })];
+  expect(lastArea(...tubes, blend)).toBeCloseTo(2 * PI * 10 * 30, 1);
+});
+
 test('a cone that narrows upwards is thickened outwards', () => {
   const circle = { id: 'c', t: 'circle', c: [0, 0], r: 5 };
   const drawn = { id: 'k', type: 'sketch', plane: 'XY', entities: [circle] };
