@@ -45,7 +45,8 @@ interface Way {
 function wayBeside(a: readonly RimPoint[], b: readonly RimPoint[], closed: boolean): Way {
   const starts = closed ? a.slice(1).map((_, i) => i) : [0];
   const ways = starts.flatMap(start => [false, true].map(back => ({ start, back })));
-  const probes = closed ? [...a.keys()] : [0, 6, 24];
+  // A ring ends where it starts: that point counts once.
+  const probes = closed ? [...a.keys()].slice(1) : [0, 6, 24];
   const lengths = ways.map(way => {
     const beside = taken(b, way);
     return probes.reduce((sum, i) => sum + dist(a[i].p, beside[i].p), 0);
