@@ -521,8 +521,10 @@ const split: Change = (d, shape, { id, key }) => {
   const [low, high] = roughBounds(shape);
   const o = low.map((v, i) => v + d.between(0.2, 0.8) * (high[i] - v)) as Vec3;
   const plane = planeFromNormal(o, d.pick<Vec3>([[0, 0, 1], [1, 0, 0], [0, 1, 0], [1, 1, 2]])); // biome-ignore format: directions
-  const curve = sketch(`${id}s`, plane, [{ t: 'arc', c: [0, -60], r: 60, a0: 0.5, a1: 2.6 }]);
   const how = d.pick([{ plane: { o, n: plane.n } }, { plane: { o, n: plane.n } }, { curve: { sketch: `${id}s`, entity: `${id}s0` } }]); // biome-ignore format: one line
+  // Often it ends within the body.
+  const a1 = d.pick([2.6, 1.57 + d.between(-0.1, 0.6)]);
+  const curve = sketch(`${id}s`, plane, [{ t: 'arc', c: [0, -60], r: 60, a0: 0.5, a1 }]);
   return {
     name: 'split',
     records: [curve, { id, type: 'splitbody', body: key, ...how }],
