@@ -1,15 +1,14 @@
 // Random solids joined, cut, mirrored, repeated, split and hollowed out: each result holds the points that it should,
 // or the feature says why there is none.
-import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../base/dice.test-kit';
 import type { Vec3 } from '../../../base/vec';
 import { bounds, kernelLost, replaceKernel } from '../occt';
 import { loadKernel } from '../occt/node';
 import { loadFontFiles } from '../profiles/node';
-import { regenerate } from '../regenerate';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import './index';
+import { buildInTime } from './build-in-time.test-kit';
 import { confirmed, joined, less, mirroredIn, NEAR, placed, randomPart, shared, type Solid, solidOfShape, turned } from './random-solids.test-kit'; // biome-ignore format: one line
 
 /** `SOLIDS=2000 npm test -- random-solids` for a longer run, from the solid `FIRST` on. */
@@ -65,10 +64,7 @@ function points(shapes: readonly KernelShape[]): Vec3[] {
   });
 }
 
-function build(records: object[]) {
-  const run = () => regenerate(records as FeatureRecord[]);
-  return runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<typeof run>;
-}
+const build = (records: object[]) => buildInTime(records, LIMIT_MS);
 
 /** Of a board its copper. */
 const bodyOf = (bodies: BodyRecord[], part: object[]): BodyRecord => {

@@ -1,7 +1,6 @@
 // Random solids, built step by step: bottles, ducts and cups with necks, threads, holes and handles, parts whose faces
 // are moved, tilted, hollowed and rounded, and parts, frames and sheets with fittings on them. Each step leaves what it
 // should, or says why it cannot.
-import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../base/dice.test-kit';
 import { add, dist, scale, type Vec3 } from '../../../base/vec';
@@ -12,9 +11,9 @@ import { Skin } from '../occt/membership';
 import { loadKernel } from '../occt/node';
 import { loadImport, unreadImports } from '../imports';
 import { loadFontFiles } from '../profiles/node';
-import { regenerate } from '../regenerate';
 import type { FeatureRecord, KernelShape } from '../types';
 import './index';
+import { buildInTime } from './build-in-time.test-kit';
 import { changedPart } from './random-changes.test-kit';
 import { fittedPart } from './random-fittings.test-kit';
 import { confirmed, NEAR, type Solid, solidOfShape } from './random-solids.test-kit';
@@ -50,8 +49,7 @@ const together = (solids: readonly Solid[]): Solid => ({
 
 async function build(records: object[]) {
   for (const file of unreadImports(records as FeatureRecord[])) await loadImport(file);
-  const run = () => regenerate(records as FeatureRecord[]);
-  return runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<typeof run>;
+  return buildInTime(records, LIMIT_MS);
 }
 
 /** What is wrong with a solid in the files that other programs get. */

@@ -1,28 +1,20 @@
 // Single faces and edges of random parts moved, tilted, replaced, rounded, bevelled and taken away: what is left is what
 // the sizes ask for, or there is a reason.
-import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../../base/dice.test-kit';
 import type { Vec3 } from '../../../../base/vec';
-import { regenerate } from '../..';
 import { kernelLost, replaceKernel, roughBounds } from '../../occt';
 import { loadKernel } from '../../occt/node';
-import type { FeatureRecord } from '../../types';
 import '../index';
+import { buildInTime } from '../build-in-time.test-kit';
 import { NEAR, solidOfShape } from '../random-solids.test-kit';
 import { randomCase } from './random-faces.test-kit';
 
 /** `CHANGES=500 npm test -- random-faces` for a longer run, from the change `FIRST` on. */
 const CHANGES = Number(process.env.CHANGES) || 30;
 const FIRST = Number(process.env.FIRST) || 1;
-const LIMIT_MS = 120_000;
 
 beforeAll(loadKernel);
-
-const build = (records: object[]) => {
-  const run = () => regenerate(records as FeatureRecord[]);
-  return runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<typeof run>;
-};
 
 test('what is changed has the sizes that were asked for, or there is a reason', async () => {
   const wrong: string[] = [];
@@ -31,7 +23,7 @@ test('what is changed has the sizes that were asked for, or there is a reason', 
   for (let seed = FIRST; seed < FIRST + CHANGES; seed++) {
     const d = dice(seed);
     const { name, before, change, wanted } = randomCase(d);
-    const { bodies, errors, warnings } = build([...before, ...change]);
+    const { bodies, errors, warnings } = buildInTime([...before, ...change]);
     if (kernelLost()) {
       tally.crashed++;
       await replaceKernel();

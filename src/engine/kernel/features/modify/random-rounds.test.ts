@@ -1,12 +1,11 @@
 // Random parts, of which many edges are rounded or cut off at once, twice: the kernel always comes back, with a
 // body that lost or won no more than its edges can give, or with a reason.
-import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../../base/dice.test-kit';
-import { regenerate } from '../..';
 import { edgesOf, kernelLost, lengthOf, replaceKernel, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import type { FeatureRecord, KernelShape } from '../../types';
+import { buildInTime } from '../build-in-time.test-kit';
 
 /** `PARTS=500 npm test -- random-rounds` for a longer run, from the part `FIRST` on. */
 const PARTS = Number(process.env.PARTS) || 12;
@@ -60,10 +59,7 @@ test('many edges at once are rounded or refused, and never keep the kernel for e
     for (let n = 1; n <= features.length; n++) {
       const f = features[n - 1];
       const begun = performance.now();
-      const run = () => regenerate(features.slice(0, n));
-      const { bodies, errors } = runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<
-        typeof run
-      >;
+      const { bodies, errors } = buildInTime(features.slice(0, n), LIMIT_MS);
       tally.slowest = Math.max(tally.slowest, performance.now() - begun);
       const shapes = bodies.map(b => b.shape);
       const what = `${seed} ${f.id} ${f.type}`;

@@ -1,10 +1,8 @@
 // Random surfaces offset, extended, trimmed, filled up and put together to solids again: what comes out lies where it
 // should, or there is a reason.
-import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../../base/dice.test-kit';
 import { add, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
-import { regenerate } from '../..';
 import {
   area,
   compound,
@@ -28,22 +26,17 @@ import {
 import { loadKernel } from '../../occt/node';
 import { Skin } from '../../occt/membership';
 import { pointsWithin } from '../../occt/offsets/within';
-import type { FeatureRecord, KernelShape } from '../../types';
+import type { KernelShape } from '../../types';
 import '../index';
+import { buildInTime } from '../build-in-time.test-kit';
 import { rimOf } from './edges';
 import { randomSheet, randomPart } from './random-walls.test-kit';
 
 /** `EDITS=500 npm test -- random-edits` for a longer run, from the surface `FIRST` on. */
 const EDITS = Number(process.env.EDITS) || 20;
 const FIRST = Number(process.env.FIRST) || 1;
-const LIMIT_MS = 120_000;
 
 beforeAll(loadKernel);
-
-const build = (records: object[]) => {
-  const run = () => regenerate(records as FeatureRecord[]);
-  return runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<typeof run>;
-};
 
 /** Gives the fault, if there is one. */
 interface Edit {
@@ -146,7 +139,7 @@ const EDITS_OF_SHEETS = [offset, extended, trimmed, filled];
 /** A solid taken apart, one face replaced by a patch, and sewn again. */
 function rebuilt(d: Dice): { name: string; records: object[]; fault: Edit['fault'] } | undefined {
   const { name, records } = randomPart(d);
-  const { bodies, errors } = build(records);
+  const { bodies, errors } = buildInTime(records);
   if (Object.keys(errors).length) return undefined;
   const [solid] = bodies.map(body => body.shape);
   const faces = facesOf(solid);
@@ -196,7 +189,7 @@ function strip(d: Dice, id: string, x: number): object[] {
 
 function blended(d: Dice): Edit | undefined {
   const records = [...strip(d, 'a', 0), ...strip(d, 'b', d.between(45, 80))];
-  const { bodies, errors } = build(records);
+  const { bodies, errors } = buildInTime(records);
   if (Object.keys(errors).length) return undefined;
   const rims = bodies.map(body => d.pick(freeEdges(body.shape)));
   const [edge1, edge2] = rims.map(({ edge }) => pointOnEdge(edge, 0.5));
@@ -230,7 +223,7 @@ test('surfaces are changed as asked for, or there is a reason', async () => {
     else if (kind > 0.85) edit = blended(d);
     else {
       const { name, records } = randomSheet(d);
-      const before = build(records);
+      const before = buildInTime(records);
       const sheets = before.bodies.filter(body => body.surface);
       if (sheets.length !== 1 || Object.keys(before.errors).length) continue;
       const found = d.pick(EDITS_OF_SHEETS)(d, sheets[0].shape);
@@ -238,7 +231,7 @@ test('surfaces are changed as asked for, or there is a reason', async () => {
       edit = found && { ...found, name: `${name} ${found.name}`, records: [...records, ...own!] };
     }
     if (!edit) continue;
-    const { bodies, errors, warnings } = build(edit.records);
+    const { bodies, errors, warnings } = buildInTime(edit.records);
     if (kernelLost()) {
       tally.crashed++;
       wrong.push(`${seed} ${edit.name}: crashed`);

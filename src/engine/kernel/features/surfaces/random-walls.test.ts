@@ -1,25 +1,17 @@
 // Random surfaces thickened: the wall is where it has to be, on the side that was asked for, or there is a reason.
-import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../../base/dice.test-kit';
-import { regenerate } from '../..';
 import { kernelLost, replaceKernel } from '../../occt';
 import { loadKernel } from '../../occt/node';
-import type { FeatureRecord } from '../../types';
 import '../index';
+import { buildInTime } from '../build-in-time.test-kit';
 import { faultsOf, randomSheet } from './random-walls.test-kit';
 
 /** `WALLS=500 npm test -- random-walls` for a longer run, from the surface `FIRST` on. */
 const WALLS = Number(process.env.WALLS) || 10;
 const FIRST = Number(process.env.FIRST) || 1;
-const LIMIT_MS = 120_000;
 
 beforeAll(loadKernel);
-
-const build = (records: object[]) => {
-  const run = () => regenerate(records as FeatureRecord[]);
-  return runInNewContext('run()', { run }, { timeout: LIMIT_MS }) as ReturnType<typeof run>;
-};
 
 test('walls on surfaces are where they have to be, or refused with a reason', async () => {
   const wrong: string[] = [];
@@ -28,20 +20,20 @@ test('walls on surfaces are where they have to be, or refused with a reason', as
   for (let seed = FIRST; seed < FIRST + WALLS; seed++) {
     const d = dice(seed);
     const { name, records } = randomSheet(d);
-    const before = build(records);
+    const before = buildInTime(records);
     const sheets = before.bodies.filter(body => body.surface);
     if (!sheets.length || Object.keys(before.errors).length) continue;
     const all = d.next() < 0.5;
     const chosen = all ? sheets : [d.pick(sheets)];
     const stitch = all && sheets.length > 1 && d.next() < 0.8 ? [{ id: 's', type: 'stitch' }] : [];
-    const sewn = stitch.length ? build([...records, ...stitch]).bodies : chosen;
+    const sewn = stitch.length ? buildInTime([...records, ...stitch]).bodies : chosen;
     const surfaces = sewn.filter(body => body.surface);
     if (!surfaces.length) continue;
     const thickness = d.pick([d.between(0.3, 2), d.between(0.3, 2), d.between(1, 8)]) * d.pick([1, 1, -1]);
     const symmetric = d.next() < 0.25;
     const wall = { id: 'w', type: 'thicken', bodies: surfaces.map(b => b.key), thickness, symmetric };
     const what = `${seed} ${name}${stitch.length ? ', sewn' : ''}, ${thickness}${symmetric ? ' to both sides' : ''}`;
-    const { bodies, errors, warnings } = build([...records, ...stitch, wall]);
+    const { bodies, errors, warnings } = buildInTime([...records, ...stitch, wall]);
     if (kernelLost()) {
       tally.crashed++;
       wrong.push(`${what}: crashed`);
