@@ -10,7 +10,7 @@ import { remembered } from './followed';
 import { hasMoved, neighbours, placed, pointsOf, shapeOf } from './laid-over';
 import { type KnownNames, type Meant, meant } from './meant';
 import { mergeFaces } from './merge';
-import { type Named, named } from './names';
+import { curveOf, type Named, named, wordsOf } from './names';
 import { outlinesOf } from './outlines';
 import { arrOf, hasNames, inPieces, isChosen, pickText, profileIndices } from './picks';
 import type { Arrangement } from './types';
@@ -84,12 +84,20 @@ function nameNow(sketch: BuiltSketch, pick: ProfilePick, name: AreaName, now: Me
   if (change && change !== 'unclear') {
     const anew = nameOfAll(sketch, all, areas);
     if (!anew) return withShape(all, name, areas);
-    const part = change === 'merged' ? partBefore(all, name, areas) : change === 'anew' && name.part;
+    if (change === 'anew') return { ...anew, ...(name.part && { part: name.part }), ...whatItWas(all, name) };
+    const part = change === 'merged' && partBefore(all, name, areas);
     return part ? withShape(all, { ...anew, part }, areas) : anew;
   }
   // Of an older record, from before the shapes were kept.
   const isOlder = !name.picked && areas.length === 1 && exact(all, name)?.includes(areas[0]);
   return withShape(all, isOlder ? { ...name, picked: nameOf(sketch, pick, areas[0]).picked } : name, areas);
+}
+
+/** Curves that are gone come back when their edges are projected again. */
+function whatItWas({ ids }: Named, name: AreaName): Pick<AreaName, 'was'> {
+  const { was, shape: _, beside: __, ...own } = name;
+  if (was) return { was };
+  return wordsOf(name).some(word => !ids.has(curveOf(word))) ? { was: own } : {};
 }
 
 /** The name of an area that may lie in pieces: that of the whole, without what runs across it. */

@@ -80,7 +80,8 @@ const isWhole = (all: Named, name: Pick<AreaName, 'loop' | 'holes'>): boolean =>
 function findOne(edit: Edit, i: number): Meant {
   const { all, known } = edit;
   const name = known.names[i];
-  const { part } = name;
+  const { part, was } = name;
+  if (was && isWhole(all, was)) return { name: was, ...findWhole(edit, was) };
   const again = part && isWhole(all, part) && exact(all, part);
   if (again && again.length === 1) return { areas: again, change: 'parted' };
   const found = isWhole(all, name) ? findWhole(edit, name) : findChanged(edit, i);

@@ -48,10 +48,10 @@ function projected(body: Plate, time: number): SketchEntity[] {
   const [x, y] = at;
   const corners: Vec2[] = [at, [x + w, y], [x + w, y + h], [x, y + h]];
   const sides = corners.map(
-    (a, i): SketchEntity => ({ id: `plate${i}-${time}`, proj: true, t: 'line', a, b: corners[(i + 1) % 4] }),
+    (a, i): SketchEntity => ({ id: `plate${i}`, proj: true, t: 'line', a, b: corners[(i + 1) % 4] }),
   );
   return hole
-    ? [...sides, { id: `hole-${time}`, proj: true, t: 'circle', c: middleOf(body), r: hole.r }]
+    ? [...sides, { id: `hole`, proj: true, t: 'circle', c: middleOf(body), r: hole.r }]
     : sides;
 }
 
@@ -86,6 +86,7 @@ test('areas between projected edges are kept or said to be lost when the body ha
     const pick: ProfilePick = { profiles: [i], profilePts: [regions[i].pt], profileV: 2 };
     pick.areas = [areasUsed(sketchOf(first), pick)];
     let last: Arrangement | undefined;
+    let gone = false;
     const build = (entities: SketchEntity[]) => {
       const sketch = sketchOf(entities);
       const known = pick.areas![0];
@@ -99,16 +100,17 @@ test('areas between projected edges are kept or said to be lost when the body ha
     for (let step = 1; step < 4; step++) {
       body = changed(body, d);
       if (d.next() < 0.3) {
-        if (build(own).change) break;
+        gone = true; if (build(own).change) break;
         // A hole that is gone is filled, and what is drawn later is another curve.
         around.delete('h');
       }
       const { isSaid, found } = build([...projected(body, step), ...own]);
+      if (process.env.DBG) console.log(step, JSON.stringify({body, from, to, c, r, own: own.map(o=>o.id), side, around:[...around], isSaid, found: found.map(f=>f.pt), known: pick.areas![0].names}));
       tally[isSaid ? 'said' : 'right']++;
       if (isSaid) break;
       const sides = found.map(({ pt }) => sideOf(pt!));
       if (sides.some(now => now !== [...side].filter(id => around.has(id)).join('')))
-        wrong.push(`sketch ${seed}, change ${step}: ${sides} for ${side}`);
+        wrong.push(`${gone ? 'R ' : ''}sketch ${seed}, change ${step}: ${sides} for ${side}`);
     }
   }
   console.info(tally, wrong);

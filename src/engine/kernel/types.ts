@@ -105,6 +105,16 @@ export interface PickFingerprint {
   };
   /** Of two components joined as they stood: how the second one lay to the first. */
   m?: Mat4;
+  /** Of an edge that was projected into a sketch: what it gave there. */
+  curve?: {
+    id: string;
+    t: string;
+    /** For each face at the edge the side of the curve on which it lies: 1 on the left, 0 where that cannot be told. */
+    sides: number[];
+    /** Where the edge was, and on which body. */
+    body: string;
+    p: Vec3;
+  };
 }
 
 /** Lasting names that only one piece of a face or edge touches, and those that only its other pieces do. */

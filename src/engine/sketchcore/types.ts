@@ -229,6 +229,8 @@ export interface AreaName {
   beside?: Vec2[];
   /** What was picked of it, where a curve between that and its neighbour is gone since. */
   part?: AreaPart;
+  /** What it was called before curves around it went, which may be projected again. */
+  was?: AreaName;
 }
 
 /** The outlines of an area, curve by curve as names have them. */

@@ -4,7 +4,8 @@ import { SAME_IN_SOLIDS } from '../../../base/same-point';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { attempt, edgesOf, planeSection, pointsOnEdge } from '../occt';
-import { toLocal } from '../planes';
+import { edgeMid } from '../picks';
+import { toLocal, toLocal3 } from '../planes';
 import type { BodyRecord, KernelShape, PlaneFrame, SketchFeature } from '../types';
 
 /** Where a projected curve came from. */
@@ -12,6 +13,8 @@ export interface CurveSource {
   body: string;
   /** Start, middle and end of the edge, on the sketch. */
   at: Vec2[];
+  /** How far above the sketch its middle lay. */
+  up?: number;
   /** The edge is one that the sketch plane cut, not one of the body's own. */
   cut?: boolean;
 }
@@ -19,7 +22,12 @@ export interface CurveSource {
 export const placeOnSketch = (edge: KernelShape, plane: PlaneFrame): Vec2[] =>
   pointsOnEdge(edge, [0, 0.5, 1]).map(p => toLocal(plane, p));
 
+export const heightOver = (edge: KernelShape, plane: PlaneFrame): number => toLocal3(plane, edgeMid(edge))[2];
+
 export const isPlace = (a: Vec2[], b: Vec2[]): boolean => a.every((p, i) => dist(p, b[i]) < SAME_IN_SOLIDS);
+
+export const isAt = ({ at }: CurveSource, place: Vec2[]): boolean =>
+  isPlace(place, at) || isPlace(place, at.toReversed());
 
 /** Unknown where the kernel cannot tell. */
 function edgePlaces(shape: KernelShape | undefined, plane: PlaneFrame, cut: boolean): Vec2[][] | undefined {
@@ -43,8 +51,7 @@ export function movedSources(
   };
   return sources.filter(source => {
     const there = placesOf(source);
-    const [a, m, b] = source.at;
-    return there && !there.some(place => isPlace(place, source.at) || isPlace(place, [b, m, a]));
+    return there && !there.some(place => isAt(source, place));
   });
 }
 

@@ -5,12 +5,14 @@ import { resolvePlane } from '../resolve';
 import type { SketchFeature } from '../types';
 import { onItsFace } from './picked';
 import { staleCurves } from './projected';
+import { noteEdges } from './projected-edges';
 import { feature } from './registry';
 
 feature('sketch', (f, bodies, sketches, ctx) => {
   const record = f as SketchFeature;
   const stored = { ...resolvePlane(record.plane, ctx.planes) };
   const plane = onItsFace(stored, record, { field: 'plane', isHeld: isHeld(record) }, bodies, 'sketch');
+  noteEdges(record, plane, bodies);
   const stale = staleCurves(record, plane, bodies);
   if (stale) warn(stale);
   const boxes = missingSignsWords(signsMissingIn(record.entities), 'in the sketch');

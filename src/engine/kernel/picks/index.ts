@@ -15,7 +15,7 @@ export {
 export { frameOnFace } from './frame-on-face';
 export * from './heal';
 export { edgeMid, facesNear } from './near';
-export { isRounding, namesOfEdges, sameEdge, withNeighbours } from './names';
+export { facesNamed, isRounding, namesOfEdges, sameEdge, withNeighbours } from './names';
 export * from './seats';
 export * from './select';
 export * from './kept';

@@ -1,9 +1,11 @@
 // Project, Intersect and Include 3D Geometry: edges and sections of a body, laid flat on the sketch.
+import { dist } from '../../../base/vec2';
 import { regenerate } from '../../../engine/kernel';
 import { type CurveSource, isPlace, movedSources } from '../../../engine/kernel/features/projected';
+import { asBefore } from '../../../engine/kernel/features/projected-edges';
 import { attempt, edgesOf, planeSection, wiresOfFace } from '../../../engine/kernel/occt';
 import type { KernelShape } from '../../../engine/kernel/types';
-import type { SketchEntity } from '../../../engine/sketchcore';
+import { polylinesOf, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import type { EditedSketch, SketchEditor } from '../sketch-editor';
 import { addTool } from '../tools/table';
@@ -53,15 +55,30 @@ function addCopies(s: Within, curves: SketchEntity[]): void {
     held.some(({ body, at }) => body === source.body && isPlace(at, source.at));
   const fresh = curves.filter(curve => !isHeld(curve));
   if (curves.length && !fresh.length) toast('That is in the sketch already');
-  forgetLater(s, fresh);
-  addCurves(s, fresh);
+  addCurves(s, inTheTimeline(s, fresh));
 }
 
-/** What only comes after the sketch in the timeline is never there when the sketch is built. */
-function forgetLater({ A, editF, plane }: Within, curves: SketchEntity[]): void {
+/** Of a curve that was trimmed a part is wanted, not the whole edge. */
+function isWhole(e: SketchEntity): boolean {
+  const [line] = polylinesOf(e);
+  const { at } = e.source as CurveSource;
+  return e.t === 'circle' || [at[0], at[2]].every(p => [line[0], line.at(-1)!].some(end => dist(end, p) < 0.01));
+}
+
+/**
+ * What only comes after the sketch in the timeline is never there when the sketch is built. Edges that were projected
+ * before give the curves that they gave then.
+ */
+function inTheTimeline({ A, editF, plane, ents }: Within, curves: SketchEntity[]): SketchEntity[] {
   const at = editF ? A.features.findIndex(f => f.id === editF.id) : -1;
-  if (at < 0) return;
+  if (at < 0) return curves;
   const { bodies } = regenerate(A.features, at, { smRules: A.smRules, smActive: A.smActive });
   const later = new Set(movedSources(curves.map(curve => curve.source), plane!, bodies)); // biome-ignore format: one step
   for (const curve of curves) if (later.has(curve.source)) delete curve.source;
+  const moved = new Set(movedSources(ents.flatMap(e => (e.proj && e.source) || []), plane!, bodies)); // biome-ignore format: one step
+  const isFree = (id: string) => {
+    const e = ents.find(one => one.id === id);
+    return !e || (moved.has(e.source) && isWhole(e));
+  };
+  return asBefore(curves, A.features[at].refs ?? {}, plane!, bodies, isFree);
 }

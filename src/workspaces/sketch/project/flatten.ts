@@ -1,7 +1,7 @@
 // Edges of the model laid flat on the sketch plane.
 import { dot, type Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
-import { type CurveSource, placeOnSketch } from '../../../engine/kernel/features/projected';
+import { type CurveSource, heightOver, placeOnSketch } from '../../../engine/kernel/features/projected';
 import { attempt, circleOf, curveType, pointsOnEdge } from '../../../engine/kernel/occt';
 import { toLocal } from '../../../engine/kernel/planes';
 import type { KernelShape, PlaneFrame } from '../../../engine/kernel/types';
@@ -12,11 +12,11 @@ import type { EditedSketch } from '../sketch-editor';
 export const SAME = 1e-6; // millimetres
 const SAMPLES = 25;
 
-/** Puts curves into the sketch as one undo step. */
+/** Puts curves into the sketch as one undo step. They take the places of those with their names. */
 export function addCurves(s: EditedSketch, ents: SketchEntity[]): void {
   if (!ents.length) return;
   s.push();
-  s.ents.push(...ents);
+  s.ents = [...s.ents.filter(({ id }) => !ents.some(e => e.id === id)), ...ents];
   s.analyze();
   s.render();
 }
@@ -30,7 +30,7 @@ export const flatCurves = (
 ): SketchEntity[] =>
   edges.flatMap(edge => {
     const made = attempt(() => flatCurve(edge, plane));
-    const source: CurveSource = { ...from, at: placeOnSketch(edge, plane) };
+    const source: CurveSource = { ...from, at: placeOnSketch(edge, plane), up: heightOver(edge, plane) };
     return made ? { ...made, proj: true, source, ...more } : [];
   });
 

@@ -1,0 +1,145 @@
+// A cover is drawn on the projected edges of a housing, and made from areas between these and lines of its own. The
+// housing changes, and its edges are projected again with the editor's own tool, whether the old ones were deleted or
+// not: the cover goes on without a word, and measures what the sizes say.
+import { beforeAll, expect, test } from 'vitest';
+import { loadDoc, docJSON, newDoc } from '../../../app/document/file';
+import { rebuild } from '../../../app/document/rebuild';
+import { A } from '../../../app/state';
+import { type Dice, dice } from '../../../base/dice.test-kit';
+import type { Vec2 } from '../../../base/vec';
+import { arrange, regionHas } from '../../../engine/arrange';
+import { facesOf, hashOf, normalAt, pointsOnEdge, edgesOf, volume } from '../../../engine/kernel/occt';
+import { loadKernel } from '../../../engine/kernel/occt/node';
+import type { SketchFeature } from '../../../engine/kernel/types';
+import type { SketchEntity } from '../../../engine/sketchcore';
+import { click, openSketch } from '../open-sketch.test-kit';
+import '.';
+
+beforeAll(loadKernel);
+
+/** `HOUSINGS=200 npm test -- project/again` for a longer run, `FROM=200` for others. */
+const HOUSINGS = Number(process.env.HOUSINGS) || 6;
+const FROM = Number(process.env.FROM) || 0;
+
+const HIGH = 20;
+
+interface Housing {
+  at: Vec2;
+  w: number;
+  h: number;
+  /** Of each bore the place, as shares of width and height, and the radius. */
+  bores: [u: number, v: number, r: number][];
+  /** Of its upright edges. */
+  round: number;
+}
+
+const housing = (d: Dice): Housing => ({
+  at: [d.between(-15, 15), d.between(-15, 15)],
+  w: d.between(60, 120),
+  h: d.between(40, 90),
+  bores: [
+    [0.2, d.between(0.3, 0.7), d.between(2, 6)],
+    [0.8, d.between(0.3, 0.7), d.between(2, 6)],
+  ],
+  round: d.between(1, 5),
+});
+
+/** Of the line across the cover, as a share of the width. */
+const ACROSS = 0.5;
+
+function features({ at: [x, y], w, h, bores, round }: Housing, isRound: boolean) {
+  const corners: Vec2[] = [[x, y], [x + w, y], [x + w, y + h], [x, y + h]]; // biome-ignore format: a table
+  const sides = corners.map((a, i) => ({ id: `s${i}`, t: 'line', a, b: corners[(i + 1) % 4] }));
+  const rounds = bores.map(([u, v, r], i) => ({ id: `b${i}`, t: 'circle', c: [x + u * w, y + v * h], r }));
+  return [
+    { id: 'outline', type: 'sketch', plane: 'XY', constraints: [], entities: [...sides, ...rounds] },
+    { id: 'housing', type: 'extrude', sketch: 'outline', distance: HIGH, op: 'new' },
+    { id: 'fillet', type: 'fillet', body: 'housing', edges: corners.map(([a, b]) => [a, b, HIGH / 2]), radius: round, suppressed: !isRound }, // biome-ignore format: a record
+  ];
+}
+
+/** The editor's own tool, with its pointer on the top of the housing. */
+function projectTop(isDeleted = true): void {
+  const f = A.features.find(({ id }) => id === 'cover') as SketchFeature;
+  const left = structuredClone(f.entities.filter(e => !isDeleted || !e.proj));
+  const s = openSketch(left);
+  s.editF = f;
+  s.plane = A.result.sketches.cover.plane;
+  const { key, shape } = A.result.bodies.find(body => body.key === 'housing')!;
+  const top = facesOf(shape).find(
+    face => normalAt(face)[2] > 0.99 && pointsOnEdge(edgesOf(face)[0], [0])[0][2] > HIGH - 1e-3,
+  )!;
+  const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
+  const hit = { kind: 'face', body: key, bodyRef: { key, shape, faces }, faceId: hashOf(top) } as any;
+  s.v.pick = () => hit;
+  s.setTool('project');
+  click(s, [0, 0]);
+  f.entities = s.ents;
+  A.mode = 'model';
+}
+
+/** What the areas of the cover come to: left of the line, right of it, and both bores. */
+function areas({ w, h, bores, round }: Housing, isRound: boolean): number[] {
+  const [a, b] = bores.map(([, , r]) => Math.PI * r * r);
+  const half = w * ACROSS * h - (isRound ? 2 * (1 - Math.PI / 4) * round ** 2 : 0);
+  return [half - a, half - b, a, b];
+}
+
+test('what is made between projected edges goes on when the same edges are projected again', () => {
+  const wrong: string[] = [];
+  for (let seed = FROM + 1; seed <= FROM + HOUSINGS; seed++) {
+    const d = dice(seed + 4000);
+    const isRound = d.next() < 0.5;
+    let now = housing(d);
+    newDoc();
+    const plane = { o: [0, 0, HIGH], x: [1, 0, 0], n: [0, 0, 1] };
+    A.features = [
+      ...features(now, isRound),
+      { id: 'cover', type: 'sketch', plane, constraints: [], entities: [] },
+    ] as any;
+    const drawLine = ({ at: [x, y], w, h }: Housing) => {
+      const f = A.features.find(({ id }) => id === 'cover')!;
+      const middle = x + w * ACROSS;
+      const line = { id: 'own', t: 'line', a: [middle, y - 300], b: [middle, y + h + 300] };
+      f.entities = [line, ...f.entities.filter((e: SketchEntity) => e.id !== 'own')];
+    };
+    drawLine(now);
+    rebuild();
+    projectTop();
+    const { entities } = A.features.find(({ id }) => id === 'cover')!;
+    const { regions } = arrange(entities);
+    const { at, w, h, bores } = now;
+    const inBore = bores.map(([u, v]): Vec2 => [at[0] + u * w, at[1] + v * h]);
+    const beside = [0.4, 0.6].map((u): Vec2 => [at[0] + u * w, at[1] + 0.5 * h]);
+    [...beside, ...inBore].forEach((p, i) => {
+      const k = regions.findIndex(region => regionHas(region, p));
+      const pick = { sketch: 'cover', profiles: [k], profilePts: [regions[k].pt], profileV: 2 };
+      A.features.push({ id: `part${i}`, type: 'extrude', ...pick, distance: 3, op: 'new' } as any);
+    });
+    const check = (where: string) => {
+      rebuild();
+      const { bodies, errors, warnings } = A.result;
+      const found = bodies.filter(({ key }) => key.startsWith('part')).map(({ shape }) => volume(shape) / 3);
+      const right = areas(now, isRound);
+      const isOff = right.some((v, i) => !(Math.abs(found[i] - v) < 1e-4 * v));
+      const said = Object.entries({ ...errors, ...warnings });
+      if (isOff || said.length)
+        wrong.push(`housing ${seed}, ${where}: ${found.map(v => v.toFixed(1))} for ${right.map(v => v.toFixed(1))} ${said}`);
+    };
+    check('as drawn');
+    for (let step = 1; step < 5; step++) {
+      now = { ...now, ...d.pick([housing(d), { at: housing(d).at }, { w: housing(d).w }, { bores: housing(d).bores }]) };
+      const next = features(now, isRound);
+      for (const f of next) Object.assign(A.features.find(({ id }) => id === f.id)!, f.type === 'fillet' ? { radius: now.round } : f);
+      drawLine(now);
+      const cover = A.features.find(({ id }) => id === 'cover')!;
+      // The cover may be finished without its edges in between.
+      if (d.next() < 0.3) cover.entities = cover.entities.filter((e: SketchEntity) => !e.proj);
+      rebuild();
+      projectTop(d.next() < 0.5);
+      check(`change ${step}`);
+      if (step === 2) loadDoc(docJSON());
+    }
+  }
+  expect(wrong).toEqual([]);
+});
