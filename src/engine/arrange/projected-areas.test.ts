@@ -1,5 +1,6 @@
 // Areas between own curves and the projected edges of a body. That moves and grows, its edges are deleted and projected
-// again: what was picked stays on its side of the curves around it, or is said to be lost.
+// again: what was picked stays on its side of the curves around it, or is said to be lost. Edges that are known again
+// give the same curves as before, and hardly any area is lost then.
 import { expect, test } from 'vitest';
 import { type Dice, dice } from '../../base/dice.test-kit';
 import type { Vec2 } from '../../base/vec';
@@ -48,71 +49,76 @@ function projected(body: Plate, time: number): SketchEntity[] {
   const [x, y] = at;
   const corners: Vec2[] = [at, [x + w, y], [x + w, y + h], [x, y + h]];
   const sides = corners.map(
-    (a, i): SketchEntity => ({ id: `plate${i}`, proj: true, t: 'line', a, b: corners[(i + 1) % 4] }),
+    (a, i): SketchEntity => ({ id: `plate${i}-${time}`, proj: true, t: 'line', a, b: corners[(i + 1) % 4] }),
   );
   return hole
-    ? [...sides, { id: `hole`, proj: true, t: 'circle', c: middleOf(body), r: hole.r }]
+    ? [...sides, { id: `hole-${time}`, proj: true, t: 'circle', c: middleOf(body), r: hole.r }]
     : sides;
 }
 
-test('areas between projected edges are kept or said to be lost when the body has changed', () => {
-  const tally = { right: 0, said: 0 };
-  const wrong: string[] = [];
-  for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
-    const d = dice(seed + 11000);
-    let body = plate(d);
-    const [from, to, r] = [d.between(15, 35), d.between(15, 35), d.between(3, 12)];
-    const c: Vec2 = [d.between(0, 50), d.between(0, 40)];
-    const line: SketchEntity = { id: 'line', t: 'line', a: [from, -60], b: [to, 120] };
-    const disc: SketchEntity = { id: 'disc', t: 'circle', c, r };
-    const own = d.pick([[line], [disc], [line, disc]]);
+test.each([
+  ['known again', 0.04],
+  ['new', 1],
+])(
+  'areas between projected edges that are %s are kept or said to be lost when the body has changed',
+  (edges, most) => {
+    const tally = { right: 0, said: 0 };
+    const wrong: string[] = [];
+    for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
+      const d = dice(seed + 11000);
+      let body = plate(d);
+      const [from, to, r] = [d.between(15, 35), d.between(15, 35), d.between(3, 12)];
+      const c: Vec2 = [d.between(0, 50), d.between(0, 40)];
+      const line: SketchEntity = { id: 'line', t: 'line', a: [from, -60], b: [to, 120] };
+      const disc: SketchEntity = { id: 'disc', t: 'circle', c, r };
+      const own = d.pick([[line], [disc], [line, disc]]);
 
-    const first = [...projected(body, 0), ...own];
-    const { regions } = arrange(first);
-    const i = d.pick(regions.flatMap(({ area }, k) => (area > 9 ? [k] : [])));
-    const around = new Set([...idsAround(regions[i])].map(id => id[0]));
-    const sideOf = ([x, y]: Vec2) => {
-      const { at, w, h, hole } = body;
-      const sides: Record<string, boolean> = {
-        p: x > at[0] && x < at[0] + w && y > at[1] && y < at[1] + h,
-        h: !!hole && dist([x, y], middleOf(body)) < hole.r,
-        d: dist([x, y], c) < r,
-        l: x > from + ((to - from) * (y + 60)) / 180,
+      const first = [...projected(body, 0), ...own];
+      const { regions } = arrange(first);
+      const i = d.pick(regions.flatMap(({ area }, k) => (area > 9 ? [k] : [])));
+      const around = new Set([...idsAround(regions[i])].map(id => id[0]));
+      const sideOf = ([x, y]: Vec2) => {
+        const { at, w, h, hole } = body;
+        const sides: Record<string, boolean> = {
+          p: x > at[0] && x < at[0] + w && y > at[1] && y < at[1] + h,
+          h: !!hole && dist([x, y], middleOf(body)) < hole.r,
+          d: dist([x, y], c) < r,
+          l: x > from + ((to - from) * (y + 60)) / 180,
+        };
+        return [...around].filter(id => sides[id]).join('');
       };
-      return [...around].filter(id => sides[id]).join('');
-    };
-    const side = sideOf(regions[i].pt!);
+      const side = sideOf(regions[i].pt!);
 
-    const pick: ProfilePick = { profiles: [i], profilePts: [regions[i].pt], profileV: 2 };
-    pick.areas = [areasUsed(sketchOf(first), pick)];
-    let last: Arrangement | undefined;
-    let gone = false;
-    const build = (entities: SketchEntity[]) => {
-      const sketch = sketchOf(entities);
-      const known = pick.areas![0];
-      const isLost = hasLost(known, sketch, pick);
-      const change = changeOf(known, sketch, pick);
-      const found = profileIndices(sketch, pick).map(k => sketch.arr!.regions[k]);
-      pick.areas = [isLost ? stillKnown(known, last, sketch) : areasUsed(sketch, pick)];
-      last = sketch.arr;
-      return { isSaid: isLost || !!change, change, found };
-    };
-    for (let step = 1; step < 4; step++) {
-      body = changed(body, d);
-      if (d.next() < 0.3) {
-        gone = true; if (build(own).change) break;
-        // A hole that is gone is filled, and what is drawn later is another curve.
-        around.delete('h');
+      const pick: ProfilePick = { profiles: [i], profilePts: [regions[i].pt], profileV: 2 };
+      pick.areas = [areasUsed(sketchOf(first), pick)];
+      let last: Arrangement | undefined;
+      const build = (entities: SketchEntity[]) => {
+        const sketch = sketchOf(entities);
+        const known = pick.areas![0];
+        const isLost = hasLost(known, sketch, pick);
+        const change = changeOf(known, sketch, pick);
+        const found = profileIndices(sketch, pick).map(k => sketch.arr!.regions[k]);
+        pick.areas = [isLost ? stillKnown(known, last, sketch) : areasUsed(sketch, pick)];
+        last = sketch.arr;
+        return { isSaid: isLost || !!change, change, found };
+      };
+      for (let step = 1; step < 4; step++) {
+        body = changed(body, d);
+        if (d.next() < 0.3) {
+          if (build(own).change) break;
+          // A hole that is gone is filled, and what is drawn later is another curve.
+          around.delete('h');
+        }
+        const { isSaid, found } = build([...projected(body, edges === 'new' ? step : 0), ...own]);
+        tally[isSaid ? 'said' : 'right']++;
+        if (isSaid) break;
+        const sides = found.map(({ pt }) => sideOf(pt!));
+        if (sides.some(now => now !== [...side].filter(id => around.has(id)).join('')))
+          wrong.push(`sketch ${seed}, change ${step}: ${sides} for ${side}`);
       }
-      const { isSaid, found } = build([...projected(body, step), ...own]);
-      if (process.env.DBG) console.log(step, JSON.stringify({body, from, to, c, r, own: own.map(o=>o.id), side, around:[...around], isSaid, found: found.map(f=>f.pt), known: pick.areas![0].names}));
-      tally[isSaid ? 'said' : 'right']++;
-      if (isSaid) break;
-      const sides = found.map(({ pt }) => sideOf(pt!));
-      if (sides.some(now => now !== [...side].filter(id => around.has(id)).join('')))
-        wrong.push(`${gone ? 'R ' : ''}sketch ${seed}, change ${step}: ${sides} for ${side}`);
     }
-  }
-  console.info(tally, wrong);
-  expect(wrong).toEqual([]);
-});
+    console.info(tally, wrong);
+    expect(wrong).toEqual([]);
+    expect(tally.said).toBeLessThan(most * (tally.said + tally.right));
+  },
+);

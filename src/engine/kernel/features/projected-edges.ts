@@ -1,14 +1,14 @@
 // An edge that is projected into a sketch again gives the same curve as before, wherever it lies now: what was made
 // from the areas around that curve goes on.
-import { cross, dot, type Vec2, type Vec3 } from '../../../base/vec';
+import { cross, type Vec2, type Vec3 } from '../../../base/vec';
 import { crs, sub } from '../../../base/vec2';
 import type { SketchEntity } from '../../sketchcore';
 import { evaluation } from '../evaluation';
-import { attempt, bordersOf, edgeDir, edgesOf, facesByEdge, normalAt } from '../occt';
+import { attempt, bordersOf, edgeDir, facesByEdge, normalAt } from '../occt';
 import { edgeMid, facesNamed, findPieces, fingerprintOf } from '../picks';
 import { toLocal } from '../planes';
 import type { BodyRecord, KernelShape, PickFingerprint, PlaneFrame, SketchFeature } from '../types';
-import { type CurveSource, heightOver, isAt, placeOnSketch } from './projected';
+import { type CurveSource, edgesOn, heightOver, isAt } from './projected';
 
 type Refs = NonNullable<SketchFeature['refs']>;
 type Curve = NonNullable<PickFingerprint['curve']>;
@@ -17,11 +17,9 @@ const KEY = 'edge@';
 
 /** The edge that a curve was projected from, while both are in their places. */
 function edgeOf(source: CurveSource, plane: PlaneFrame, body?: BodyRecord): KernelShape | undefined {
-  if (!body || body.shape.faceted || source.cut) return undefined;
-  const there = edgesOf(body.shape).filter(edge => {
-    const place = attempt(() => placeOnSketch(edge, plane));
-    return place && isAt(source, place);
-  });
+  const all = body && !source.cut ? edgesOn(body.shape, plane) : undefined;
+  if (!all) return undefined;
+  const there = all.flatMap(({ edge, place }) => (isAt(source, place) ? [edge] : []));
   // Over and under each other they look alike. Older curves do not know their height: most are of the sketch's own face.
   const level = there.filter(edge => Math.abs(heightOver(edge, plane) - (source.up ?? 0)) < 1e-3);
   const [edge, other] = source.up === undefined && there.length === 1 ? there : level;
@@ -60,7 +58,11 @@ export function noteEdges(f: SketchFeature, plane: PlaneFrame, bodies: readonly 
   }
 }
 
-function noteOf(e: SketchEntity, plane: PlaneFrame, bodies: readonly BodyRecord[]): PickFingerprint | undefined {
+function noteOf(
+  e: SketchEntity,
+  plane: PlaneFrame,
+  bodies: readonly BodyRecord[],
+): PickFingerprint | undefined {
   const body = bodies.find(({ key }) => key === e.source.body);
   const edge = edgeOf(e.source, plane, body);
   if (!edge) return undefined;
@@ -85,7 +87,13 @@ export function asBefore(
     return pieces.length === 1 ? [{ curve: curve!, w: noted.w!, ...pieces[0] }] : [];
   });
   return curves.map(e => {
-    const edge = e.source && edgeOf(e.source, plane, bodies.find(({ key }) => key === e.source.body));
+    const edge =
+      e.source &&
+      edgeOf(
+        e.source,
+        plane,
+        bodies.find(({ key }) => key === e.source.body),
+      );
     const found = edge ? known.filter(({ part }) => part === edge) : [];
     if (found.length !== 1) return e;
     const [{ curve, w, body }] = found;

@@ -29,11 +29,26 @@ export const isPlace = (a: Vec2[], b: Vec2[]): boolean => a.every((p, i) => dist
 export const isAt = ({ at }: CurveSource, place: Vec2[]): boolean =>
   isPlace(place, at) || isPlace(place, at.toReversed());
 
-/** Unknown where the kernel cannot tell. */
-function edgePlaces(shape: KernelShape | undefined, plane: PlaneFrame, cut: boolean): Vec2[][] | undefined {
-  if (!shape) return [];
-  const edges = shape.faceted ? null : attempt(() => (cut ? planeSection(shape, plane) : edgesOf(shape)));
-  return edges?.flatMap(edge => attempt(() => [placeOnSketch(edge, plane)]) ?? []);
+export interface Laid {
+  edge: KernelShape;
+  place: Vec2[];
+}
+const laid = new WeakMap<KernelShape, Map<string, Laid[] | undefined>>();
+
+/** The edges of a body as they lie on a sketch. Unknown where the kernel cannot tell. */
+export function edgesOn(shape: KernelShape, plane: PlaneFrame, cut = false): Laid[] | undefined {
+  if (shape.faceted) return undefined;
+  const key = JSON.stringify([plane.o, plane.x, plane.n, cut]);
+  let known = laid.get(shape);
+  if (!known) laid.set(shape, (known = new Map()));
+  if (!known.has(key)) {
+    const edges = attempt(() => (cut ? planeSection(shape, plane) : edgesOf(shape)));
+    known.set(
+      key,
+      edges?.flatMap(edge => attempt(() => [{ edge, place: placeOnSketch(edge, plane) }]) ?? []),
+    );
+  }
+  return known.get(key);
 }
 
 /** Those whose body has no such edge any more, or is gone itself. */
@@ -42,16 +57,10 @@ export function movedSources(
   plane: PlaneFrame,
   bodies: readonly BodyRecord[],
 ): CurveSource[] {
-  const places = new Map<string, Vec2[][] | undefined>();
-  const placesOf = ({ body, cut = false }: CurveSource) => {
-    const key = `${body} ${cut}`;
-    if (!places.has(key))
-      places.set(key, edgePlaces(bodies.find(one => one.key === body)?.shape, plane, cut));
-    return places.get(key);
-  };
   return sources.filter(source => {
-    const there = placesOf(source);
-    return there && !there.some(place => isAt(source, place));
+    const shape = bodies.find(({ key }) => key === source.body)?.shape;
+    const there = shape ? edgesOn(shape, plane, source.cut) : [];
+    return there && !there.some(({ place }) => isAt(source, place));
   });
 }
 

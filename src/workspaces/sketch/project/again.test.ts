@@ -89,7 +89,7 @@ test('what is made between projected edges goes on when the same edges are proje
   const wrong: string[] = [];
   for (let seed = FROM + 1; seed <= FROM + HOUSINGS; seed++) {
     const d = dice(seed + 4000);
-    const isRound = d.next() < 0.5;
+    let isRound = true;
     let now = housing(d);
     newDoc();
     const plane = { o: [0, 0, HIGH], x: [1, 0, 0], n: [0, 0, 1] };
@@ -124,19 +124,31 @@ test('what is made between projected edges goes on when the same edges are proje
       const isOff = right.some((v, i) => !(Math.abs(found[i] - v) < 1e-4 * v));
       const said = Object.entries({ ...errors, ...warnings });
       if (isOff || said.length)
-        wrong.push(`housing ${seed}, ${where}: ${found.map(v => v.toFixed(1))} for ${right.map(v => v.toFixed(1))} ${said}`);
+        wrong.push(
+          `housing ${seed}, ${where}: ${found.map(v => v.toFixed(1))} for ${right.map(v => v.toFixed(1))} ${said}`,
+        );
     };
     check('as drawn');
     for (let step = 1; step < 5; step++) {
-      now = { ...now, ...d.pick([housing(d), { at: housing(d).at }, { w: housing(d).w }, { bores: housing(d).bores }]) };
+      now = {
+        ...now,
+        ...d.pick([housing(d), { at: housing(d).at }, { w: housing(d).w }, { bores: housing(d).bores }]),
+      };
+      const isOther = d.next() < 0.3;
+      if (isOther) isRound = !isRound;
+      A.features.find(({ id }) => id === 'fillet')!.suppressed = !isRound;
       const next = features(now, isRound);
-      for (const f of next) Object.assign(A.features.find(({ id }) => id === f.id)!, f.type === 'fillet' ? { radius: now.round } : f);
+      for (const f of next)
+        Object.assign(
+          A.features.find(({ id }) => id === f.id)!,
+          f.type === 'fillet' ? { radius: now.round } : f,
+        );
       drawLine(now);
       const cover = A.features.find(({ id }) => id === 'cover')!;
       // The cover may be finished without its edges in between.
       if (d.next() < 0.3) cover.entities = cover.entities.filter((e: SketchEntity) => !e.proj);
       rebuild();
-      projectTop(d.next() < 0.5);
+      projectTop(isOther || d.next() < 0.5);
       check(`change ${step}`);
       if (step === 2) loadDoc(docJSON());
     }

@@ -62,7 +62,9 @@ function addCopies(s: Within, curves: SketchEntity[]): void {
 function isWhole(e: SketchEntity): boolean {
   const [line] = polylinesOf(e);
   const { at } = e.source as CurveSource;
-  return e.t === 'circle' || [at[0], at[2]].every(p => [line[0], line.at(-1)!].some(end => dist(end, p) < 0.01));
+  return (
+    e.t === 'circle' || [at[0], at[2]].every(p => [line[0], line.at(-1)!].some(end => dist(end, p) < 0.01))
+  );
 }
 
 /**
