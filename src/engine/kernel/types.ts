@@ -132,6 +132,8 @@ export interface FaceStand {
   /** How far it reaches along these and across. */
   low: Vec3;
   high: Vec3;
+  /** The flat faces up to which it does, from low to high along each of these; empty where there is none. */
+  walls?: string[];
   /** The middle of an outline without straight sides. */
   middle?: Vec3;
   /** Of a curved face: the middles of its edges, by what lies beyond them. */

@@ -89,6 +89,14 @@ class Followed {
       }
   }
 
+  /** The model moves, and something has come to an edge of the face by the time it is built. */
+  meets(pose: Pose): void {
+    this.visited();
+    for (const { edges, ...guest } of this.visit(pose, true) as { edges?: unknown }[])
+      Object.assign(this.d.features.find(({ id }) => id === 'guest')!, guest);
+    this.to(pose);
+  }
+
   private hears(): void {
     // A groove may miss a round face, and a guest its edge.
     const { groove: _, guest: __, ...said } = this.d.said;
@@ -184,12 +192,10 @@ test('what comes to the edges of a face, and goes, leaves what is on it where it
     const pose = { ...AT_FIRST };
     try {
       const followed = new Followed(KINDS[name], THINGS[what], guest);
-      followed.visited();
       Object.assign(pose, CHANGES[pick(hows)]);
       for (const key of Object.keys(pose) as (keyof Pose)[]) pose[key] *= between(0.3, 1.3);
-      followed.to({ ...pose });
-      // A load is compared with what it was picked on: its face would slide and shrink at once.
-      if (what !== 'load') followed.visited();
+      followed.meets({ ...pose });
+      followed.visited();
     } catch (error) {
       const text = JSON.stringify([guest(p => p, [0, 0, 1]), pose]);
       wrong.push(`${what} on ${name}, ${text}: ${(error as Error).message}`);

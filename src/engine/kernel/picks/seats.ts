@@ -29,10 +29,13 @@ import {
   faceCentre,
   facesByEdge,
   facesOf,
+  groundOf,
+  hashOf,
   normalAt,
   placeOfVertex,
   pointsOnEdge,
   roughBounds,
+  seamIds,
   surfaceType,
 } from '../occt';
 import type { BodyRecord, KernelShape, PickFingerprint, SeatPlace } from '../types';
@@ -51,6 +54,8 @@ import { frameOf, notedAt, pickKey, printOf } from './fingerprint';
 import { checkReach } from './heal';
 import { endsOf, facesNamed, nameText } from './names';
 import { edgeMid, edgesAround, facesNear, spotOf } from './near';
+import { cutFromMiddle } from './stand';
+import { crossingAlong } from './walls';
 
 export interface Seat {
   p: Vec3;
@@ -206,10 +211,12 @@ const middleAt: Finder = (shape, p) => {
 };
 
 export const cornerAt: Finder = (shape, p, n) => {
+  const seams = seamIds(shape);
   for (const edge of edgesAround(shape, p, 1e-3)) {
     const face = sideOf(shape, edge, n);
     if (!face) continue;
-    if (near3(edgeMid(edge), p, SAME)) return { at: 'half', face, edge };
+    // Nobody sees where a round face closes.
+    if (near3(edgeMid(edge), p, SAME) && !seams.has(hashOf(edge))) return { at: 'half', face, edge };
     if (pointsOnEdge(edge, [0, 1]).some(end => near3(end, p, SAME))) return { at: 'corner', face, edge };
   }
   return null;
@@ -221,6 +228,8 @@ const spotAt: Finder = (shape, p, n) => {
   return face ? { at: 'spot', face } : null;
 };
 
+const isAlong = (at: SeatPlace): boolean => at === 'corner' || at === 'half';
+
 function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   const [own] = edge ? facesByEdge(shape).get(edge)! : [face];
   const frame = frameOf(own, nameText(own))!;
@@ -229,18 +238,20 @@ function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   // A middle may lie beside its face, as that of a bore does.
   const print = printOf(spotOf(face, p), edge ?? face, shape, !!edge);
   const side = edge && { side: printOf(spotOf(face, p), face, shape, false) };
-  const ends = edge && at === 'corner' && { ends: endsSeen(shape, edge, p) };
+  const ends = edge && isAlong(at) && { ends: endsSeen(shape, edge, p) };
   return { ...print, s: { at, p: place, n: m4Dir(back, n), ...side, ...ends } };
 }
 
 /** The way in which a seat points along its face when it is new. */
 const usualWay = (n: Vec3): Vec3 => norm(cross(Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0], n));
 
+const outlinePoints = (pieces: readonly KernelShape[]): Vec3[] =>
+  pieces.flatMap(edgesOf).flatMap(edge => pointsOnEdge(edge, [0, 0.25, 0.5, 0.75, 1]));
+
 /** The middle of the box around a face or its pieces, in a frame. Holes that come and go do not shift it. */
 function middleOf(pieces: readonly KernelShape[], frame: Mat4): Vec3 {
   const back = m4Inverse(frame);
-  const points = pieces.flatMap(edgesOf).flatMap(edge => pointsOnEdge(edge, [0, 0.25, 0.5, 0.75, 1]));
-  const local = points.map(q => m4Pt(back, q));
+  const local = outlinePoints(pieces).map(q => m4Pt(back, q));
   const ends = [Math.min, Math.max].map(end => [0, 1, 2].map(i => end(...local.map(q => q[i]))) as Vec3);
   return mid(ends[0], ends[1]);
 }
@@ -258,22 +269,35 @@ function seatOf(bodies: readonly BodyRecord[], noted: Noted, seat: Seat, follows
   const { at, ends } = noted.s;
   if (at === 'middle' || at === 'spot') return seatOnFace(bodies, noted, seat, follows);
   const pieces = edgesOnBodies(bodies, noted, seat.p);
-  const own = ends && pieces.find(({ body, edge }) => endNamed(body.shape, edge, ends[0]));
-  const found = own ?? pieces[0];
+  const own = at === 'corner' && ends && pieces.find(({ body, edge }) => endNamed(body.shape, edge, ends[0]));
+  const found = own || pieces[0];
   if (!found) return null;
   const { body, edge } = found;
   const placed = seatOnEdge(body.shape, edge, noted, seat, follows);
-  const whole = at === 'half' && pieces.length > 1 && middleOfAll(pieces.map(piece => piece.edge));
+  const edges = pieces.map(piece => piece.edge);
+  const whole = at === 'half' && middleOfAll(body.shape, edges, ends);
   return { ...placed, ...(whole && { p: whole }), edge, comp: body.comp, on: body.key };
 }
 
-/** A straight edge that is parted keeps its middle. */
-function middleOfAll(pieces: readonly KernelShape[]): Vec3 | undefined {
+/** A straight edge that is parted, or cut off at an end, keeps its middle. */
+function middleOfAll(
+  shape: KernelShape,
+  pieces: readonly KernelShape[],
+  until: string[] = [],
+): Vec3 | undefined {
   if (pieces.some(edge => curveType(edge) !== 'LINE')) return undefined;
   const ends = pieces.flatMap(edge => pointsOnEdge(edge, [0, 1]));
   const far = (from: Vec3) => ends.reduce((a, b) => (dist(b, from) > dist(a, from) ? b : a));
-  const [a, b] = [far(ends[0]), far(far(ends[0]))];
-  return ends.every(p => dist(a, p) + dist(p, b) < dist(a, b) + SAME) ? mid(a, b) : undefined;
+  let [a, b] = [far(ends[0]), far(far(ends[0]))];
+  if (!ends.every(p => dist(a, p) + dist(p, b) < dist(a, b) + SAME)) return undefined;
+  const way = norm(sub(b, a));
+  for (const name of until) {
+    const off = name && !name.includes('|') ? crossingAlong(shape, name, a, way) : undefined;
+    if (off === undefined) continue;
+    if (off < 0) a = add(a, scale(way, off));
+    else if (off > dist(a, b)) b = add(a, scale(way, off));
+  }
+  return mid(a, b);
 }
 
 /** Since it was last built, a seat has turned with its face. Older ones do not know how that lay. */
@@ -295,8 +319,13 @@ function seatOnFace(
   const frame = frameOf(face, noted.w[0]) ?? m4I();
   const { at, p, n } = noted.s;
   // What a groove parts keeps its middle.
-  const pieces = at === 'middle' ? facesByName([body], noted, seat.p).map(piece => piece.face) : [];
-  const now = at === 'spot' ? point : m4Pt(frame, add(middleOf(pieces.length ? pieces : [face], frame), p));
+  const middle = () => {
+    const named = facesByName([body], noted, seat.p).map(piece => piece.face);
+    const pieces = named.length ? named : [face];
+    const cut = noted.b && cutFromMiddle(outlinePoints(pieces), [body.shape, face, groundOf(frame)], noted.b);
+    return add(m4Pt(frame, add(middleOf(pieces, frame), p)), cut ?? [0, 0, 0]);
+  };
+  const now = at === 'spot' ? point : middle();
   return {
     p: now,
     n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))),
@@ -341,7 +370,7 @@ function seatOnEdge(
       s: {
         ...noted.s,
         ...(sideNow && { side: sideNow }),
-        ...(at === 'corner' && { ends: ends ?? endsSeen(shape, edge, now) }),
+        ...(isAlong(at) && { ends: ends ?? endsSeen(shape, edge, now) }),
       },
     },
   };

@@ -44,6 +44,7 @@ import type { FaceStand, KernelShape } from '../types';
 import { frameMatrix } from '../planes';
 import type { TriMesh } from '../../meshops';
 import { facesNamed, nameText } from './names';
+import { crossing, crossingOf, type Level } from './walls';
 import { liesClearlyWithin } from './within-flat-face';
 
 /** A straight side of a flat face, and what lies beyond it. */
@@ -55,12 +56,12 @@ interface Side {
 }
 
 /** The outline of a face in a frame. */
-interface Outline {
+interface Outline extends Level {
   shape: KernelShape;
   frame: Mat4;
+  /** All around it, those by which it is measured first. */
+  bounds: Bound[];
   points: Vec3[];
-  /** Out of a flat face. */
-  n?: Vec3;
   /** The longest first. */
   sides: Side[];
   marks?: Record<string, Vec3>;
@@ -81,11 +82,21 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
   const known = outlines.get(face);
   if (known?.frame === frame && known.shape === shape) return known;
   const back = m4Inverse(frame);
-  const rim = rimOf(shape, face);
+  const bounds = piecesOf(shape, face).flatMap(piece => boundsOf(shape, piece));
+  const rim = rimOf(face, bounds);
   const points = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => m4Pt(back, p));
-  const outline: Outline = { shape, frame, points, sides: [] };
+  const outline: Outline = {
+    shape,
+    frame,
+    back,
+    bounds: [...new Set([...rim, ...bounds])],
+    points,
+    sides: [],
+    height: 0,
+  };
   if (surfaceType(face) === 'PLANE' && points.length) {
     outline.n = norm(m4Dir(back, normalAt(face)));
+    outline.height = dot(points[0], outline.n);
     outline.sides = sidesOf(rim, points, outline.n, back);
   } else outline.marks = marksOf(rim, back);
   outlines.set(face, outline);
@@ -95,7 +106,8 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
 interface Bound {
   face: KernelShape;
   edge: KernelShape;
-  /** The name of the face on the other side; of a seam there is none. */
+  /** The face on the other side, and its name; of a seam there is none. */
+  wall?: KernelShape;
   beyond?: string;
 }
 
@@ -103,8 +115,7 @@ interface Bound {
  * The edges around a face. What another feature has cut out of it, such as a keyway from the end of a shaft, may
  * move while the face does not: edges to faces of its own feature come first.
  */
-function rimOf(shape: KernelShape, face: KernelShape): Bound[] {
-  const all = piecesOf(shape, face).flatMap(piece => boundsOf(shape, piece));
+function rimOf(face: KernelShape, all: Bound[]): Bound[] {
   const makers = makersOf(nameText(face));
   const own = all.filter(({ beyond }) => beyond && makersOf(beyond).some(maker => makers.includes(maker)));
   const between = all.filter(({ beyond }) => beyond !== undefined);
@@ -133,7 +144,7 @@ function boundsOf(shape: KernelShape, face: KernelShape): Bound[] {
   return edgesOf(face).flatMap((edge): Bound[] => {
     if (!outer.has(hashOf(edge))) return [];
     const other = sides.get(edge)?.find(side => side !== face);
-    return [{ face, edge, beyond: other && nameText(other) }];
+    return [{ face, edge, wall: other, beyond: other && nameText(other) }];
   });
 }
 
@@ -224,11 +235,10 @@ export function moveBetween(was: FaceStand['marks'], now: FaceStand['marks']): M
   return both.every(([p, q]) => dist(m4Pt(move, p), q) < SAME) ? move : undefined;
 }
 
-const reachOf = (points: Vec3[], axes: Axes): [Vec3, Vec3] =>
-  [Math.min, Math.max].map(end => axes.map(way => end(...points.map(p => dot(p, way)))) as Vec3) as [
-    Vec3,
-    Vec3,
-  ];
+type Reach = [Vec3, Vec3];
+
+const reachOf = (points: Vec3[], axes: Axes): Reach =>
+  [Math.min, Math.max].map(end => axes.map(way => end(...points.map(p => dot(p, way)))) as Vec3) as Reach;
 
 const placed = (along: Vec3, axes: Axes): Vec3 => axes.map((way, i) => scale(way, along[i])).reduce(add);
 
@@ -236,26 +246,103 @@ const meanOf = (points: Vec3[]): Vec3 => scale(points.reduce(add), 1 / points.le
 
 const rounded = (v: Vec3): Vec3 => v.map(x => roundTo(x, 9)) as Vec3;
 
-/** What is noted of a face, to be compared later. */
-export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4): FaceStand {
-  const outline = outlineOf(shape, face, frame);
-  return (outline.stand ??= standIn(outline));
+/** The walls up to which a face reaches, or the two that make its outermost corner. */
+function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
+  const ways = outline.n ? axes.slice(0, 2) : axes;
+  const bounds = outline.bounds.filter(({ wall, beyond }) => wall && beyond);
+  const walls = ways.flatMap((way, i) =>
+    reach.map(end => {
+      const reaches = (some: Bound[]) => {
+        const faces = some.map(({ wall }) => wall!);
+        return Math.abs((crossing(faces, way, outline) ?? Number.NaN) - end[i]) < SAME;
+      };
+      const square = bounds.find(one => reaches([one]));
+      if (square) return square.beyond!;
+      const out = bounds.filter(({ edge }) =>
+        pointsOnEdge(edge, [0, 1]).some(p => Math.abs(dot(m4Pt(outline.back, p), way) - end[i]) < SAME),
+      );
+      if (out.length !== 2 || !reaches(out)) return '';
+      return out
+        .map(({ beyond }) => beyond)
+        .sort()
+        .join('|');
+    }),
+  );
+  return walls.some(Boolean) ? walls : [];
 }
 
-function standIn({ points, n: flat, sides, marks }: Outline): FaceStand {
+/** Where those walls are now, also where the face no longer reaches up to them. */
+const wallsNow = (outline: Outline, axes: Axes, walls: string[] = []): (number | undefined)[] =>
+  walls.map((name, k) => (name ? crossingOf(outline.shape, name, axes[k >> 1], outline) : undefined));
+
+/**
+ * What is noted of a face, to be compared later. It is measured up to the walls that it had before, as long as these
+ * are there.
+ */
+export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4, was?: FaceStand): FaceStand {
+  const outline = outlineOf(shape, face, frame);
+  const stand = (outline.stand ??= standIn(outline));
+  const lost = (was?.walls ?? []).map(name => (stand.walls?.includes(name) ? '' : name));
+  if (!lost.some(Boolean)) return stand;
+  const before = axesNow(was!, outline);
+  const axes = axesOf(stand);
+  const now = { ...stand, low: [...stand.low] as Vec3, high: [...stand.high] as Vec3 };
+  const walls = [...(stand.walls ?? axes.slice(outline.n ? 1 : 0).flatMap(() => ['', '']))];
+  for (const [k, at] of wallsNow(outline, before, lost).entries()) {
+    const i = axes.findIndex(way => Math.abs(dot(way, before[k >> 1])) > 1 - 1e-9);
+    if (at === undefined || i < 0) continue;
+    const isAlong = dot(axes[i], before[k >> 1]) > 0;
+    const end = isAlong ? k % 2 : 1 - (k % 2);
+    (end ? now.high : now.low)[i] = roundTo(isAlong ? at : -at, 9);
+    walls[2 * i + end] = lost[k];
+  }
+  return { ...now, walls };
+}
+
+/** How far the middle of some points on a face lies from that of the face as it was before its edges were cut off. */
+export function cutFromMiddle(
+  points: readonly Vec3[],
+  [shape, face, frame]: [KernelShape, KernelShape, Mat4],
+  was: FaceStand,
+): Vec3 {
+  const outline = outlineOf(shape, face, frame);
+  const axes = axesNow(was, outline);
+  const at = points.map(p => m4Pt(outline.back, p));
+  const walls = wallsNow(outline, axes, was.walls);
+  const [low, high] = reachOf(at, axes);
+  const shifts = axes.map((_, i) => {
+    const [least, most] = [walls[2 * i] ?? low[i], walls[2 * i + 1] ?? high[i]];
+    return (Math.min(low[i], least) + Math.max(high[i], most) - low[i] - high[i]) / 2;
+  }) as Vec3;
+  return m4Dir(frame, placed(shifts, axes));
+}
+
+const digestOf = (bounds: Bound[]): string =>
+  digest([...new Set(bounds.map(({ beyond }) => beyond))].sort().join('|'));
+
+function standIn(outline: Outline): FaceStand {
+  const { points, n: flat, sides, marks } = outline;
   const n: Vec3 = flat ?? [0, 0, 1];
   const [first] = sides;
   const second = sides.find(side => Math.abs(dot(side.way, first.way)) < 0.99) ?? sides[1];
   const x = first?.way ?? squareTo(n);
-  const [low, high] = points.length
+  const reach: Reach = points.length
     ? reachOf(points, axesOf({ x, n }))
-    : [[0, 0, 0] as Vec3, [0, 0, 0] as Vec3];
+    : [
+        [0, 0, 0],
+        [0, 0, 0],
+      ];
+  const [low, high] = reach;
+  const walls = wallsOf(outline, axesOf({ x, n }), reach);
   return {
     x: rounded(x),
     n: rounded(n),
     low: rounded(low),
     high: rounded(high),
-    ...(flat && !first && points.length > 1 ? { middle: rounded(meanOf(points)) } : {}),
+    ...(walls.length && { walls }),
+    ...(flat && !first && points.length > 1
+      ? { middle: rounded(meanOf(points)), by: [digestOf(outline.bounds)] }
+      : {}),
     ...(marks && { marks }),
     ...(first && { by: [first, second].flatMap(side => side?.beyond ?? []) }),
     ...(second && { at: roundTo(angleAbout(n, first.way, second.way), 6) }),
@@ -297,23 +384,30 @@ export function carried(
   const axes = axesNow(was, outline);
   if (!outline.points.length) return { o, axes };
   const [low, high] = reachOf(outline.points, axes);
+  const isGone = wallsNow(outline, axes, was.walls).map((at, k) => {
+    if (at !== undefined) (k % 2 ? high : low)[k >> 1] = at;
+    return at === undefined && !!was.walls![k];
+  });
   const isTurned = axes.some((way, i) => !near3(way, before[i], 1e-7));
   const middle = was.middle && meanOf(outline.points);
+  // A chamfer around an outline without straight sides takes away as much everywhere.
+  const isCut = outline.n && (middle ? was.by && was.by[0] !== digestOf(outline.bounds) : !was.by);
   const by = [0, 1, 2].map(i => {
     const ends = [low[i] - was.low[i], high[i] - was.high[i]];
     const isWhole = Math.abs(ends[0] - ends[1]) < SAME;
+    if (isCut) return (ends[0] + ends[1]) / 2;
     // The end of a thread comes to lie elsewhere about its axis when the rod grows.
     const slid = middle && dot(middle, axes[i]) - dot(was.middle!, before[i]);
     if (slid !== undefined) return isWhole && Math.abs(slid - ends[0]) < SAME ? ends[0] : 0;
     if (isWhole) return ends[0];
+    const left = [0, 1].filter(end => !isGone[2 * i + end]);
+    if (left.length === 1 && isOnly) return ends[left[0]];
     if (isTurned) return endThatStayed(i, ends, [was.low, was.high], [low, high], before, axes);
     // One end may have moved more than the other: the face was moved by the less, and has grown by the rest.
     return isOnly ? ends.concat(0).sort((a, b) => a - b)[1] : 0;
   }) as Vec3;
   return { o: placed(add(before.map(way => dot(o, way)) as Vec3, by), axes), axes };
 }
-
-type Reach = [Vec3, Vec3];
 
 /** A face that was turned and has grown is held at the end that has moved the least; at its middle, if both did alike. */
 function endThatStayed(i: number, by: number[], was: Reach, now: Reach, before: Axes, axes: Axes): number {
