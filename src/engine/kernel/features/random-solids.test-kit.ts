@@ -10,6 +10,18 @@ import type { KernelShape } from '../types';
 /** How far from a skin its triangles decide nothing. */
 export const NEAR = 0.08;
 
+/** Sizes and places on a grid: faces coincide, rounds are tangent, radii equal, and edges lie on edges. */
+export function onGrid(d: Dice): Dice {
+  const grid = d.pick([1, 2, 5]);
+  return {
+    ...d,
+    between(low, high, step) {
+      const [first, last] = [Math.ceil(low / grid), Math.floor(high / grid)];
+      return first > last ? d.between(low, high, step) : grid * d.whole(first, last);
+    },
+  };
+}
+
 export interface Solid {
   has(p: Vec3): boolean;
   isNear(p: Vec3, reach: number): boolean;

@@ -16,7 +16,8 @@ import './index';
 import { buildInTime } from './build-in-time.test-kit';
 import { changedPart } from './random-changes.test-kit';
 import { fittedPart } from './random-fittings.test-kit';
-import { confirmed, NEAR, type Solid, solidOfShape } from './random-solids.test-kit';
+import { confirmed, NEAR, onGrid, type Solid, solidOfShape } from './random-solids.test-kit';
+import { touching } from './random-touching.test-kit';
 import { type Plan, vessel } from './random-vessels.test-kit';
 import { wound } from './random-wound.test-kit';
 
@@ -142,8 +143,10 @@ const MISSED = 3;
 test.each([
   ['vessels', vessel],
   ['parts that are changed', changedPart],
+  ['parts that are changed in equal steps', d => changedPart(onGrid(d))],
   ['coils, threads and pipes', wound],
   ['parts with fittings', fittedPart],
+  ['solids that touch', touching],
 ])(
   '%s hold what they should after each step',
   async (_, plan) => {
