@@ -137,16 +137,22 @@ export function axisOfFace(face: KernelShape): RoundAxis | null {
   return axis;
 }
 
-// All these surfaces turn with their first parameter, whatever part of the turn the face covers.
 function measureAxis(face: KernelShape): RoundAxis {
-  const v = middle(parameterRange(face).v);
+  const { v } = parameterRange(face);
+  const inMiddle = circleAt(face, middle(v));
+  // The ring of a circle that touches its axis has no width there.
+  const { o, d, r } = inMiddle.r > 1e-6 ? inMiddle : circleAt(face, v[0] + (v[1] - v[0]) / 3);
+  if (surfaceType(face) !== 'SPHERE') return { o, d, r };
+  const centre = onSurface(face, s => take(s.Sphere().Location()));
+  return { o: centre, d, r: Math.hypot(dist(centre, o), r) };
+}
+
+// All these surfaces turn with their first parameter, whatever part of the turn the face covers.
+function circleAt(face: KernelShape, v: number): RoundAxis {
   const third = (2 * Math.PI) / 3;
   const [a, b, c] = onSurface(face, s => [0, third, 2 * third].map(u => take(s.Value(u, v))));
   const o = scale(add(add(a, b), c), 1 / 3);
-  const d = norm(cross(sub(b, a), sub(c, a)));
-  if (surfaceType(face) !== 'SPHERE') return { o, d, r: dist(o, a) };
-  const centre = onSurface(face, s => take(s.Sphere().Location()));
-  return { o: centre, d, r: dist(centre, a) };
+  return { o, d: norm(cross(sub(b, a), sub(c, a))), r: dist(o, a) };
 }
 
 /** The smallest radius with which a round face bulges out of the solid; infinite for any other face. */

@@ -79,6 +79,7 @@ test.each<[string, () => KernelShape, () => number]>([
   ['a wavy bar', () => bar(outline(40, 10), [0, 0, 50]), () => 50 * enclosed(outline(40, 10)).area],
   ['a wavy bar that leans', () => bar(outline(24, 6), [9, 4, 50]), () => 50 * enclosed(outline(24, 6)).area],
   ['a wavy bar with a bore', () => K.cut(bar(outline(24, 6), [0, 0, 50]), [K.cylinder(5, 80, [0, 0, -9], UP)]), () => 50 * (enclosed(outline(24, 6)).area - 25 * PI)],
+  ['a ring without a hole', () => K.revolve(K.faceIn(K.wireOf([K.circle([5, 0, 0], [0, 1, 0], 5)])), [0, 0, 0], UP), () => 2 * PI * PI * 125],
   ['a wavy ring', () => K.revolve(K.faceIn(K.wireOf([outline(24, 6)])), [60, 0, 0], [0, 1, 0]), ringVolume],
 ])('%s has the volume of the formula', (_, make, wanted) => {
   expect(K.volume(make()) / wanted()).toBeCloseTo(1, 7);

@@ -29,6 +29,7 @@ const fillet = (radius: number, select: string) => ({ type: 'fillet', radius, ed
 test.each<[string, object[]]>([
   ['a mirrored disc', [{ type: 'cylinder', radius: 44, height: 12 }, fillet(2, 'circular'), { type: 'mirror', plane: 'XY', join: true }]],
   ['a pin on a rounded block', [{ type: 'box', size: [62, 42, 34] }, fillet(1, 'top'), { type: 'cylinder', radius: 8, height: 42, at: [15, -14, 0], op: 'join' }]],
+  ['a ring that touches one of two blocks', [{ type: 'box', size: [8, 8, 8], at: [-4, -4, -8] }, { type: 'box', size: [8, 8, 8], at: [-8, 0, 0], op: 'join' }, { type: 'torus', R: 8, r: 4, at: [0, 0, -4], op: 'join' }]],
   ['a block with round corners', [{ type: 'box', size: [30, 20, 10] }, fillet(3, 'all')]],
 ])('%s is closed after each step was shown', (_, steps) => {
   const features = steps.map((step, i) => ({ id: `f${i}`, ...step }) as FeatureRecord);

@@ -9,7 +9,9 @@ import type { R } from '../runtime/kernel';
 import { oc } from '../runtime/kernel';
 import { type Keep, scoped } from '../runtime/scope';
 import { smoothPatch } from '../smooth-patch';
-import { facesOf, hashOf } from '../topology';
+import { faceLike } from '../stamps/loops';
+import { isFlatFace } from '../surfaces';
+import { bordersOf, compound, edgesOf, facesOf, hashOf, wiresOf } from '../topology';
 import { type Corner, type Fineness, refine } from './refine';
 
 interface Mesh extends MeshData {
@@ -19,7 +21,10 @@ interface Mesh extends MeshData {
 }
 
 /** The kernel's triangles, with nothing left out. */
-export function meshOfKernel(shape: KernelShape, fineness: Fineness): Mesh {
+export const meshOfKernel = (shape: KernelShape, fineness: Fineness): Mesh =>
+  withoutLines(shape, fineness) ?? withoutGaps(shape, fineness);
+
+function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   const mesh = withAllFaces(shape, fineness);
   const sharp = Math.cos(Math.max(0.8, 2.5 * fineness.angularTolerance));
   const torn = mesh.faceGroups.filter(({ start, count }) => hasGap(mesh, start, start + count, sharp));
@@ -54,6 +59,27 @@ function withAllFaces(shape: KernelShape, { tolerance, angularTolerance }: Finen
     if (!missingIn(other)) return other;
   }
   return mesh;
+}
+
+const linesWithin = (face: KernelShape): KernelShape[] =>
+  isFlatFace(face) ? [] : bordersOf(face).flatMap(({ edge, way }) => (way ? [] : edge));
+
+/**
+ * Where another part of a body touches a round face along a line, the kernel sets no corners beside that line: such a
+ * face is meshed as if it were not there.
+ */
+function withoutLines(shape: KernelShape, fineness: Fineness): Mesh | null {
+  const faces = facesOf(shape);
+  if (!faces.some(face => linesWithin(face).length)) return null;
+  const plain = faces.map(face => {
+    const lines = linesWithin(face);
+    const isOutline = (wire: KernelShape) => edgesOf(wire).some(edge => !lines.includes(edge));
+    return lines.length ? faceLike(face, wiresOf(face).filter(isOutline)) : face;
+  });
+  const ids = new Map(plain.map((face, i) => [hashOf(face), hashOf(faces[i])]));
+  const mesh = withoutGaps(compound(plain), fineness);
+  const faceGroups = mesh.faceGroups.map(group => ({ ...group, faceId: ids.get(group.faceId)! }));
+  return { ...mesh, faceGroups };
 }
 
 /** Whether a side of a triangle spans a bend that the kernel would never leave, or closes on itself. */
