@@ -134,6 +134,7 @@ function repeat(
 function repeated(shape: KernelShape, { n, first, place }: Row, mark: string): KernelShape {
   // Where the copies come round to the first one, the others would only lie on top of them.
   const back = Array.from({ length: n - 1 }, (_, i) => i + 1).find(i => isIdentity(place(i)));
+  if (back === 1) warn('The copies lie in each other — type the distance from one to the next');
   const start = first ? tagCopy(moved(shape, place(first)), mark, first) : shape;
   return joinRow(start, back ?? n, place, mark);
 }

@@ -71,7 +71,7 @@ function walls(f: FeatureRecord, sketch: BuiltSketch): KernelShape {
   const chains = sketchChains(sketch).filter(chain => !chain.closed && (!only || chain.ids.includes(only)));
   if (!chains.length) throw new Error(`Draw an open line/curve in the sketch for the ${f.type}`);
   const depth = sizeOr(f.depth, 10, 'depth');
-  const thickness = sizeOr(f.thickness, 2, 'thickness');
+  const thickness = Math.abs(sizeOr(f.thickness, 2, 'thickness'));
   const { plane } = sketch;
   const base = f.symmetric ? offsetPlane(plane, -depth / 2) : plane;
   const along = scale(plane.n, f.flip && !f.symmetric ? -depth : depth);

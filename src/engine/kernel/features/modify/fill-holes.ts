@@ -1,7 +1,8 @@
 // Round holes filled up: one by one at their walls, or all up to a diameter.
 import { pickGone } from '../../missing';
-import { sizeOr } from '../../evaluation';
+import { sizeOr, warn } from '../../evaluation';
 import { addTo } from '../../../../base/maps';
+import { roundTo } from '../../../../base/numbers';
 import { cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { existingBody } from '../../bodies';
 import {
@@ -55,6 +56,7 @@ feature('defeature', (f, bodies) => {
       2 * rimsOf(face)[0].r <= largest + 1e-6,
   );
   if (walls.length) fillHoles(body, walls);
+  else warn(`No round hole has a diameter of ${roundTo(largest, 3)} mm or less — nothing was filled`);
 });
 
 export function fillHoles(body: BodyRecord, walls: readonly KernelShape[]): void {

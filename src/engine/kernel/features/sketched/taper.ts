@@ -16,6 +16,7 @@ import {
   volOf,
   wiresOf,
 } from '../../occt';
+import { warn } from '../../evaluation';
 import { onPlane } from '../../profiles';
 import type { KernelShape, PlaneFrame } from '../../types';
 
@@ -37,12 +38,21 @@ function drafted(solid: KernelShape, plane: PlaneFrame, length: number, degrees:
   return volOf(leaning) > volOf(solid) === degrees > 0 ? leaning : null;
 }
 
+/** What is left at least of the outline at the end. */
+const NARROWEST = 0.02;
+
 /** Grows or shrinks the section evenly, for sides that cannot be tilted. */
 function flared(drawing: KernelShape, plane: PlaneFrame, length: number, degrees: number): KernelShape {
   const [min, max] = bounds(drawing);
   const size = Math.max(1e-3, Math.min(max[0] - min[0], max[1] - min[1]));
   const slope = Math.tan(toRadians(degrees));
-  const factor = Math.max(0.02, 1 + (2 * Math.abs(length) * slope) / size);
+  const wanted = 1 + (2 * Math.abs(length) * slope) / size;
+  const factor = Math.max(NARROWEST, wanted);
+  warn(
+    wanted < NARROWEST
+      ? 'The sides would meet before the end, so they lean less — try a smaller taper angle or distance'
+      : 'Not all of these sides can lean by the taper angle — the outline grows or shrinks evenly instead',
+  );
   const centre: Vec3 = [(min[0] + max[0]) / 2, (min[1] + max[1]) / 2, 0];
   const end = translated(scaled(drawing, factor, centre), [0, 0, length]);
   const far = wiresOf(end);
