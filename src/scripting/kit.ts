@@ -1,4 +1,5 @@
 // What the operations of one script share: how a record enters the design, and when the design is rebuilt.
+import { withoutSeams } from '../app/document/areas';
 import { freeFeatureName } from '../app/document/names';
 import type { AppState } from '../app/state';
 import { kernelLost } from '../engine/kernel/occt';
@@ -60,7 +61,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: (
 
   /** Puts a feature in at the timeline marker and answers the record that the design now holds. */
   function push(fields: Record<string, any>): FeatureRecord {
-    const record = { id: A.nid(fields.type.slice(0, 2)), ...plain(fields) } as FeatureRecord;
+    const record = withoutSeams({ id: A.nid(fields.type.slice(0, 2)), ...plain(fields) } as FeatureRecord);
     hooks.insertFeature(record);
     mark();
     return record;

@@ -23,12 +23,16 @@ export const haveBorders = ({ hFace, regions }: Arrangement): boolean =>
 
 /**
  * The chosen faces as regions, without the curves between neighbours. Those that are `pieces` of one area have no
- * corner where these ended.
+ * corner where these ended; with 'all' no curve has one on its way.
  */
-export function mergeFaces(arr: Arrangement, indices: number[], pieces: number[][] = []): ProfileRegion[] {
+export function mergeFaces(
+  arr: Arrangement,
+  indices: number[],
+  pieces: number[][] | 'all' = [],
+): ProfileRegion[] {
   const chosen = new Set(indices.filter(i => Number.isInteger(i) && i >= 0 && i < arr.regions.length));
   const own = [...chosen].map(i => arr.regions[i]);
-  if (own.length < 2) return own;
+  if (own.length < 2) return pieces === 'all' ? own.map(region => uncutRegion(arr, region)) : own;
   const border = arr.H.flatMap((_, h) =>
     chosen.has(arr.hFace[h]) && !chosen.has(arr.hFace[h ^ 1]) ? [h] : [],
   );
@@ -47,6 +51,12 @@ export function mergeFaces(arr: Arrangement, indices: number[], pieces: number[]
   }
   for (const m of merged) m.area = m.holes.reduce((area, hole) => area - hole.area, m.outer.area);
   return merged;
+}
+
+function uncutRegion(arr: Arrangement, region: SketchRegion): SketchRegion {
+  const loop = uncutLoop(arr, 'all');
+  const [outer, ...holes] = [region.outer, ...region.holes].map(one => loop(one.halfEdges!));
+  return { ...region, outer, holes };
 }
 
 /** Follows the border, at a crossing taking the first way clockwise from where it came. */

@@ -90,3 +90,25 @@ test('corners stay where areas were picked one by one, and where a curve ends fr
   const parted = line('d', [27, 3], [-27, 3]);
   expect(sides(one, sketch(plate, ...tab), sketch(plate, ...tab, parted))).toEqual([5, 5]);
 });
+
+test('a seamless pick has the outline that it would have alone, whatever ends on it', () => {
+  const { between, pick, whole } = dice(Number(process.env.SEED) || 5);
+  const outer: SketchEntity[] = [plate, { id: 'c', t: 'circle', c: [1, 2], r: 27 }];
+  for (let round = 0; round < 60; round++) {
+    const drawn = [pick(outer), { id: 'h', t: 'circle', c: [5, 5], r: 6 } as SketchEntity];
+    const beside = Array.from({ length: whole(1, 4) }, (_, i) => {
+      const angle = between(0, 6.28);
+      const far: Vec2 = [60 * Math.cos(angle), 60 * Math.sin(angle)];
+      const [{ outer: around }] = arrange([...drawn, line('l', [-15, -15], far)]).regions.filter(
+        r => !r.depth,
+      );
+      const on = around.pts.find(
+        p => Math.abs(Math.atan2(p[1] + 15, p[0] + 15) - Math.atan2(far[1] + 15, far[0] + 15)) < 1e-6,
+      );
+      return line(`l${i}`, on ?? [27, 3], far);
+    });
+    const one: ProfilePick = { profilePts: [[-15, -15]], seamless: true };
+    const [alone, ended] = through(one, [sketch(...drawn), sketch(...drawn, ...beside)]);
+    expect(ended).toEqual(alone);
+  }
+});

@@ -7,9 +7,12 @@ import type { ArrangementEdge } from './pieces';
 import { pointAt } from './sources';
 import type { Arrangement, HalfEdge } from './types';
 
-/** Makes the function that gives the outline of a run of half-edges. Each list has the pieces of one area. */
-export function uncutLoop(arr: Arrangement, pieces: number[][]): (hs: number[]) => SketchLoop {
-  const isCut = cuts(arr, pieces);
+/**
+ * Makes the function that gives the outline of a run of half-edges. Each list has the pieces of one area; with 'all'
+ * it does not matter what ends on an outline.
+ */
+export function uncutLoop(arr: Arrangement, pieces: number[][] | 'all'): (hs: number[]) => SketchLoop {
+  const isCut = pieces === 'all' ? () => true : cuts(arr, pieces);
   return hs => {
     const { loop, isRing } = inRuns(arr, hs, isCut);
     return loop.length < hs.length || isRing ? loopOf(arr, loop, isRing) : arr.mkLoop(hs);

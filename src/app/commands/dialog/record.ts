@@ -7,6 +7,7 @@ import type { Picked, SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { recordExprs } from './numbers';
 import { edgeAxis } from '../kit/picks';
+import { withoutSeams } from '../../document/areas';
 import { keepWhole, stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
 
@@ -41,7 +42,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
   const stamped = stampProfiles(record);
-  return old ? keepWhole(stamped, old) : stamped;
+  return old ? keepWhole(stamped, old) : withoutSeams(stamped);
 }
 
 /** A new join takes in only what it touches. What an older record unites stays so until its operation is changed. */

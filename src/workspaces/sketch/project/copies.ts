@@ -46,6 +46,9 @@ addTool('include', {
   },
 });
 
+const LATER =
+  'That is made after this sketch, which cannot tell when it changes — hide it to reach what lies behind it';
+
 type Within = EditedSketch & Pick<SketchEditor, 'A' | 'editF'>;
 
 /** An edge that was clicked before, alone or with its face, is not laid over itself. */
@@ -76,6 +79,7 @@ function inTheTimeline({ A, editF, plane, ents }: Within, curves: SketchEntity[]
   if (at < 0) return curves;
   const { bodies } = regenerate(A.features, at, { smRules: A.smRules, smActive: A.smActive });
   const later = new Set(movedSources(curves.map(curve => curve.source), plane!, bodies)); // biome-ignore format: one step
+  if (later.size) toast(LATER);
   for (const curve of curves) if (later.has(curve.source)) delete curve.source;
   const moved = new Set(movedSources(ents.flatMap(e => (e.proj && e.source) || []), plane!, bodies)); // biome-ignore format: one step
   const isFree = (id: string) => {
