@@ -5,7 +5,7 @@ import { crs, sub } from '../../../base/vec2';
 import type { SketchEntity } from '../../sketchcore';
 import { evaluation } from '../evaluation';
 import { attempt, bordersOf, edgeDir, facesByEdge, normalAt } from '../occt';
-import { edgeMid, facesNamed, findPieces, fingerprintOf } from '../picks';
+import { edgeMid, facesNamed, facesNear, findPieces, fingerprintOf } from '../picks';
 import { toLocal } from '../planes';
 import type { BodyRecord, KernelShape, PickFingerprint, PlaneFrame, SketchFeature } from '../types';
 import { type CurveSource, edgesOn, heightOver, isAt } from './projected';
@@ -15,9 +15,27 @@ type Curve = NonNullable<PickFingerprint['curve']>;
 
 const KEY = 'edge@';
 
+/** What a curve came from: an edge of the body, or the face whose section it is. */
+interface Origin {
+  body: BodyRecord;
+  edge: KernelShape;
+  part: KernelShape;
+  kind: 'edge' | 'face';
+  faces: readonly KernelShape[];
+}
+
+function originOf({ source }: SketchEntity, plane: PlaneFrame, bodies: readonly BodyRecord[]): Origin | null {
+  const body = source && bodies.find(({ key }) => key === source.body);
+  const edge = body && edgeOf(source, plane, body);
+  if (!edge) return null;
+  if (!source.cut) return { body, edge, part: edge, kind: 'edge', faces: facesByEdge(body.shape).get(edge)! };
+  const faces = [...facesNear(body.shape, edgeMid(edge), 1e-4)];
+  return faces.length === 1 ? { body, edge, part: faces[0], kind: 'face', faces } : null;
+}
+
 /** The edge that a curve was projected from, while both are in their places. */
-function edgeOf(source: CurveSource, plane: PlaneFrame, body?: BodyRecord): KernelShape | undefined {
-  const all = body && !source.cut ? edgesOn(body.shape, plane) : undefined;
+function edgeOf(source: CurveSource, plane: PlaneFrame, { shape }: BodyRecord): KernelShape | undefined {
+  const all = edgesOn(shape, plane, source.cut);
   if (!all) return undefined;
   const there = all.flatMap(({ edge, place }) => (isAt(source, place) ? [edge] : []));
   // Over and under each other they look alike. Older curves do not know their height: most are of the sketch's own face.
@@ -27,7 +45,7 @@ function edgeOf(source: CurveSource, plane: PlaneFrame, body?: BodyRecord): Kern
 }
 
 /** Of each face at an edge the side of a curve on which it lies, as the sketch sees it. */
-function sidesOf(e: SketchEntity, edge: KernelShape, faces: readonly KernelShape[], plane: PlaneFrame) {
+function sidesOf(e: SketchEntity, { edge, kind }: Origin, faces: readonly KernelShape[], plane: PlaneFrame) {
   const flat = (v: Vec3): Vec2 => toLocal({ ...plane, o: [0, 0, 0] }, v);
   const [way, mid] = [edgeDir(edge), edgeMid(edge)];
   const along = flat(way);
@@ -35,9 +53,15 @@ function sidesOf(e: SketchEntity, edge: KernelShape, faces: readonly KernelShape
     e.t === 'line'
       ? along[0] * (e.b[0] - e.a[0]) + along[1] * (e.b[1] - e.a[1]) < 0
       : (e.t === 'arc' || e.t === 'circle') && crs(sub(toLocal(plane, mid), e.c), along) < 0;
+  const offBy = (v: Vec3) => crs(along, flat(v)) / Math.hypot(...along);
   return faces.map(face => {
-    const turn = bordersOf(face).reduce((sum, border) => sum + (border.edge === edge ? border.way : 0), 0);
-    const off = crs(along, flat(cross(normalAt(face, mid), way))) / Math.hypot(...along);
+    const n = normalAt(face, mid);
+    // A section has the solid behind its face.
+    const turn =
+      kind === 'face'
+        ? -1
+        : bordersOf(face).reduce((sum, border) => sum + (border.edge === edge ? border.way : 0), 0);
+    const off = offBy(kind === 'face' ? n : cross(n, way));
     return Math.abs(off) > CLEAR ? Math.sign(off) * turn * (isBack ? -1 : 1) : 0;
   });
 }
@@ -63,14 +87,16 @@ function noteOf(
   plane: PlaneFrame,
   bodies: readonly BodyRecord[],
 ): PickFingerprint | undefined {
-  const body = bodies.find(({ key }) => key === e.source.body);
-  const edge = edgeOf(e.source, plane, body);
-  if (!edge) return undefined;
+  const origin = originOf(e, plane, bodies);
+  if (!origin) return undefined;
+  const { body, edge, part, kind, faces } = origin;
   const p = edgeMid(edge);
-  const print = fingerprintOf(body!.shape, 'edge', edge, p);
+  const print = fingerprintOf(body.shape, kind, part, p);
   if (!print?.w) return undefined;
-  const sides = sidesOf(e, edge, facesByEdge(body!.shape).get(edge)!, plane);
-  return { ...print, curve: { id: e.id, t: e.t, sides, body: body!.key, p } };
+  return {
+    ...print,
+    curve: { id: e.id, t: e.t, sides: sidesOf(e, origin, faces, plane), body: body.key, p },
+  };
 }
 
 /** Curves as they are projected, by the names of those that their edges gave before. `isFree` tells which of these may come back. */
@@ -83,25 +109,22 @@ export function asBefore(
 ): SketchEntity[] {
   const known = Object.values(refs).flatMap(noted => {
     const { curve } = noted;
-    const pieces = curve && isFree(curve.id) ? findPieces(bodies, curve.body, 'edge', curve.p, noted) : [];
-    return pieces.length === 1 ? [{ curve: curve!, w: noted.w!, ...pieces[0] }] : [];
+    if (!curve || !isFree(curve.id)) return [];
+    const pieces = findPieces(bodies, curve.body, noted.k === 'e' ? 'edge' : 'face', curve.p, noted);
+    return pieces.length === 1 ? [{ curve, w: noted.w!, ...pieces[0] }] : [];
   });
-  return curves.map(e => {
-    const edge =
-      e.source &&
-      edgeOf(
-        e.source,
-        plane,
-        bodies.find(({ key }) => key === e.source.body),
-      );
-    const found = edge ? known.filter(({ part }) => part === edge) : [];
-    if (found.length !== 1) return e;
+  const named = curves.map(e => {
+    const origin = originOf(e, plane, bodies);
+    const found = known.filter(({ part }) => part === origin?.part);
+    if (!origin || found.length !== 1 || found[0].curve.t !== e.t) return e;
     const [{ curve, w, body }] = found;
-    const named = facesNamed(body.shape, w[0]).faces;
-    const faces = facesByEdge(body.shape).get(edge!)!;
-    const inOrder = named.has(faces[0]) ? faces : faces.toReversed();
-    return (e.t === curve.t && turnedAs(e, curve, sidesOf(e, edge!, inOrder, plane))) || e;
+    const { faces } = origin;
+    const first = facesNamed(body.shape, w[0]).faces;
+    const inOrder = first.has(faces[0]) ? faces : faces.toReversed();
+    return turnedAs(e, curve, sidesOf(e, origin, inOrder, plane)) ?? e;
   });
+  // A face that is cut twice now gives two curves, and nothing says which of them is meant.
+  return named.map((e, i) => (named.filter(({ id }) => id === e.id).length > 1 ? curves[i] : e));
 }
 
 /** Null where it would have its areas on other sides. */

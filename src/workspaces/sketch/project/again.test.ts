@@ -59,7 +59,7 @@ function features({ at: [x, y], w, h, bores, round }: Housing, isRound: boolean)
 }
 
 /** The editor's own tool, with its pointer on the top of the housing. */
-function projectTop(isDeleted = true): void {
+function project(tool: string, isDeleted = true): void {
   const f = A.features.find(({ id }) => id === 'cover') as SketchFeature;
   const left = structuredClone(f.entities.filter(e => !isDeleted || !e.proj));
   const s = openSketch(left);
@@ -71,8 +71,9 @@ function projectTop(isDeleted = true): void {
   )!;
   const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
   const hit = { kind: 'face', body: key, bodyRef: { key, shape, faces }, faceId: hashOf(top) } as any;
+  s.v.bodies = [hit.bodyRef];
   s.v.pick = () => hit;
-  s.setTool('project');
+  s.setTool(tool);
   click(s, [0, 0]);
   f.entities = s.ents;
   A.mode = 'model';
@@ -92,7 +93,9 @@ test('what is made between projected edges goes on when the same edges are proje
     let isRound = true;
     let now = housing(d);
     newDoc();
-    const plane = { o: [0, 0, HIGH], x: [1, 0, 0], n: [0, 0, 1] };
+    // Its top, or a section through its middle.
+    const tool = d.pick(['project', 'intersect']);
+    const plane = { o: [0, 0, tool === 'project' ? HIGH : HIGH / 2], x: [1, 0, 0], n: [0, 0, 1] };
     A.features = [
       ...features(now, isRound),
       { id: 'cover', type: 'sketch', plane, constraints: [], entities: [] },
@@ -105,7 +108,7 @@ test('what is made between projected edges goes on when the same edges are proje
     };
     drawLine(now);
     rebuild();
-    projectTop();
+    project(tool);
     const { entities } = A.features.find(({ id }) => id === 'cover')!;
     const { regions } = arrange(entities);
     const { at, w, h, bores } = now;
@@ -148,7 +151,7 @@ test('what is made between projected edges goes on when the same edges are proje
       // The cover may be finished without its edges in between.
       if (d.next() < 0.3) cover.entities = cover.entities.filter((e: SketchEntity) => !e.proj);
       rebuild();
-      projectTop(isOther || d.next() < 0.5);
+      project(tool, isOther || d.next() < 0.5);
       check(`change ${step}`);
       if (step === 2) loadDoc(docJSON());
     }
