@@ -390,8 +390,9 @@ export function carried(
   });
   const isTurned = axes.some((way, i) => !near3(way, before[i], 1e-7));
   const middle = was.middle && meanOf(outline.points);
-  // A chamfer around an outline without straight sides takes away as much everywhere.
-  const isCut = outline.n && (middle ? was.by && was.by[0] !== digestOf(outline.bounds) : !was.by);
+  // A chamfer all around an outline without straight sides takes away as much everywhere.
+  const isRing = outline.n && outline.bounds.every(({ beyond }) => beyond === outline.bounds[0].beyond);
+  const isCut = isRing && (middle ? was.by && was.by[0] !== digestOf(outline.bounds) : !was.by);
   const by = [0, 1, 2].map(i => {
     const ends = [low[i] - was.low[i], high[i] - was.high[i]];
     const isWhole = Math.abs(ends[0] - ends[1]) < SAME;
