@@ -167,9 +167,15 @@ export const printOf = (p: Vec3, part: KernelShape, shape: KernelShape, isEdge: 
     ? { ...edgePrint(part, shape), ...lastingEdge(part, shape) }
     : { ...facePrint(p, part, shape), ...lastingFace(p, part, shape) };
 
-/** The frame of the feature whose name stands first. */
-export const frameOf = (face: KernelShape, text: string) =>
-  originsOf(face).find(({ name }) => name === text.split('+')[0])?.frame;
+const makerOf = (name: string): string => name.replace(/\.[^@]*/, '');
+
+/** The frame of the feature whose name stands first. Its faces may be counted otherwise by now. */
+export function frameOf(face: KernelShape, text: string): Mat4 | undefined {
+  const [first] = text.split('+');
+  const origins = originsOf(face);
+  const own = origins.find(({ name }) => name === first);
+  return (own ?? origins.find(({ name }) => makerOf(name) === makerOf(first)))?.frame;
+}
 
 function note(
   p: Vec3,
