@@ -33,6 +33,8 @@ export interface Through {
   face3?: FaceRef;
   edge?: EdgeRef;
   edge2?: EdgeRef;
+  /** Of an arc, its centre line is meant; in older designs, the line through its ends. */
+  centred?: boolean;
   p1?: PointRef;
   p2?: PointRef;
   p3?: PointRef;

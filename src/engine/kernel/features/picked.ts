@@ -3,7 +3,7 @@ import { pickGone } from '../missing';
 import { clamp } from '../../../base/numbers';
 import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { evaluation, keepInRecord, warnLost } from '../evaluation';
-import { normalAt, surfaceType } from '../occt';
+import { normalAt, pointsOnEdge, surfaceType } from '../occt';
 import {
   checkReach,
   type EdgePick,
@@ -12,6 +12,7 @@ import {
   findFaceAt,
   findFacesAt,
   headingNow,
+  lineOf,
   notedOf,
   pickKey,
   wayOn,
@@ -158,6 +159,12 @@ export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
   const edge = findEdge(bodies, pick);
   if (!edge) throw pickGone('Edge');
   return edge;
+}
+
+/** The line that an edge stands for: of a ring, and of an arc, its centre line. */
+export function lineThrough({ centred }: FeatureRecord, edge: KernelShape): { a: Vec3; b: Vec3 } {
+  const [a, b] = pointsOnEdge(edge, [0, 1]);
+  return centred || near3(a, b, 1e-6) ? lineOf(edge) : { a, b };
 }
 
 /** How far along an edge, from 0 at its start to 1 at its end. */

@@ -55,8 +55,7 @@ addCommands({
   }),
   pt2e: datum('point', 'twoedges', {
     name: 'Point Through Two Edges',
-    through: TWO_EDGES,
-    asked: 'Pick two edges',
+    ...TWO_EDGES,
   }),
   pt3pl: datum('point', 'threeplanes', {
     name: 'Point Through Three Planes',

@@ -131,8 +131,7 @@ addCommands({
   }),
   plane2e: datum('plane', 'twoedges', {
     name: 'Plane Through Two Edges',
-    through: TWO_EDGES,
-    asked: 'Pick two edges',
+    ...TWO_EDGES,
   }),
   plane3p: datum('plane', 'threepoints', {
     name: 'Plane Through Three Points',

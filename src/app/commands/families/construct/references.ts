@@ -2,6 +2,7 @@
 // the record that they fill.
 import { freeFeatureName } from '../../../document/names';
 import { roundTo } from '../../../../base/numbers';
+import { near3 } from '../../../../base/vec';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { Picked, SelectionItem } from '../../../selection/types';
 import { needed } from '../../kit/needed';
@@ -57,7 +58,16 @@ export const plane = (key: string, label: string, hint: string): Reference =>
 export const point = (n: number): Reference =>
   picked({ ...pickOne(`p${n}`, `Point ${n}`, 'cpoints', 'a point'), snap: true }, pointPicks, ptRef);
 
-export const TWO_EDGES = [edge('edge', 'Edge 1', 'first edge'), edge('edge2', 'Edge 2', 'second edge')];
+/** Of an arc, the centre line is meant. Older designs go through its ends until other edges are picked. */
+export const TWO_EDGES: Pick<Datum, 'through' | 'asked' | 'more'> = {
+  through: [edge('edge', 'Edge 1', 'first edge'), edge('edge2', 'Edge 2', 'second edge')],
+  asked: 'Pick two edges',
+  more(values, record) {
+    const isKept = (key: string) =>
+      near3((values[key][0] as Picked<'edge'>).mid, record?.[key]?.mid ?? [NaN, 0, 0], 1e-6);
+    return (!record || record.centred || !['edge', 'edge2'].every(isKept)) && { centred: true };
+  },
+};
 
 /** Typed as a percentage, stored from 0 to 1. */
 export const ALONG_PATH: Reference[] = [

@@ -6,7 +6,7 @@ import { faceAxis } from '../../picks';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { PlaneRef, Through } from '../../references';
-import { clampedT, edgeOf, faceOf } from '../picked';
+import { clampedT, edgeOf, faceOf, lineThrough } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -78,8 +78,8 @@ const POINTS: Record<string, Kind<Vec3>> = {
 
   twoedges(f, bodies) {
     if (!f.edge || !f.edge2) return null;
-    const [[a, b], [c, d]] = [f.edge, f.edge2].map(pick => pointsOnEdge(edgeOf(bodies, pick), [0, 1]));
-    return closestOfLines(a, b, c, d);
+    const [one, two] = [f.edge, f.edge2].map(pick => lineThrough(f, edgeOf(bodies, pick)));
+    return closestOfLines(one.a, one.b, two.a, two.b);
   },
 
   threeplanes(f, bodies) {

@@ -90,6 +90,27 @@ describe('planes', () => {
   });
 });
 
+test('two edges of which one is round mean its centre line; an arc of an older design, the line through its ends', () => {
+  const rounded: FeatureRecord[] = [
+    { id: 'b', type: 'box', w: 20, d: 20, h: 10 },
+    { id: 'f', type: 'fillet', edges: [[10, 10, 5]], radius: 4 },
+    { id: 'h', type: 'hole', points: [[-2, 6, 10]], n: [0, 0, 1], diameter: 5, through: true },
+  ];
+  const arc = { mid: [6 + 4 * Math.SQRT1_2, 6 + 4 * Math.SQRT1_2, 10] };
+  const ring = { mid: [-4.5, 6, 10] };
+  const side = { mid: [0, -10, 10] };
+  const through = (fields: object, centred?: true) =>
+    made({ type: 'point', kind: 'twoedges', ...fields, centred }, rounded).points.d.p;
+  expect(through({ edge: arc, edge2: side }, true)).toEqual(near([6, -2, 10]));
+  expect(through({ edge: arc, edge2: side })).toEqual(near([26, -10, 10]));
+  expect(through({ edge: ring, edge2: side })).toEqual(near([-2, -2, 10]));
+  const { d } = made(
+    { type: 'plane', kind: 'twoedges', edge: arc, edge2: ring, centred: true },
+    rounded,
+  ).planes;
+  expect([d.o, d.n.map(Math.abs)]).toEqual([near([6, 6, 10]), near([0, 1, 0])]);
+});
+
 test('a plane square to an edge goes with the edge', () => {
   const block = (h: number): FeatureRecord[] => [{ id: 'b', type: 'box', w: 20, d: 20, h }];
   const record = { type: 'plane', kind: 'perpendicular', edge: { mid: [0, 10, 10], point: [0, 10, 10] } };

@@ -15,13 +15,13 @@ import {
   turnOnto,
   type Vec3,
 } from '../../../../base/vec';
-import { distanceTo, normalAt, pointOnEdge, pointsOnEdge, tangentAt } from '../../occt';
-import { keepInRecord } from '../../evaluation';
+import { distanceTo, normalAt, pointOnEdge, tangentAt } from '../../occt';
+import { keepInRecord, warn } from '../../evaluation';
 import { faceAxis, follow, turnBetween } from '../../picks';
 import { isOriginPlane, offsetPlane, planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { AxisRef, PlaneRef, Through } from '../../references';
-import { clampedT, edgeOf, faceOf, headingOn, onItsFace } from '../picked';
+import { clampedT, edgeOf, faceOf, headingOn, lineThrough, onItsFace } from '../picked';
 import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
@@ -126,12 +126,14 @@ const KINDS: Record<string, PlaneKind> = {
 
   twoedges(f, _base, bodies) {
     if (!f.edge || !f.edge2) return null;
-    const [a, b] = pointsOnEdge(edgeOf(bodies, f.edge), [0, 1]);
-    const [c, d] = pointsOnEdge(edgeOf(bodies, f.edge2), [0, 1]);
+    const { a, b } = lineThrough(f, edgeOf(bodies, f.edge));
+    const { a: c, b: d } = lineThrough(f, edgeOf(bodies, f.edge2));
     const x = norm(sub(b, a));
     const across = cross(x, norm(sub(d, c)));
     const n = len(across) < 1e-6 ? cross(x, sub(c, a)) : across;
     if (len(n) < 1e-9) throw new Error('The two edges are on one line');
+    if (Math.abs(dot(norm(n), sub(c, a))) > 1e-3)
+      warn('The two edges are not in one plane — this one goes through the first and lies along the second');
     return { o: a, x, n: norm(n) };
   },
 
