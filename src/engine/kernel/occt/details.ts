@@ -109,13 +109,14 @@ export const thickenShell = (sheet: KernelShape, thickness: number): KernelShape
 
 /**
  * A sheet at a distance from a face or sheet. Its outer corners are rounded, or else sharp. With a `mark`, its faces are
- * called after those that they lie beside.
+ * called after those that they lie beside. With `crossing` each face is crossed with all others, not only its neighbours.
  */
 export const offsetSheet = (
   sheet: KernelShape,
   distance: number,
   sharp = false,
   mark?: string,
+  crossing = false,
 ): KernelShape =>
   scoped(keep => {
     const k = oc();
@@ -125,7 +126,7 @@ export const offsetSheet = (
       distance,
       1e-6,
       k.BRepOffset_Mode.BRepOffset_Skin,
-      false,
+      crossing,
       false,
       k.GeomAbs_JoinType[sharp ? 'GeomAbs_Intersection' : 'GeomAbs_Arc'],
       false,

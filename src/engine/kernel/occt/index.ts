@@ -46,6 +46,7 @@ export * from './offsets/shell';
 export * from './solids';
 export { runsThroughItself } from './soundness';
 export { polesThrough } from './offsets/spline-net';
+export { openedThrough } from './offsets/through-flats';
 export * from './sweeps';
 export * from './step';
 export * from './surfaces';

@@ -5,6 +5,7 @@ import {
   bulgeOf,
   carvedWall,
   common,
+  crossedWall,
   distance,
   edgesOf,
   facesByEdge,
@@ -17,10 +18,12 @@ import {
   isQuilt,
   isValid,
   normalAt,
+  openedThrough,
   orElse,
   provenWall,
   type Reach,
   shell,
+  solidsOf,
   surfaceKey,
   surfaceType,
   volume,
@@ -34,6 +37,7 @@ import { sharpened } from './sharpen';
 /** Leaves a wall behind the faces that are not opened. */
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   let isSlow = false;
+  const edges = edgesOf(shape).length;
   const first = () =>
     orElse(
       () => walled(shape, open, reach),
@@ -43,10 +47,11 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
       },
     );
   return orElse(
-    () => withAllowance(PATIENCE + 1000 * edgesOf(shape).length, first),
+    () => withAllowance(PATIENCE + 1000 * edges + 5 * edges * edges, first),
     failure => {
       // What took all its time would mostly take it again.
-      const reason = withAllowance(isSlow ? 0 : PATIENCE / 4, () => reasonFor(shape, open, reach));
+      const until = isSlow ? 0 : performance.now() + PROPOSAL_MS;
+      const reason = withAllowance(PATIENCE / 4, () => reasonFor(shape, open, reach, until));
       throw reason ?? failure;
     },
   );
@@ -56,16 +61,24 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
 const PATIENCE = 500_000;
 
 function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  const solids = solidsOf(shape);
+  if (solids.length > 1)
+    return fuse(
+      solids.map(solid => {
+        const own = open.filter(face => facesOf(solid).includes(face));
+        return own.length || !open.length ? walled(solid, own, reach) : solid;
+      }),
+    );
   if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
   const { inwards, outwards } = reach;
   if (inwards && outwards) return walledBothWays(shape, open, reach);
-  return orElse(
-    () => shell(shape, open, inwards - outwards),
-    failure => {
-      const hollowed = attempt(() => behindSharpEdges(shape, open, inwards - outwards));
-      if (hollowed) return hollowed;
-      throw failure;
-    },
+  const wall = inwards - outwards;
+  return (
+    attempt(() => shell(shape, open, wall)) ??
+    attempt(() => behindSharpEdges(shape, open, wall)) ??
+    (isFreeForm(shape)
+      ? openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))
+      : crossedWall(shape, open, reach))
   );
 }
 
@@ -90,12 +103,19 @@ const SHARES: [number, string][] = [
 const PROPOSAL_MS = 2500;
 
 /** Nothing where the general text for a shell that fails says all that is known. */
-function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reach): Error | undefined {
-  const since = performance.now();
+function reasonFor(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  reach: Reach,
+  until: number,
+): Error | undefined {
   if (!wallProof(shape, open, reach).hasRoom()) return undefined;
   const { inwards, outwards } = reach;
-  const isMade = (faces: readonly KernelShape[], other: Reach) =>
-    performance.now() - since < PROPOSAL_MS && !!attempt(() => walled(shape, faces, other));
+  let isTried = true;
+  const isMade = (faces: readonly KernelShape[], other: Reach) => {
+    isTried &&= performance.now() < until;
+    return isTried && !!attempt(() => walled(shape, faces, other));
+  };
   const strips = facesOf(shape).filter(face => !open.includes(face) && isStripBetween(open, face));
   if (strips.length && isMade([...open, ...strips], reach))
     return new Error('The narrow face between the open faces is in the way — pick it too');
@@ -111,6 +131,7 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
   if (share) return new Error(kernelText('shell') + such);
   if (outwards && isMade(open, { inwards: inwards + outwards, outwards: 0 }))
     return new Error('Around this shape no wall can grow outwards — choose Inside');
+  if (!isTried) return undefined;
   return new Error('This shape cannot be hollowed out — cut a smaller one of the same kind out of it');
 }
 

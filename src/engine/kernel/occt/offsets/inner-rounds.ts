@@ -82,9 +82,29 @@ function isTight(model: Model, strip: Strip, depth: number): boolean {
     runsOn &&
     along.some((_, i) => {
       const { a, b, bend } = across(model, strip, i);
-      return bend * depth > 1 - LEAST && dot(a.n, b.n) < 0.97;
+      const shrinks = Math.max(bend * depth, lostAtEnd(model, strip, i, depth));
+      return shrinks > 1 - LEAST && dot(a.n, b.n) < 0.97;
     })
   );
+}
+
+/** The share of a strip's width that is lost where it ends at a flat face: more than elsewhere if it leans there. */
+function lostAtEnd(model: Model, strip: Strip, i: number, depth: number): number {
+  const end = strip.ends[i ? 1 : 0];
+  const stop = facesByEdge(model.solid)
+    .get(end)!
+    .find(face => face !== strip.face);
+  if ((i && i < model.along.length - 1) || !stop || !isFlatFace(stop)) return 0;
+  const { n } = planeOfFace(stop);
+  const down = model.open.includes(stop) ? 0 : depth;
+  const { a, b } = across(model, strip, i);
+  const [at, to] = [a, b].map(side => {
+    const slope = dot(side.n, n);
+    const aside = sub(side.n, scale(n, slope));
+    return scale(aside, (depth - down * slope) / Math.max(dot(aside, aside), 0.01));
+  });
+  const way = sub(a.p, b.p);
+  return dot(sub(at, to), way) / (dot(way, way) || 1);
 }
 
 /** With a strip goes what carries it on beyond its ends. */
@@ -192,9 +212,17 @@ function roundedNet(
   };
 
   const [first, last] = [lastOf(0), lastOf(1)];
-  const slides = [dot(sub(first.centre, middle(0)), way(0)), dot(sub(last.centre, middle(end)), way(end))];
+  // Cut across, and more and more like the flats at both ends.
+  const tilts = strip.ends.map((edge, k): Vec3 => {
+    const stop = beside(edge);
+    if (strips.has(stop)) return [0, 0, 0];
+    const [{ n }, along] = [planeOfFace(stop), way(k ? end : 0)];
+    return sub(scale(n, Math.sign(dot(n, along))), along);
+  });
+  const cut = (i: number) => norm([way(i), scale(tilts[0], 1 - along[i]), scale(tilts[1], along[i])].reduce(add)); // biome-ignore format: one line
+  const slides = [dot(sub(first.centre, middle(0)), cut(0)), dot(sub(last.centre, middle(end)), cut(end))];
   const plain = along.map((t, i) => {
-    const level = { n: way(i), at: dot(way(i), middle(i)) + slides[0] + t * (slides[1] - slides[0]) };
+    const level = { n: cut(i), at: dot(cut(i), middle(i)) + slides[0] + t * (slides[1] - slides[0]) };
     const footOn = (face: KernelShape, side: 0 | 1) => feetOf(model, face, strip.long[side].edge, indexOn(model, strip.long[side], i), depth)[0]; // biome-ignore format: one line
     return arc(i, { sides: sides.map(face => [face]) as Place['sides'], footOn, levels: [level] });
   });
@@ -205,13 +233,23 @@ function roundedNet(
     const shifted = onSide.map(({ p, feet }, k) => {
       const face = sides[k];
       const levels = isFlatFace(face) ? [levelOf(model, face, depth)] : [];
-      const found = meetingPoint(add(p, shifts[k ? end : 0]), [...feet.values()].flat(), levels);
+      const start = add(p, shifts[k ? end : 0]);
+      const own = [...feet.values()].flat();
+      // Straight to the sheet: else the point would slide half of the way back.
+      const across = own.flatMap(foot => {
+        const { du, dv } = behind(foot);
+        return [du, dv].map(way => ({ n: norm(way), at: dot(norm(way), start) }));
+      });
+      const found = meetingPoint(start, own, [...levels, ...across]);
       return { p: found.p, feet: new Map([...feet.keys()].map(face => [face, found.feet])) };
     });
     const ends = [first, last][[0, end].indexOf(i)]?.row;
-    const moved = ends ?? row.map((p, j) => add(p, shifts[j]));
-    if (!ends) [moved[0], moved[end]] = shifted.map(({ p }) => p);
-    return { row: moved, onSide: shifted };
+    // On its sides the arc is drawn back to them, and between them less and less.
+    const back = shifted.map(({ p }, k) => sub(p, add(row[k ? end : 0], shifts[k ? end : 0])));
+    const moved = row.map((p, j) =>
+      [shifts[j], scale(back[0], 1 - along[j]), scale(back[1], along[j])].reduce(add, p),
+    );
+    return { row: ends ?? moved, onSide: shifted };
   });
   for (const [side, line] of strip.long.entries()) {
     const own = along.map((_, i) => stations[indexOn(model, line, i)]);
