@@ -18,13 +18,13 @@ import {
 import { copyBends } from '../../../sheetmetal/context';
 import { copyOfBody, existingBody, ledAlong, ledSince } from '../../bodies';
 import { nextBodyName } from '../../evaluation';
-import { bounds, mirrored, moved, tagCopy } from '../../occt';
+import { bounds, moved, tagCopy } from '../../occt';
 import { isOnModel, wasFollowed } from '../../picks';
-import { unite } from '../../profiles';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../../types';
 import type { AxisRef, PlaneRef, PointRef } from '../../references';
 import { moveBody } from '../assembly/components';
 import { feature } from '../registry';
+import { imageOf, withImage } from './with-image';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -96,9 +96,8 @@ feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
   // A world plane is named without its place.
   const isPlaced = typeof ref === 'object' || Object.hasOwn(ctx.planes, ref);
   const through = isPlaced ? o : (f.origin ?? o);
-  const image = tagCopy(mirrored(body.shape, through, n), '', 1);
-  if (f.join) body.shape = unite([body.shape, image]);
-  else addCopy(bodies, f, body, image, m4Mirror(through, norm(n)), ctx);
+  if (f.join) body.shape = withImage(body.shape, through, n);
+  else addCopy(bodies, f, body, imageOf(body.shape, through, n), m4Mirror(through, norm(n)), ctx);
 });
 
 /** What has gone along with a body that joints have put elsewhere is not looked for on the model as it is now. */
