@@ -213,3 +213,13 @@ test('a coil that crosses its mirror image is united with it, and holds nothing 
   expect(skin.turnsAround([-11.85, 0.02, -0.02])).toBe(1);
   expect(volumes[0]).toBeCloseTo(232.56, 1);
 });
+
+test.each([
+  ['a coil', [{ type: 'coil', radius: 10, pitch: 6, height: 18, section: 2 }], 'YZ', 1020.66],
+  ['a square coil', [{ type: 'coil', radius: 8, pitch: 5, height: 12, section: 3, sectionType: 'square' }], 'YZ', 1534.54],
+  ['a thread', [{ type: 'cylinder', radius: 13.62, height: 5.91 }, { type: 'thread', modeled: true, pitch: 1.5, face: { o: [0, 13.62, 4.7] } }], 'XZ', 3333.98],
+])('%s is made one with its image, which touches it all along the plane', (_, records, plane, volume) => {
+  const mirror = { type: 'mirror', body: 'f0', plane, join: true };
+  const { volumes } = built(...[...records, mirror].map((record, i) => ({ id: `f${i}`, ...record })));
+  expect(volumes[0] / volume).toBeCloseTo(1, 4);
+}); // biome-ignore format: a table

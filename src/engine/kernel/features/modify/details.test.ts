@@ -184,6 +184,13 @@ describe('edges', () => {
     expect(made([[5, 5, 5], [7.5, 5, 10], [5, 7.5, 10], [7.5, 5, 0], [5, 7.5, 0]])).toEqual([15]);
   }); // biome-ignore format: points
 
+  test('the edge that ends in a corner of many is named: with others at once it would crash the kernel', () => {
+    const beside = [block('b', [10, 10], [20, 20], 6, 4), block('c', [0, 0], [20, 20], 4, 10)];
+    const joined = [cube, ...beside.map(part => ({ ...part, op: 'join' }))];
+    const round = { id: 'f', type: 'fillet', radius: 0.4, edges: { select: 'vertical' } };
+    expect(() => built(...joined, round)).toThrow('does not fit at the edge around (10, 10, ');
+  });
+
   test.each<[string, string, object]>([
     ['fillet', 'try a smaller radius', { edges: { select: 'all' }, radius: 9 }],
     ['chamfer', 'try a smaller distance', { edges: { select: 'all' }, distance: 9 }],

@@ -21,6 +21,7 @@ import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } fro
 import { kernelText } from '../../regenerate/failure';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { describeFeature, feature } from '../registry';
+import { refuseHardCorners } from './hard-corners';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -32,7 +33,9 @@ declare module '../../types' {
 describeFeature('fillet', { numbers: ['radius'] });
 feature('fillet', (f, bodies) => {
   const radius = sizeOf(f.radius);
-  onEdges(f, bodies, (shape, edges) => withRoom(f.type, shape, radius, r => fillet(shape, edges, r)));
+  onEdges(f, bodies, (shape, edges) =>
+    withRoom(f.type, shape, edges, radius, (some, r) => fillet(shape, some, r)),
+  );
 });
 
 describeFeature('chamfer', { numbers: ['distance'] });
@@ -40,10 +43,10 @@ feature('chamfer', (f, bodies) => {
   const distance = sizeOf(f.distance);
   const other = otherDistance(f, distance);
   const equal = (shape: KernelShape, edges: KernelShape[]) =>
-    withRoom(f.type, shape, distance, d =>
+    withRoom(f.type, shape, edges, distance, (some, d) =>
       chamfer(
         shape,
-        edges.map(edge => ({ edge, distance: d })),
+        some.map(edge => ({ edge, distance: d })),
       ),
     );
   onEdges(f, bodies, (shape, chosen, sidesOf) => {
@@ -160,8 +163,18 @@ const PROPOSAL_MS = 1500;
 type Make = (size: number) => KernelShape;
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
-function withRoom(type: string, shape: KernelShape, size: number, make: Make): KernelShape {
+const HAIR_LESS = 1 - 2e-6;
+
+function withRoom(
+  type: string,
+  shape: KernelShape,
+  edges: KernelShape[],
+  size: number,
+  makeSome: (edges: KernelShape[], size: number) => KernelShape,
+): KernelShape {
   const since = performance.now();
+  refuseHardCorners(type, shape, edges, group => makeSome(group, size * HAIR_LESS));
+  const make = (size: number) => makeSome(edges, size);
   return orElse(
     () => make(size),
     // All further attempts together get no more patience than the first.
@@ -171,7 +184,7 @@ function withRoom(type: string, shape: KernelShape, size: number, make: Make): K
 
 function otherwise(failure: unknown, type: string, size: number, make: Make, since: number): KernelShape {
   const endless = failure instanceof TookTooLong;
-  const made = !endless && attempt(() => make(size * (1 - 2e-6)));
+  const made = !endless && attempt(() => make(size * HAIR_LESS));
   if (made) return made;
   if ((failure as Error).message === APART) throw failure;
   // Where a tiny size fails as well, a smaller one is no help.

@@ -1,0 +1,49 @@
+// Edges that come to a corner of many. Where the kernel cannot round one of those, it says so, but crashes when it has
+// edges elsewhere to round as well. So these are tried by themselves first.
+import type { Vec3 } from '../../../../base/vec';
+import { addTo } from '../../../../base/maps';
+import { attempt, edgesOf, partsOf, pointOnEdge } from '../../occt';
+import type { KernelShape } from '../../types';
+
+/** At the corner of a box. */
+const USUAL = 3;
+
+/** Fails with the place of a corner that cannot be had. `make` works on some of the edges. */
+export function refuseHardCorners(
+  what: string,
+  shape: KernelShape,
+  edges: readonly KernelShape[],
+  make: (edges: KernelShape[]) => unknown,
+): void {
+  const groups = connected(edges);
+  if (groups.length < 2) return;
+  const meeting = new Map<KernelShape, KernelShape[]>();
+  for (const edge of edgesOf(shape)) for (const corner of cornersOf(edge)) addTo(meeting, corner, edge);
+  const isHard = (edge: KernelShape) => cornersOf(edge).some(corner => meeting.get(corner)!.length > USUAL);
+  for (const group of groups) {
+    const hard = group.find(isHard);
+    if (!hard || attempt(() => make(group))) continue;
+    throw new Error(
+      `The ${what} does not fit at the edge around ${inWords(pointOnEdge(hard, 0.5))} — try a smaller size, or leave out that edge and those that go on from it`,
+    );
+  }
+}
+
+const cornersOf = (edge: KernelShape): KernelShape[] => [...new Set(partsOf(edge, 'vertex'))];
+
+const inWords = (p: Vec3): string => `(${p.map(v => Number(v.toFixed(1)) + 0).join(', ')}) mm`;
+
+/** Edges that hang together at their ends. */
+function connected(edges: readonly KernelShape[]): KernelShape[][] {
+  const left = new Set(edges);
+  const at = new Map<KernelShape, KernelShape[]>();
+  for (const edge of edges) for (const corner of cornersOf(edge)) addTo(at, corner, edge);
+  return edges.flatMap(first => {
+    if (!left.delete(first)) return [];
+    const group = [first];
+    for (const edge of group)
+      for (const next of cornersOf(edge).flatMap(corner => at.get(corner)!))
+        if (left.delete(next)) group.push(next);
+    return [group];
+  });
+}
