@@ -39,6 +39,7 @@ export { provenWall } from './offsets/rebuilt';
 export { hollowQuilt, isQuilt } from './offsets/patch-wall';
 export * from './relief';
 export * from './sections';
+export * from './self-contact';
 export * from './sewing';
 export * from './sheets';
 export * from './offsets/sheet-proof';

@@ -28,6 +28,7 @@ import {
   isValid,
   lengthOf,
   loft,
+  meetsItself,
   moved,
   partOfEdge,
   planeOfFace,
@@ -51,6 +52,24 @@ interface Place {
 /** Steps along a curved edge. On a full circle the path turns by 3 degrees in each. */
 const STEPS = 120;
 
+const TOO_SHARP = 'The path bends too sharply for this profile — draw a wider bend or a smaller profile';
+
+/** The sheet that a wire with the normal `n` draws along a path. */
+export function ledSheet(
+  section: KernelShape,
+  n: Vec3,
+  path: KernelShape,
+  options: SweepOptions,
+): KernelShape {
+  const sheet = sweep(section, path, { ...options, sheet: true });
+  if (options.parallel || options.rail) return sheet;
+  const edges = edgesOf(path).map(edge => placesOn(edge));
+  // Folded over, it may take the window minutes to show it.
+  if (foldsOver(section, n, edges, options.transition === 'round') && meetsItself(sheet))
+    throw new Error(TOO_SHARP);
+  return sheet;
+}
+
 /** Leads a closed wire with the normal `n` along a path. */
 export function led(section: KernelShape, n: Vec3, path: KernelShape, options: SweepOptions): KernelShape {
   const edges = edgesOf(path).map(edge => placesOn(edge));
@@ -60,8 +79,7 @@ export function led(section: KernelShape, n: Vec3, path: KernelShape, options: S
       'A parallel profile cannot follow a path that turns back or runs in its plane — choose Perpendicular',
     );
   const isTurned = !options.parallel && !options.rail;
-  if (isTurned && foldsOver(section, n, edges, options.transition === 'round'))
-    throw new Error('The path bends too sharply for this profile — draw a wider bend or a smaller profile');
+  if (isTurned && foldsOver(section, n, edges, options.transition === 'round')) throw new Error(TOO_SHARP);
   const [first, last] = [places[0], places.at(-1)!];
   const isRing = edges.length === 1 && dist(first.p, last.p) < 1e-6 && dot(first.t, last.t) > 0.9;
   const around = () => ledAround(section, n, edgesOf(path)[0]);

@@ -51,7 +51,7 @@ describeFeature('extrude', {
 });
 feature('extrude', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
-  if (f.surface) addSurface(bodies, f, sheetsOf(sketch, f));
+  if (f.surface) addSurface(bodies, f, sheetsOf(sketch, f), 'draw its curve without a crossing');
   else applyOp(bodies, unite(solidsOf(sketch, f, bodies)), f.op ?? 'new', f.id);
 });
 

@@ -2,7 +2,8 @@
 import { dist, mid, type Vec2 } from '../../../../base/vec';
 import { pickIn } from '../../../arrange';
 import { applyOp } from '../../bodies';
-import { bounds, loft, withPlainFaces } from '../../occt';
+import { warn } from '../../evaluation';
+import { bounds, loft, meetsItself, withPlainFaces } from '../../occt';
 import { profileOf, profilesOf } from '../../profiles';
 import type { KernelShape } from '../../types';
 import { describeFeature, feature } from '../registry';
@@ -22,6 +23,8 @@ declare module '../../types' {
   }
 }
 
+const APART = 'move its profiles apart, or turn them less towards each other';
+
 describeFeature('loft', { fromAreas: true });
 feature('loft', (f, bodies, sketches) => {
   const ids: string[] = f.sketches ?? [];
@@ -32,13 +35,15 @@ feature('loft', (f, bodies, sketches) => {
   const ruled = !!f.ruled;
   const outlines = sections.map(section => section.wire);
   if (f.surface) {
-    addSurface(bodies, f, [loft(outlines, { ruled, sheet: true })]);
+    addSurface(bodies, f, [loft(outlines, { ruled, sheet: true })], APART); // biome-ignore format: one line
     return;
   }
   if (sections.some(section => !section.closed))
     throw new Error('The profiles must be closed shapes for a solid loft');
+  const whole = withPlainFaces(loft(outlines, { ruled }));
+  if (meetsItself(whole)) warn(`The loft runs through itself in one place — ${APART}`);
   const solid = withHoles(
-    withPlainFaces(loft(outlines, { ruled })),
+    whole,
     throughHoles(sections.map(section => section.holes)).map(
       wires => () => withPlainFaces(loft(wires, { ruled })),
     ),

@@ -1,13 +1,14 @@
 // Areas and curves of a sketch turned about an axis.
+import { inSteps } from '../../../../base/numbers';
 import { cross, dot, norm, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
-import { revolve, volOf } from '../../occt';
+import { edgesOf, pointsOnEdge, revolve, volOf } from '../../occt';
 import { planeY, toWorld } from '../../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../../profiles';
 import type { AxisRef } from '../../references';
-import type { PlaneFrame, Resolvers } from '../../types';
+import type { KernelShape, PlaneFrame, Resolvers } from '../../types';
 import { facingOut } from '../outlines';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from './sketch-based';
@@ -31,10 +32,21 @@ function axisIn(plane: PlaneFrame, axis: AxisRef | undefined, resolve: Resolvers
 }
 
 /** True when an outline lies on both sides of the axis: turned, it would run through itself. */
-function crosses(outline: Vec2[], plane: PlaneFrame, o: Vec3, d: Vec3): boolean {
+function liesAcross(outline: Vec3[], plane: PlaneFrame, o: Vec3, d: Vec3): boolean {
   const across = cross(norm(d), plane.n);
-  const sides = outline.map(p => dot(sub(toWorld(plane, p), o), across));
+  const sides = outline.map(p => dot(sub(p, o), across));
   return Math.min(...sides) < -1e-6 && Math.max(...sides) > 1e-6;
+}
+
+const CROSSES = 'The profile crosses the axis — draw it on one side of the axis only';
+
+function turnedSheet(wire: KernelShape, plane: PlaneFrame, o: Vec3, d: Vec3, angle: number): KernelShape {
+  try {
+    return revolve(wire, o, d, angle);
+  } catch (error) {
+    const points = edgesOf(wire).flatMap(edge => pointsOnEdge(edge, inSteps(24)));
+    throw liesAcross(points, plane, o, d) ? new Error(CROSSES) : error;
+  }
 }
 
 describeFeature('revolve', { numbers: ['angle'], solid: true, fromAreas: true });
@@ -48,14 +60,21 @@ feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
     addSurface(
       bodies,
       f,
-      profiles.map(({ wire }) => facingOut(revolve(wire, o, d, angle), wire)),
+      profiles.map(({ wire }) => facingOut(turnedSheet(wire, sketch.plane, o, d, angle), wire)),
+      'draw its curve on one side of the axis, and without a crossing',
     );
     return;
   }
   const regions = profileRegions(sketch, f);
   if (!regions.length) throw new Error('No closed profiles in the sketch');
-  if (regions.some(region => crosses(region.outer.pts, sketch.plane, o, d)))
-    throw new Error('The profile crosses the axis — draw it on one side of the axis only');
+  const isAcross = (outline: Vec2[]) =>
+    liesAcross(
+      outline.map(p => toWorld(sketch.plane, p)),
+      sketch.plane,
+      o,
+      d,
+    );
+  if (regions.some(region => isAcross(region.outer.pts))) throw new Error(CROSSES);
   const solids = regions.map(region => revolve(onPlane(regionDrawing(region), sketch.plane), o, d, angle));
   if (solids.some(solid => !(volOf(solid) > 1e-9)))
     throw new Error('The profile turns within its own plane — pick an axis that lies in it');

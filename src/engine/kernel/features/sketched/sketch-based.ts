@@ -1,7 +1,7 @@
 // What the features built from sketches have in common.
 import { nextBodyName, warn } from '../../evaluation';
 import { notThere } from '../../missing';
-import { attempt, cut, KernelFailure, sew, volOf, volume } from '../../occt';
+import { attempt, cut, KernelFailure, meetsItself, sew, volOf, volume } from '../../occt';
 import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape } from '../../types';
 
 export function sketchOf(
@@ -13,9 +13,15 @@ export function sketchOf(
   return sketches[id];
 }
 
-/** Adds sheets as one surface body. */
-export function addSurface(bodies: BodyRecord[], f: FeatureRecord, sheets: KernelShape[]): void {
+/** Adds sheets as one surface body. `advice` is for one that runs through itself. */
+export function addSurface(
+  bodies: BodyRecord[],
+  f: FeatureRecord,
+  sheets: KernelShape[],
+  advice?: string,
+): void {
   const shape = sheets.length > 1 ? sew(sheets) : sheets[0];
+  if (advice && sheets.some(meetsItself)) warn(`The surface runs through itself — ${advice}`);
   bodies.push({ key: f.id, name: nextBodyName(), shape, surface: true });
 }
 

@@ -1,10 +1,10 @@
 // Areas of a sketch led along a curve of another, with a guide rail if there is one.
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
-import { type SweepOptions, sweep } from '../../occt';
+import type { SweepOptions } from '../../occt';
 import { chainWire, pickChain, profileOf, profilesOf, unite } from '../../profiles';
 import type { BuiltSketch, FeatureRecord } from '../../types';
-import { led } from './along-path';
+import { led, ledSheet } from './along-path';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 
@@ -46,7 +46,8 @@ feature('sweep', (f, bodies, sketches) => {
     addSurface(
       bodies,
       f,
-      profiles.map(({ wire }) => sweep(wire, path, { ...options, sheet: true })),
+      profiles.map(({ wire }) => ledSheet(wire, sketch.plane.n, path, options)),
+      'lead the path farther apart, or make the profile smaller',
     );
     return;
   }

@@ -1,7 +1,7 @@
 // The sheet that leaves two surfaces along them: cubic Bézier curves from edge to edge, side by side.
 import { dist, dot } from '../../../../base/vec';
 import { warn } from '../../evaluation';
-import { bicubicFace, pointsOnEdge, polesThrough, tangentAt, tangentPlane } from '../../occt';
+import { bicubicFace, meetsItself, pointsOnEdge, polesThrough, tangentAt, tangentPlane } from '../../occt';
 import type { KernelShape } from '../../types';
 import { FIT, pushedOut, type RimPoint, rimOf } from './edges';
 
@@ -15,25 +15,51 @@ const SPANS = [4, 12, 24, 48, 96, 192];
 /** The sine of the angle at which a kink between two surfaces begins to show. */
 const KINK = 2e-3;
 
-/** `weight`: the length of the curves' handles, in thirds of the way between the middles of the edges. */
+/**
+ * `weight`: the length of the curves' handles, in thirds of the way between the middles of the edges. Where the sheet
+ * would run through itself so, each curve has handles by its own way: those inside a bend are shorter.
+ */
 export function blendBetween(first: Rim, second: Rim, weight: number): KernelShape {
-  const [a, b] = [first, second].map(rim => rimOf(rim));
   const closed = isRing(first.edge) && isRing(second.edge);
-  const way = wayBeside(a, b, closed);
-  const handle = (weight * dist(a[12].p, taken(b, way)[12].p)) / 3;
+  const [way, ...others] = waysBeside(rimOf(first), rimOf(second), closed);
+  const make = (by: Way, isEven: boolean) => () => sheetAlong(first, second, by, weight, isEven);
+  const choices = [make(way, true), make(way, false), ...others.map(other => make(other, false))];
+  let made: Blend | undefined;
+  for (const choice of choices) {
+    const blend = choice();
+    made ??= blend;
+    if (meetsItself(blend.sheet)) continue;
+    if (!blend.isSmooth)
+      warn('The blend does not leave its edges smoothly everywhere — pick edges without corners');
+    return blend.sheet;
+  }
+  warn('The blend runs through itself — use another weight, or edges that face each other');
+  return made!.sheet;
+}
+
+interface Blend {
+  sheet: KernelShape;
+  isSmooth: boolean;
+}
+
+function sheetAlong(first: Rim, second: Rim, way: Way, weight: number, isEven: boolean): Blend {
+  const closed = isRing(first.edge) && isRing(second.edge);
   let sheet: KernelShape;
   for (const spans of closed ? SPANS.slice(1) : SPANS) {
     // Every other point makes the sheet, the others prove it.
     const from = rimOf(first, 2 * spans);
     const to = taken(rimOf(second, 2 * spans), way);
     const [p, q] = [from, to].map(rim => rim.filter((_, i) => i % 2 === 0));
-    const rows = [pushedOut(p, 0), pushedOut(p, handle), pushedOut(q, handle), pushedOut(q, 0)];
+    const handles = p.map((_, i) => {
+      const k = isEven ? spans / 2 : i;
+      return (weight * dist(p[k].p, q[k].p)) / 3;
+    });
+    const rows = [pushedOut(p, 0), pushedOut(p, handles), pushedOut(q, handles), pushedOut(q, 0)];
     const poles = rows.map(row => polesThrough(row, closed));
     sheet = bicubicFace(poles[0].map((_, i) => poles.map(row => row[i])));
-    if (goesOn(sheet, from, 0) && goesOn(sheet, to, 1)) return sheet;
+    if (goesOn(sheet, from, 0) && goesOn(sheet, to, 1)) return { sheet, isSmooth: true };
   }
-  warn('The blend does not leave its edges smoothly everywhere — pick edges without corners');
-  return sheet!;
+  return { sheet: sheet!, isSmooth: false };
 }
 
 /** From where on the second edge runs beside the first, in 24ths of a ring, and whether it does so backwards. */
@@ -42,17 +68,22 @@ interface Way {
   back: boolean;
 }
 
-function wayBeside(a: readonly RimPoint[], b: readonly RimPoint[], closed: boolean): Way {
+/** The shortest way first. Round a ring it may be the other sense that leads into the second surface. */
+function waysBeside(a: readonly RimPoint[], b: readonly RimPoint[], closed: boolean): Way[] {
   const starts = closed ? a.slice(1).map((_, i) => i) : [0];
-  const ways = starts.flatMap(start => [false, true].map(back => ({ start, back })));
   // A ring ends where it starts: that point counts once.
   const probes = closed ? [...a.keys()].slice(1) : [0, 6, 24];
-  const lengths = ways.map(way => {
-    const beside = taken(b, way);
-    return probes.reduce((sum, i) => sum + dist(a[i].p, beside[i].p), 0);
-  });
-  // Of ways that are as short as each other, the first.
-  return ways[lengths.findIndex(length => length < Math.min(...lengths) * (1 + 1e-6))];
+  const bestOf = (backs: boolean[]) => {
+    const ways = starts.flatMap(start => backs.map(back => ({ start, back })));
+    const lengths = ways.map(way => {
+      const beside = taken(b, way);
+      return probes.reduce((sum, i) => sum + dist(a[i].p, beside[i].p), 0);
+    });
+    // Of ways that are as short as each other, the first.
+    return ways[lengths.findIndex(length => length < Math.min(...lengths) * (1 + 1e-6))];
+  };
+  const best = bestOf([false, true]);
+  return closed ? [best, bestOf([!best.back])] : [best];
 }
 
 function taken(rim: readonly RimPoint[], { start, back }: Way): RimPoint[] {

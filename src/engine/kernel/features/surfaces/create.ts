@@ -1,21 +1,28 @@
 // New surface bodies: within a boundary, between two curves or two surfaces, beside faces.
-import { near3, scale, type Vec3 } from '../../../../base/vec';
+import { dot, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { sizeOr, warn, warnLost } from '../../evaluation';
 import {
   area,
   attempt,
+  compound,
+  distanceTo,
   facesOf,
   filling,
   loft,
+  meetsItself,
+  nearestTo,
   normalAt,
   offsetSheet,
   pointsOnEdge,
+  sew,
   surfaceType,
   translated,
   wireOf,
+  withPatience,
 } from '../../occt';
+import { pointsWithin } from '../../occt/offsets/within';
 import { findEdges, findFacesAt, missing, rimsAt } from '../../picks';
 import { chainWire, onPlane, pickChain, regionDrawing } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
@@ -36,7 +43,7 @@ declare module '../../types' {
 
 describeFeature('patch', { fromAreas: true });
 feature('patch', (f, bodies, sketches) => {
-  if (!f.sketch) return addSurface(bodies, f, [filling(boundaryAt(bodies, f.edges ?? []))]);
+  if (!f.sketch) return addSurface(bodies, f, [filling(boundaryAt(bodies, f.edges ?? []))], 'pick fewer edges at a time'); // biome-ignore format: one line
   const sketch = sketchOf(sketches, f.sketch);
   const regions = profileRegions(sketch, f);
   if (!regions.length) throw new Error('The sketch has no closed profile');
@@ -76,7 +83,7 @@ feature('ruled', (f, bodies, sketches) => {
   };
   const sheet = loft([curve(f.sketch, f.entity), curve(f.sketch2, f.entity2)], { ruled: true, sheet: true });
   if (!(area(sheet) > 1e-9)) throw new Error('Pick two sketch curves that lie apart');
-  addSurface(bodies, f, [sheet]);
+  addSurface(bodies, f, [sheet], 'move its curves apart, or draw them more alike');
 });
 
 feature('offsetsurf', (f, bodies) => {
@@ -86,12 +93,30 @@ feature('offsetsurf', (f, bodies) => {
   const distance = nonZero(f.distance);
   const lost = found.filter(pieces => !pieces.length).length;
   if (lost) warnLost(missing(lost, 'faces'));
-  addSurface(
-    bodies,
-    f,
-    [...new Set(faces)].flatMap(face => offsetFace(face, distance)),
-  );
+  const sources = [...new Set(faces)];
+  const beside = sources.flatMap(face => offsetFace(face, distance));
+  const isCrossed = beside.length > 1 && meetsItself(compound(beside));
+  const mitred = isCrossed ? attempt(() => offsetTogether(sources, distance)) : undefined;
+  addSurface(bodies, f, mitred ? [mitred] : beside);
+  if (isCrossed && !mitred)
+    warn('The offset faces run through each other — use a smaller distance, or offset them one by one');
 });
+
+/** Inside a corner each face has to end where the next one begins. Null where they cannot. */
+function offsetTogether(faces: readonly KernelShape[], distance: number): KernelShape | null {
+  const source = sew(faces);
+  const sheet = withPatience(PATIENCE, () => offsetSheet(source, distance, true));
+  if (facesOf(sheet).length !== faces.length || meetsItself(sheet)) return null;
+  const isBeside = facesOf(sheet)
+    .flatMap(face => pointsWithin(face, 3))
+    .every(p => {
+      const { a, distance: gap } = nearestTo(source, p);
+      const face = faces.find(one => distanceTo(one, a) < FIT)!;
+      return Math.abs(gap - Math.abs(distance)) < FIT && dot(sub(p, a), normalAt(face, a)) * distance > 0;
+    });
+  return isBeside ? sheet : null;
+}
+const PATIENCE = 100_000;
 
 function offsetFace(face: KernelShape, distance: number): readonly KernelShape[] {
   const moved = () => [translated(face, scale(normalAt(face), distance))];

@@ -44,8 +44,10 @@ export function rimOf({ edge, face }: { edge: KernelShape; face: KernelShape }, 
   });
 }
 
-export const pushedOut = (rim: readonly RimPoint[], distance: number): Vec3[] =>
-  rim.map(({ p, outward }) => add(p, scale(outward, distance)));
+export const pushedOut = (rim: readonly RimPoint[], distance: number | readonly number[]): Vec3[] =>
+  rim.map(({ p, outward }, i) =>
+    add(p, scale(outward, typeof distance === 'number' ? distance : distance[i])),
+  );
 
 export function nonZero(distance: number | undefined): number {
   if (!(Math.abs(Number(distance)) >= 1e-6)) throw new Error('Distance is zero');

@@ -2,7 +2,7 @@
 import { pickGone } from '../../missing';
 import { groupBy } from '../../../../base/maps';
 import { inSteps } from '../../../../base/numbers';
-import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
+import { cross, dist, dot, len, sub, type Vec3 } from '../../../../base/vec';
 import { existingBody, findBody, trimToolSolid } from '../../bodies';
 import { warn } from '../../evaluation';
 import {
@@ -12,6 +12,7 @@ import {
   faceThroughGrid,
   facesOf,
   freeEdges,
+  meetsItself,
   polylineWire,
   reversed,
   sew,
@@ -28,7 +29,7 @@ import { findFaceAt, findFacesAt, rimsAt } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
 import { feature } from '../registry';
-import { FIT, nonZero, pushedOut, rimOf, SEAM } from './edges';
+import { FIT, nonZero, pushedOut, type RimPoint, rimOf, SEAM } from './edges';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -76,9 +77,19 @@ feature('extendsurf', (f, bodies) => {
   const rims = new Map(picks.map(pick => [pick.edge, pick]));
   for (const [body, own] of groupBy([...rims.values()], rim => rim.body)) {
     const strips = own.flatMap(rim => facesOf(stripBeside(rim, distance)));
-    setFaces(body, [...facesOf(body.shape), ...strips]);
+    const before = body.shape;
+    setFaces(body, [...facesOf(before), ...strips]);
+    const isFolded = own.some(rim => turnsOver(rimOf(rim), distance));
+    if (isFolded || (meetsItself(body.shape) && !meetsItself(before)))
+      warn('The extended surface runs through itself — use a smaller distance, or fewer edges');
   }
 });
+
+/** Past the middle of a bend, or the tip of a cone, the lines out of an edge have changed sides. */
+function turnsOver(rim: readonly RimPoint[], distance: number): boolean {
+  const [near, far] = [pushedOut(rim, 0), pushedOut(rim, distance)];
+  return near.some((p, i) => i && dot(sub(p, near[i - 1]), sub(far[i], far[i - 1])) < 0);
+}
 
 /** What the face goes on with: straight lines out of its edge. */
 function stripBeside(rim: { edge: KernelShape; face: KernelShape }, distance: number): KernelShape {

@@ -4,6 +4,7 @@ import {
   area,
   closedMesh,
   curveType,
+  distanceTo,
   edgesOf,
   facesOf,
   freeEdges,
@@ -14,6 +15,8 @@ import {
   volume,
 } from '../../occt';
 import { loadKernel } from '../../occt/node';
+import { regenerate } from '../../regenerate';
+import type { FeatureRecord } from '../../types';
 import { block, built } from '../built.test-kit';
 
 beforeAll(loadKernel);
@@ -242,6 +245,48 @@ test.each([0, 30, 90, 180])('tubes whose circles begin %i degrees apart are blen
   const blend = { id: 'x', type: 'blendsurf', edge1, body1: 'a', edge2, body2: 'b' };
   const tubes = [...upright('a', at(0)), ...upright('b', { ...at(40), x })];
   expect(lastArea(...tubes, blend)).toBeCloseTo(2 * PI * 10 * 30, 1);
+});
+
+test.each([
+  [30, 5],
+  [25, 8],
+  [60, 5],
+])('a tube goes over into one %i mm beside it without running through itself', (apart, r) => {
+  const tubes = [5, r].flatMap((radius, i) => [
+    sketch(`k${i}`, [circle(radius, [i * apart, 0])]),
+    { id: `t${i}`, type: 'extrude', surface: true, sketch: `k${i}`, distance: 10 },
+  ]);
+  const [edge1, edge2] = [[-5, 0, 10], [apart - r, 0, 10]]; // biome-ignore format: points
+  const { shapes, warning } = built(...tubes, { id: 'x', type: 'blendsurf', edge1, body1: 't0', edge2, body2: 't1' }); // biome-ignore format: one line
+  expect(warning).toBe('');
+  // The arch from the outer side of one to that of the other leaves room for the one within.
+  const heights = [0, 5].map(y => distanceTo(shapes[2], [apart / 2, y, 10]));
+  expect(heights[0]).toBeCloseTo((apart - 5 - r) / 4, 0);
+  expect(distanceTo(shapes[2], [apart / 2, 0, 10 + (apart + 5 + r) / 4])).toBeLessThan(0.1);
+});
+
+const upright = { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] };
+const path = { id: 'p', type: 'sketch', plane: upright, constraints: [], entities: [{ id: 'a', t: 'arc', c: [-3, 0], r: 3, a0: 0, a1: 3 }] }; // biome-ignore format: a record
+const corner = [[0, 0], [40, 0], [40, 10], [10, 10], [10, 40], [0, 40], [0, 0]]; // biome-ignore format: points
+const lShape = patch('p', corner.slice(1).map((b, i) => ({ t: 'line', a: corner[i], b }))); // biome-ignore format: one line
+test.each<[string, object[], string]>([
+  ['the rim of a hole extended past its middle', [...patch('p', [circle(20), circle(5)]), { id: 'x', type: 'extendsurf', edges: [[5, 0, 0]], distance: 8 }], 'use a smaller distance'],
+  ['both sides of a corner extended over each other', [...lShape, { id: 'x', type: 'extendsurf', edges: [[25, 10, 0], [10, 25, 0]], distance: 8 }], 'use a smaller distance'],
+  ['a ruled surface between curves that lie across', [sketch('a', [{ t: 'line', a: [0, 0], b: [10, 0] }]), sketch('b', [{ t: 'line', a: [2, -5], b: [2, 5] }]), { id: 'x', type: 'ruled', sketch: 'a', sketch2: 'b' }], 'move its curves apart'],
+  ['a loft that turns back', [...[0, 30, 5].map((z, i) => sketch(`s${i}`, [circle(5 + 3 * (i % 2), [i, 0])], at(z))), { id: 'x', type: 'loft', surface: true, sketches: ['s0', 's1', 's2'] }], 'move its profiles apart'],
+  ['a tube along a bend tighter than itself', [path, sketch('k', [circle(5)]), { id: 'x', type: 'sweep', surface: true, sketch: 'k', path: 'p' }], 'bends too sharply'],
+  ['a line across the axis that it turns about', [sketch('k', [{ t: 'line', a: [-5, 0], b: [10, 20] }]), { id: 'x', type: 'revolve', surface: true, sketch: 'k', axis: 'y', angle: 360 }], 'crosses the axis'],
+])('%s is said to run through itself', (_, records, reason) => {
+  const { errors, warnings } = regenerate(records as FeatureRecord[]);
+  expect(errors.x ?? warnings.x).toContain(reason);
+}); // biome-ignore format: a table
+
+test('two faces offset into their corner end where they meet', () => {
+  const lines = [{ t: 'line', a: [0, 0], b: [20, 0] }, { t: 'line', a: [20, 0], b: [20, 20] }]; // biome-ignore format: two lines
+  const faces = [[10, 0, 5], [20, 10, 5]]; // biome-ignore format: points
+  const inwards = { id: 'x', type: 'offsetsurf', faces, distance: 4 };
+  const { shapes, warning } = built(...drawn(lines, 10), inwards);
+  expect([area(shapes[1]), warning]).toEqual([expect.closeTo(320, 3), '']);
 });
 
 test('a cone that narrows upwards is thickened outwards', () => {

@@ -1,0 +1,111 @@
+// The kernel makes sheets that run through themselves without a word, and calls them valid. Triangles on them tell: a
+// side of one goes through another one far from it, or a second layer lies on the first. On a sheet that folds over the
+// kernel's own triangles may take it minutes, so bent faces get a plain net.
+import { inSteps } from '../../../base/numbers';
+import { add, dist, mid, scale, sub, type Vec3 } from '../../../base/vec';
+import { RayTree } from '../../inspect/ray-tree';
+import { meshArea, type TriMesh, vertexAt } from '../../meshops';
+import type { KernelShape } from '../types';
+import { areaOfFace, roughBounds } from './measure';
+import { Skin } from './membership';
+import { trianglesOf } from './meshing/triangles';
+import { isFlatFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
+import { facesOf } from './topology';
+import { detached } from './transform';
+
+const SIMPLE = ['PLANE', 'CYLINDRE', 'SPHERE'];
+const POINTS = 1500;
+/** So many points may lie beside a narrow corner. */
+const FEW = 15;
+
+/** Whether a sheet runs through itself somewhere, or lies on itself. */
+export function meetsItself(sheet: KernelShape): boolean {
+  const faces = facesOf(sheet);
+  if (faces.length === 1 && SIMPLE.includes(surfaceType(faces[0]))) return false;
+  const size = dist(...roughBounds(sheet));
+  const rough = contactIn(faces, 0.002 * size);
+  // Rough triangles may touch in a narrow gap where fine ones do not.
+  return rough === 'crossed' || (!!rough && !!contactIn(faces, 0.0004 * size));
+}
+
+function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | 'layered' | null {
+  const { mesh, off } = netsOn(faces, wanted);
+  const fine = Math.max(wanted, off);
+  const { pos, idx } = mesh;
+  const tree = new RayTree(mesh);
+  for (let i = 0; i < idx.length; i++) {
+    const next = i % 3 === 2 ? i - 2 : i + 1;
+    // The triangle on the other side of an edge has it too.
+    if (idx[i] > idx[next]) continue;
+    const [from, to] = [vertexAt(pos, idx[i]), vertexAt(pos, idx[next])];
+    const length = dist(from, to);
+    if (!(length > 4 * off)) continue;
+    const d = scale(sub(to, from), 1 / length);
+    const at = tree.cast(from, d, 2 * off, length - 2 * off);
+    if (at < length && Math.min(at, length - at) * tree.squareness(d) > 2 * off) return 'crossed';
+  }
+  const layersAt = ({ p, n }: { p: Vec3; n: Vec3 }) => {
+    let layers = 0;
+    tree.cast(add(p, scale(n, -2 * fine)), n, 0, 4 * fine, () => layers++);
+    return layers;
+  };
+  const doubled = new Skin(mesh).points(POINTS).filter(point => layersAt(point) > 1);
+  return doubled.length > FEW ? 'layered' : null;
+}
+
+/** `off`: how far the triangles may lie beside their faces. */
+function netsOn(faces: readonly KernelShape[], wanted: number): { mesh: TriMesh; off: number } {
+  const [pos, idx]: number[][] = [[], []];
+  let off = 0.01 * wanted;
+  const most = Math.max(16, Math.min(96, 8 * Math.floor(20 / Math.sqrt(faces.length))));
+  for (const face of faces) {
+    const net = isFlatFace(face) ? null : netOn(face, wanted, most);
+    // The shape on the screen keeps its own triangles.
+    const piece = net ?? trianglesOf(detached(face), wanted, 0.3);
+    if (!isFlatFace(face)) off = Math.max(off, net ? net.off : wanted);
+    const first = pos.length / 3;
+    for (const v of piece.pos) pos.push(v);
+    for (const i of piece.idx) idx.push(i + first);
+  }
+  return { mesh: { pos: Float64Array.from(pos), idx: Uint32Array.from(idx) }, off };
+}
+
+/** On an even net a ring that crosses itself would do so at its corners, which tells nothing. */
+const uneven = (t: number): number => t + 0.17 * t * (1 - t);
+
+/** Null for a face that leaves out a part of its surface. */
+function netOn(face: KernelShape, wanted: number, most: number): (TriMesh & { off: number }) | null {
+  const { u, v } = parameterRange(face);
+  const at = ([from, to]: [number, number], t: number) => from + (to - from) * t;
+  const rowsOf = (steps: number) =>
+    surfacePoints(face, point => {
+      const places = inSteps(steps).map(uneven);
+      return places.map(s => places.map(t => point(at(u, s), at(v, t))));
+    });
+  let steps = Math.min(most, 32);
+  let rows = rowsOf(steps);
+  while (offOf(rows) > wanted && steps < most) rows = rowsOf((steps = Math.min(most, 2 * steps)));
+  const idx = rows.slice(1).flatMap((row, i) =>
+    row.slice(1).flatMap((_, j) => {
+      const a = i * (steps + 1) + j;
+      const [b, c, d] = [a + 1, a + steps + 1, a + steps + 2];
+      return (i + j) % 2 ? [a, c, b, b, c, d] : [a, c, d, a, d, b];
+    }),
+  );
+  const mesh = { pos: Float64Array.from(rows.flat(2)), idx: Uint32Array.from(idx) };
+  const whole = meshArea(mesh);
+  return areaOfFace(face) > 0.97 * whole ? { ...mesh, off: offOf(rows) } : null;
+}
+
+/** Twice as rough a net lies about four times as far off, which its other points tell. */
+function offOf(rows: readonly Vec3[][]): number {
+  let most = 0;
+  for (let i = 1; i < rows.length; i += 2)
+    for (let j = 1; j < rows.length; j += 2)
+      most = Math.max(
+        most,
+        dist(rows[i][j], mid(rows[i - 1][j], rows[i + 1][j])),
+        dist(rows[i][j], mid(rows[i][j - 1], rows[i][j + 1])),
+      );
+  return most / 4;
+}
