@@ -68,7 +68,10 @@ interface Way {
   back: boolean;
 }
 
-/** The shortest way first. Round a ring it may be the other sense that leads into the second surface. */
+/**
+ * The shortest way first. Beside each other, edges may be as near to each other in the other sense, and only that one
+ * leads into the second surface. Between open edges that are farther apart in it, it would twist the sheet.
+ */
 function waysBeside(a: readonly RimPoint[], b: readonly RimPoint[], closed: boolean): Way[] {
   const starts = closed ? a.slice(1).map((_, i) => i) : [0];
   // A ring ends where it starts: that point counts once.
@@ -79,11 +82,13 @@ function waysBeside(a: readonly RimPoint[], b: readonly RimPoint[], closed: bool
       const beside = taken(b, way);
       return probes.reduce((sum, i) => sum + dist(a[i].p, beside[i].p), 0);
     });
+    const length = Math.min(...lengths);
     // Of ways that are as short as each other, the first.
-    return ways[lengths.findIndex(length => length < Math.min(...lengths) * (1 + 1e-6))];
+    return { way: ways[lengths.findIndex(one => one < length * (1 + 1e-6))], length };
   };
   const best = bestOf([false, true]);
-  return closed ? [best, bestOf([!best.back])] : [best];
+  const other = bestOf([!best.way.back]);
+  return closed || other.length < 1.2 * best.length ? [best.way, other.way] : [best.way];
 }
 
 function taken(rim: readonly RimPoint[], { start, back }: Way): RimPoint[] {
