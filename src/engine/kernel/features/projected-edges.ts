@@ -110,8 +110,9 @@ export function asBefore(
   const known = Object.values(refs).flatMap(noted => {
     const { curve } = noted;
     if (!curve || !isFree(curve.id)) return [];
-    const pieces = findPieces(bodies, curve.body, noted.k === 'e' ? 'edge' : 'face', curve.p, noted);
-    return pieces.length === 1 ? [{ curve, w: noted.w!, ...pieces[0] }] : [];
+    // Of an edge that has come apart the nearest piece goes on as the curve, and the others are new.
+    const [piece] = findPieces(bodies, curve.body, noted.k === 'e' ? 'edge' : 'face', curve.p, noted);
+    return piece ? [{ curve, w: noted.w!, ...piece }] : [];
   });
   const named = curves.map(e => {
     const origin = originOf(e, plane, bodies);

@@ -72,6 +72,7 @@ export function staleCurves(
   const sources = entities.flatMap(e => (e.proj && e.source ? [e.source as CurveSource] : []));
   const count = sources.length && movedSources(sources, plane, bodies).length;
   if (!count) return;
-  const [curves, lie] = count === 1 ? ['A projected curve', 'lies'] : [`${count} projected curves`, 'lie'];
-  return `${curves} of this sketch still ${lie} where the model was — delete and project again`;
+  return count === 1
+    ? 'A projected curve of this sketch still lies where the model was — project its edge again, or delete it'
+    : `${count} projected curves of this sketch still lie where the model was — project their edges again, or delete them`;
 }

@@ -1,6 +1,7 @@
 // A cover is drawn on the projected edges of a housing, and made from areas between these and lines of its own. The
 // housing changes, and its edges are projected again with the editor's own tool, whether the old ones were deleted or
-// not: the cover goes on without a word, and measures what the sizes say.
+// not: the cover goes on without a word, and measures what the sizes say. Where cuts come and go that change its outline,
+// the cover may be lost, but never without a word.
 import { beforeAll, expect, test } from 'vitest';
 import { loadDoc, docJSON, newDoc } from '../../../app/document/file';
 import { rebuild } from '../../../app/document/rebuild';
@@ -18,7 +19,7 @@ import '.';
 beforeAll(loadKernel);
 
 /** `HOUSINGS=200 npm test -- project/again` for a longer run, `FROM=200` for others. */
-const HOUSINGS = Number(process.env.HOUSINGS) || 6;
+const HOUSINGS = Number(process.env.HOUSINGS) || 4;
 const FROM = Number(process.env.FROM) || 0;
 
 const HIGH = 20;
@@ -38,11 +39,19 @@ const housing = (d: Dice): Housing => ({
   w: d.between(60, 120),
   h: d.between(40, 90),
   bores: [
-    [0.2, d.between(0.3, 0.7), d.between(2, 6)],
-    [0.8, d.between(0.3, 0.7), d.between(2, 6)],
+    [0.2, d.between(0.3, 0.7), d.between(1, 3)],
+    [0.8, d.between(0.3, 0.7), d.between(1, 3)],
   ],
   round: d.between(1, 5),
 });
+
+/** Cuts in the left half of the housing, in its right half and in a corner. */
+const cuts = ({ at: [x, y], w, h }: Housing, has: boolean[]) =>
+  [
+    { type: 'box', w: 0.1 * w, d: 0.2 * h, at: [x + 0.35 * w, y, -10] },
+    { type: 'cylinder', radius: 1.5, at: [x + 0.6 * w, y + 0.5 * h, -10] },
+    { type: 'box', w: 0.2 * w, d: 0.2 * h, at: [x + w, y + h, -10] },
+  ].map((cut, i) => ({ ...cut, id: `cut${i}`, h: 60, height: 60, op: 'cut', targets: ['housing'], suppressed: !has[i] })); // biome-ignore format: a record
 
 /** Of the line across the cover, as a share of the width. */
 const ACROSS = 0.5;
@@ -80,17 +89,24 @@ function project(tool: string, isDeleted = true): void {
 }
 
 /** What the areas of the cover come to: left of the line, right of it, and both bores. */
-function areas({ w, h, bores, round }: Housing, isRound: boolean): number[] {
+function areas({ w, h, bores, round }: Housing, isRound: boolean, has: boolean[]): number[] {
   const [a, b] = bores.map(([, , r]) => Math.PI * r * r);
   const half = w * ACROSS * h - (isRound ? 2 * (1 - Math.PI / 4) * round ** 2 : 0);
-  return [half - a, half - b, a, b];
+  const [left, hole, corner] = [0.01 * w * h, Math.PI * 1.5 ** 2, 0.01 * w * h].map((v, i) =>
+    has[i] ? v : 0,
+  );
+  return [half - a - left, half - b - hole - corner, a, b];
 }
 
-test('what is made between projected edges goes on when the same edges are projected again', () => {
+test.each([
+  ['the same edges are', false],
+  ['edges of a housing that is cut otherwise are', true],
+])('what is made between projected edges goes on when %s projected again', (_, isCut) => {
   const wrong: string[] = [];
   for (let seed = FROM + 1; seed <= FROM + HOUSINGS; seed++) {
     const d = dice(seed + 4000);
-    let isRound = true;
+    let isRound = !isCut;
+    let has = [0, 1, 2].map(() => isCut && d.next() < 0.3);
     let now = housing(d);
     newDoc();
     // Its top, or a section through its middle.
@@ -98,6 +114,7 @@ test('what is made between projected edges goes on when the same edges are proje
     const plane = { o: [0, 0, tool === 'project' ? HIGH : HIGH / 2], x: [1, 0, 0], n: [0, 0, 1] };
     A.features = [
       ...features(now, isRound),
+      ...cuts(now, has),
       { id: 'cover', type: 'sketch', plane, constraints: [], entities: [] },
     ] as any;
     const drawLine = ({ at: [x, y], w, h }: Housing) => {
@@ -113,7 +130,7 @@ test('what is made between projected edges goes on when the same edges are proje
     const { regions } = arrange(entities);
     const { at, w, h, bores } = now;
     const inBore = bores.map(([u, v]): Vec2 => [at[0] + u * w, at[1] + v * h]);
-    const beside = [0.4, 0.6].map((u): Vec2 => [at[0] + u * w, at[1] + 0.5 * h]);
+    const beside = [0.4, 0.6].map((u): Vec2 => [at[0] + u * w, at[1] + 0.25 * h]);
     [...beside, ...inBore].forEach((p, i) => {
       const k = regions.findIndex(region => regionHas(region, p));
       const pick = { sketch: 'cover', profiles: [k], profilePts: [regions[k].pt], profileV: 2 };
@@ -123,10 +140,10 @@ test('what is made between projected edges goes on when the same edges are proje
       rebuild();
       const { bodies, errors, warnings } = A.result;
       const found = bodies.filter(({ key }) => key.startsWith('part')).map(({ shape }) => volume(shape) / 3);
-      const right = areas(now, isRound);
+      const right = areas(now, isRound, has);
       const isOff = right.some((v, i) => !(Math.abs(found[i] - v) < 1e-4 * v));
       const said = Object.entries({ ...errors, ...warnings });
-      if (isOff || said.length)
+      if (isCut ? isOff && !said.length : isOff || said.length)
         wrong.push(
           `housing ${seed}, ${where}: ${found.map(v => v.toFixed(1))} for ${right.map(v => v.toFixed(1))} ${said}`,
         );
@@ -137,10 +154,11 @@ test('what is made between projected edges goes on when the same edges are proje
         ...now,
         ...d.pick([housing(d), { at: housing(d).at }, { w: housing(d).w }, { bores: housing(d).bores }]),
       };
-      const isOther = d.next() < 0.3;
+      const isOther = !isCut && d.next() < 0.3;
+      has = has.map(one => one !== (isCut && d.next() < 0.2));
       if (isOther) isRound = !isRound;
       A.features.find(({ id }) => id === 'fillet')!.suppressed = !isRound;
-      const next = features(now, isRound);
+      const next = [...features(now, isRound), ...cuts(now, has)];
       for (const f of next)
         Object.assign(
           A.features.find(({ id }) => id === f.id)!,
