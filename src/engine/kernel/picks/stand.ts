@@ -67,6 +67,7 @@ interface Outline extends Level {
   marks?: Record<string, Vec3>;
   /** Asked for by each of many holes in a face. */
   stand?: FaceStand;
+  asked?: { key: string; at: (number | undefined)[] };
 }
 
 /** The directions in which a face is measured: along its longest side, across, and out of it. */
@@ -272,8 +273,15 @@ function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
 }
 
 /** Where those walls are now, also where the face no longer reaches up to them. */
-const wallsNow = (outline: Outline, axes: Axes, walls: string[] = []): (number | undefined)[] =>
-  walls.map((name, k) => (name ? crossingOf(outline.shape, name, axes[k >> 1], outline) : undefined));
+function wallsNow(outline: Outline, axes: Axes, walls: string[] = []): (number | undefined)[] {
+  const key = JSON.stringify([walls, axes]);
+  if (outline.asked?.key === key) return outline.asked.at;
+  const at = walls.map((name, k) =>
+    name ? crossingOf(outline.shape, name, axes[k >> 1], outline) : undefined,
+  );
+  outline.asked = { key, at };
+  return at;
+}
 
 /**
  * What is noted of a face, to be compared later. It is measured up to the walls that it had before, as long as these
