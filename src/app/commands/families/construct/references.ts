@@ -58,15 +58,17 @@ export const plane = (key: string, label: string, hint: string): Reference =>
 export const point = (n: number): Reference =>
   picked({ ...pickOne(`p${n}`, `Point ${n}`, 'cpoints', 'a point'), snap: true }, pointPicks, ptRef);
 
-/** Of an arc, the centre line is meant. Older designs go through its ends until other edges are picked. */
-export const TWO_EDGES: Pick<Datum, 'through' | 'asked' | 'more'> = {
+/** Of an arc, the centre line is meant. Older designs go through its ends until another edge is picked. */
+export function centred(values: Record<string, SelectionItem[]>, record: FeatureRecord | null) {
+  const isKept = (key: string) =>
+    !values[key] || near3((values[key][0] as Picked<'edge'>).mid, record?.[key]?.mid ?? [NaN, 0, 0], 1e-6);
+  return (!record || record.centred || !['edge', 'edge2'].every(isKept)) && { centred: true };
+}
+
+export const TWO_EDGES = {
   through: [edge('edge', 'Edge 1', 'first edge'), edge('edge2', 'Edge 2', 'second edge')],
   asked: 'Pick two edges',
-  more(values, record) {
-    const isKept = (key: string) =>
-      near3((values[key][0] as Picked<'edge'>).mid, record?.[key]?.mid ?? [NaN, 0, 0], 1e-6);
-    return (!record || record.centred || !['edge', 'edge2'].every(isKept)) && { centred: true };
-  },
+  more: centred,
 };
 
 /** Typed as a percentage, stored from 0 to 1. */

@@ -92,7 +92,7 @@ const POINTS: Record<string, Kind<Vec3>> = {
 
   edgeplane(f, bodies, resolve) {
     if (!f.edge || !f.plane) return null;
-    const [a, b] = pointsOnEdge(edgeOf(bodies, f.edge), [0, 1]);
+    const { a, b } = lineThrough(f, edgeOf(bodies, f.edge));
     const { o, n } = resolve.planeOf(f.plane, 'plane');
     const d = norm(sub(b, a));
     const slope = dot(d, n);
