@@ -129,6 +129,7 @@ const isKnownAreas = having({
         last: maybe(having({ pt: maybe(isPoint(2)) })),
         shape: maybe(isAreaShape),
         beside: maybe(listOf(isPoint(2))),
+        away: maybe(recordOf(isPoint(4))),
         part: maybe(
           having({ loop: listOf(isText), holes: listOf(isText), shape: isAreaShape, box: isPoint(4) }),
         ),

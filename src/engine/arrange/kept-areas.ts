@@ -5,9 +5,9 @@ import type { BuiltSketch } from '../kernel/types';
 import type { AreaName, KnownAreas, ProfilePick, SketchRegion } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { around, regionHas } from './faces';
-import { exact, pieces } from './find-area';
+import { exact, findArea, pieces } from './find-area';
 import { remembered } from './followed';
-import { hasMoved, neighbours, placed, pointsOf, shapeOf } from './laid-over';
+import { hasMoved, neighbours, placed, placesAway, pointsOf, shapeOf } from './laid-over';
 import { type KnownNames, type Meant, meant } from './meant';
 import { mergeFaces } from './merge';
 import { curveOf, type Named, named, wordsOf } from './names';
@@ -47,7 +47,12 @@ const withShape = (all: Named, name: AreaName, areas: number[]): AreaName =>
 
 function withPlace(all: Named, name: AreaName, areas: number[]): AreaName {
   const shape = shapeOf(all, areas);
-  return { ...name, shape, beside: shape && neighbours(all.arr, areas) };
+  return {
+    ...name,
+    shape,
+    beside: shape && neighbours(all.arr, areas),
+    away: shape && placesAway(all, name, shape),
+  };
 }
 
 /** Names are given once. Taken anew at a size where a curve lies elsewhere, they would not lead back. */
@@ -63,8 +68,23 @@ function keptNames(sketch: BuiltSketch, pick: ProfilePick, indices: number[], cu
   const whole = new Set(found.flatMap(({ areas }) => areas));
   if (whole.size !== indices.length || !indices.every(i => whole.has(i))) return null;
   return before.names.flatMap((name, i) =>
-    found[i].change === 'filled' ? [] : [nameNow(sketch, pick, name, found[i])],
+    found[i].change === 'filled' ? [] : namesNow(sketch, pick, name, found[i]),
   );
+}
+
+/** A new name that does not lead to these areas now would lose some of them at other sizes. */
+function namesNow(sketch: BuiltSketch, pick: ProfilePick, before: AreaName, now: Meant): AreaName[] {
+  const { areas } = now;
+  const all = named(arrOf(sketch));
+  const leadsThere = (name: AreaName) => {
+    const found = findArea(sketch.feature.entities, all.arr, name) ?? [];
+    return found.length === areas.length && areas.every(i => found.includes(i));
+  };
+  const name = nameNow(sketch, pick, before, now);
+  const isOld = !now.name && (!now.change || now.change === 'unclear');
+  if (isOld || name.part || leadsThere(name)) return [name];
+  const whole = nameOfAll(sketch, all, areas);
+  return whole && leadsThere(whole) ? [whole] : areas.map(i => nameOf(sketch, pick, i));
 }
 
 /** Of areas that nobody picked only those keep their name that something was drawn across. */
@@ -95,7 +115,7 @@ function nameNow(sketch: BuiltSketch, pick: ProfilePick, name: AreaName, now: Me
 
 /** Curves that are gone come back when their edges are projected again. */
 function whatItWas({ ids }: Named, name: AreaName): Pick<AreaName, 'was'> {
-  const { was, shape: _, beside: __, ...own } = name;
+  const { was, shape: _, beside: __, away: ___, ...own } = name;
   if (was) return { was };
   return wordsOf(name).some(word => !ids.has(curveOf(word))) ? { was: own } : {};
 }
@@ -147,7 +167,7 @@ export function stillKnown(
   sketch: BuiltSketch,
 ): KnownAreas {
   if (!before || !hasNames(known) || !hasMoved(named(before), named(arrOf(sketch)))) return known;
-  const names = known.names.map(({ shape: _, beside: __, ...name }) => name);
+  const names = known.names.map(({ shape: _, beside: __, away: ___, ...name }) => name);
   return { ...known, names, used: known.used.map(one => ({ ...one, pt: null })) };
 }
 

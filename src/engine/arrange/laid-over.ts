@@ -4,14 +4,18 @@ import { type Box2, boxesMeet, boxOf } from '../../base/box2';
 import { groupBy } from '../../base/maps';
 import { inPoly, polyArea, polyLength } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
-import { add, dist, mul, segDist, sub } from '../../base/vec2';
+import { add, dist, mul, polar, segDist, sub, TAU } from '../../base/vec2';
 import type { AreaName, AreaPart, AreaShape, SketchRegion } from '../sketchcore/types';
+import { besideArc, besideLine } from './beside';
+import { exact } from './find-area';
 import { regionHas } from './faces';
 import { common } from './common';
 import { mergeFaces } from './merge';
 import { curveOf, type Named, otherSide, wordOf, wordsOf } from './names';
+import { curvesBeside } from './outlines';
 import { type ArrangementSource, pointAt } from './sources';
 import type { Arrangement } from './types';
+import { areasUnder, sorted } from './under';
 
 /** Of an area with more curves around it, the shape is not kept. */
 const MOST = 60;
@@ -36,10 +40,6 @@ export function neighbours({ regions, hFace }: Arrangement, indices: number[]): 
 }
 
 export const pointsOf = (loop: AreaShape[number]): Vec2[] => loop.flatMap(({ pts }) => pts.slice(0, -1));
-
-/** The words of its holes, which run clockwise. */
-export const holesOf = (shape: AreaShape): string[] =>
-  shape.filter(loop => polyArea(pointsOf(loop)) < 0).flatMap(loop => loop.map(({ word }) => word));
 
 const loopsOf = ({ outer, holes }: SketchRegion): Vec2[][] => [outer, ...holes].map(({ pts }) => pts);
 
@@ -86,12 +86,50 @@ function classify(arr: Arrangement, loops: Vec2[][], filled: Vec2[][], among?: n
     } else if (cover > 1 - BESIDE) wide = i;
     else if (over > BESIDE) isUnclear = true;
   }
-  if (!found.length) return wide >= 0 ? { found: [wide], isMerged: true } : { found };
+  if (wide >= 0) return { found: [wide, ...found, ...slivers], isMerged: true };
+  if (!found.length) return { found };
   if (isUnclear || covered < 1 - BESIDE / 1.5) return { found: [] };
   // What lies by itself in an area is a hole in it.
   const depth = Math.min(...found.map(i => arr.regions[i].depth));
   const isLevel = (i: number) => arr.regions[i].depth === depth;
   return { found: found.filter(isLevel), slivers: slivers.filter(isLevel) };
+}
+
+/** The part of an area that may be rounding where it lies as it lay. */
+const ROUNDING = 1e-3;
+
+const sizeOfAll = (loops: Vec2[][]): number => Math.abs(loops.reduce((sum, loop) => sum + polyArea(loop), 0));
+
+/** The areas that have the old shape together; null where none have it any more, or a curve around it has moved. */
+export function asItLay(all: Named, name: AreaName): number[] | null {
+  const { shape = [], beside = [] } = name;
+  if (!isUnmoved(all, name, UNMOVED)) return null;
+  const { arr } = all;
+  const loops = shape.map(pointsOf);
+  const box = boxOf(loops.flat());
+  const size = sizeOfAll(loops);
+  // Of thousands most are as they were, and need not be compared with all others.
+  const [same = -1, ...others] = exact(all, name) ?? [];
+  if (same >= 0 && !others.length) {
+    const now = loopsOf(arr.regions[same]);
+    const isThere = boxOf(now[0]).every((v, i) => Math.abs(v - box[i]) < ROUNDING * sizeOf(shape));
+    if (isThere && Math.abs(sizeOfAll(now) - size) < ROUNDING * size) return [same];
+  }
+  const found: number[] = [];
+  let left = size;
+  let outside = 0;
+  for (const { i, box: own } of sorted(arr)) {
+    if (!boxesMeet(own, box)) continue;
+    const now = loopsOf(arr.regions[i]);
+    const both = common(now, loops);
+    if (both ? 2 * both < arr.regions[i].area : !isIn(arr.regions[i].pt!, loops)) continue;
+    found.push(i);
+    left -= sizeOfAll(now);
+    outside += common(now) - both;
+  }
+  if (Math.abs(left) > ROUNDING * size || outside > 5 * ROUNDING * size) return null;
+  const isLarger = beside.some(p => found.some(i => regionHas(arr.regions[i], p)));
+  return isLarger ? null : found.sort((a, b) => a - b);
 }
 
 /** Whether an area of another kind was drawn in the place of one, such as a round hole for a square one. */
@@ -113,17 +151,29 @@ function middleOf(pts: Vec2[]): Vec2[] {
   return [0.25, 0.4, 0.5, 0.6, 0.75].map(part => at(part * (pts.length - 1)));
 }
 
-/** How far along a curve a point lies, as a share of it, or -1. */
-function placeOn(s: ArrangementSource, p: Vec2, near: number): number {
-  const n = s.k === 'P' ? s.T : s.k === 'L' ? 1 : 48;
-  let [found, least] = [-1, near];
+/** The nearest place on a curve, as a share of it, and how far away that is. */
+function nearest(s: ArrangementSource, p: Vec2): { at: number; off: number } {
+  if (s.k === 'A') {
+    const [at, off] = besideArc(p, s);
+    if (at <= 1) return { at, off: Math.abs(off) };
+    const [start, end] = [dist(p, pointAt(s, 0)), dist(p, pointAt(s, 1))];
+    return start < end ? { at: 0, off: start } : { at: 1, off: end };
+  }
+  const n = s.k === 'P' ? s.T : 1;
+  let found = { at: 0, off: Infinity };
   for (let i = 0, a = pointAt(s, 0); i < n; i++) {
     const b = pointAt(s, ((i + 1) * s.T) / n);
-    const d = segDist(p, a, b);
-    if (d < least) [found, least] = [(i + Math.min(1, dist(p, a) / dist(a, b))) / n, d];
+    const off = segDist(p, a, b);
+    if (off < found.off) found = { at: (i + Math.min(1, dist(p, a) / dist(a, b))) / n, off };
     a = b;
   }
   return found;
+}
+
+/** How far along a curve a point lies, as a share of it, or -1. */
+function placeOn(s: ArrangementSource, p: Vec2, near: number): number {
+  const { at, off } = nearest(s, p);
+  return off < near ? at : -1;
 }
 
 const isOn = (pts: Vec2[], curve: ArrangementSource[], near: number): boolean =>
@@ -138,20 +188,111 @@ function sizeOf(shape: AreaShape): number {
   return Math.min(box[2] - box[0], box[3] - box[1]);
 }
 
-const sourcesOf = ({ arr, curves }: Named) => groupBy(arr.src, (_, i) => curves[i].name);
+const byCurve = new WeakMap<Named, Map<string, ArrangementSource[]>>();
+
+function sourcesOf(all: Named): Map<string, ArrangementSource[]> {
+  const before = byCurve.get(all);
+  if (before) return before;
+  const made = groupBy(all.arr.src, (_, i) => all.curves[i].name);
+  byCurve.set(all, made);
+  return made;
+}
+
+/**
+ * Whether the curves that are left of an area lie where they lay, with those that did not reach it any more: when
+ * one of these moves, the area may be what it was before.
+ */
+function isUnmoved(all: Named, name: AreaName, most: number): boolean {
+  const { shape = [], away = {} } = name;
+  const near = most * sizeOf(shape);
+  const sources = sourcesOf(all);
+  const now = placesAway(all, name, shape);
+  const isSame = (a: Box2, b: Box2) => a.every((v, i) => Math.abs(v - b[i]) < near);
+  return (
+    shape.flat().every(({ word, pts }) => {
+      const curve = sources.get(curveOf(word));
+      return !curve || isOn(pts, curve, near);
+    }) && Object.entries(away).every(([curve, box]) => !now[curve] || isSame(now[curve], box))
+  );
+}
+
+/** Where those curves lie that do not reach an area, but belong to the outlines around it. */
+export function placesAway(all: Named, name: AreaName, shape: AreaShape): Record<string, Box2> {
+  const around = new Set(shape.flat().map(({ word }) => curveOf(word)));
+  const outlines = curvesBeside(all);
+  const own = new Set(
+    [...wordsOf(name).map(curveOf), ...around].flatMap(curve => outlines.get(curve) ?? curve),
+  );
+  const sources = sourcesOf(all);
+  const corners = ({ box: [x0, y0, x1, y1] }: ArrangementSource): Vec2[] => [
+    rounded([x0, y0]),
+    rounded([x1, y1]),
+  ];
+  return Object.fromEntries(
+    [...own].flatMap(curve => {
+      const there = !around.has(curve) && sources.get(curve);
+      return there ? [[curve, boxOf(there.flatMap(corners))]] : [];
+    }),
+  );
+}
+
+/** How far a place is from a curve, or from where that would run on beyond its ends. */
+function besideWay(s: ArrangementSource, p: Vec2): number {
+  if (s.k === 'L') return Math.abs(besideLine(p, s.a, s.b)[1]);
+  return s.k === 'A' ? Math.abs(besideArc(p, s)[1]) : nearest(s, p).off;
+}
+
+/** Whether a curve around an area is gone, or ends earlier, so that there is no area behind it any more. */
+export function isOpened(all: Named, shape: AreaShape, isNew: (id: string) => boolean): boolean {
+  const size = sizeOf(shape);
+  const sources = sourcesOf(all);
+  const fresh = all.arr.src.filter(s => isNew(s.id));
+  const pieces = shape.flat().map(({ word, pts }) => ({ pts, curve: sources.get(curveOf(word)) }));
+  const isThere = ({ pts, curve }: (typeof pieces)[number]) =>
+    !curve || middleOf(pts).every(p => curve.some(s => besideWay(s, p) < UNMOVED * size));
+  if (!pieces.some(({ curve }) => curve) || !pieces.every(isThere)) return false;
+  return pieces.some(({ pts, curve }) => {
+    if (polyLength(pts) < 5 * DRAWN_AGAIN * size || (!curve && isOn(pts, fresh, DRAWN_AGAIN * size)))
+      return false;
+    const [p, q] = [middleOf(pts)[2], middleOf(pts)[3]];
+    const inside = polar(p, 1e-3 * size, Math.atan2(q[1] - p[1], q[0] - p[0]) + TAU / 4);
+    return areasUnder(all.arr, inside).next().done;
+  });
+}
+
+/** How far beside their old places the curves around an area were drawn again. */
+function offOf({ arr, curves, ids }: Named, shape: AreaShape, newWords: Set<string>, near: number): number {
+  const fresh = arr.src.filter((_, i) => newWords.has(`${curves[i].name}+`));
+  const gone = shape.flat().filter(({ word }) => !ids.has(curveOf(word)));
+  const offs = gone.flatMap(({ pts }) =>
+    middleOf(pts).map(p => Math.min(...fresh.map(s => nearest(s, p).off))),
+  );
+  return Math.max(0, ...offs.filter(off => off < near));
+}
+
+/** What an older curve cuts off beside a border that was drawn again belongs to the area, too. */
+function withStrips({ arr, curves }: Named, areas: number[], borders: Set<string>): number[] {
+  const { regions, H, edges, hFace } = arr;
+  const found = new Set(areas);
+  const least = (BESIDE / 4) * areas.reduce((sum, i) => sum + regions[i].area, 0);
+  const isBorder = (h: number) => borders.has(curves[edges[H[h].e].s].name);
+  for (const i of found)
+    for (const h of [regions[i].outer, ...regions[i].holes].flatMap(({ halfEdges }) => halfEdges!)) {
+      const other = hFace[h ^ 1];
+      if (other < 0 || found.has(other) || regions[other].comp !== regions[i].comp || isBorder(h)) continue;
+      if (regions[other].area > least) return [];
+      found.add(other);
+    }
+  return [...found];
+}
 
 /** Null where a curve that is left has moved: then the old shape says nothing. */
-export function laidOver(
-  all: Named,
-  { shape = [], beside = [] }: Pick<AreaName, 'shape' | 'beside'>,
-  newWords: Set<string>,
-  isWhole = false,
-): Laid | null {
+export function laidOver(all: Named, name: AreaName, newWords: Set<string>): Laid | null {
   const { arr, ids } = all;
-  const sources = sourcesOf(all);
-  const near = (isWhole ? UNMOVED : DRAWN_AGAIN) * sizeOf(shape);
+  const { shape = [], beside = [] } = name;
+  const near = DRAWN_AGAIN * sizeOf(shape);
+  if (!isUnmoved(all, name, DRAWN_AGAIN)) return null;
   const left = shape.flat().filter(({ word }) => ids.has(curveOf(word)));
-  if (!left.every(({ word, pts }) => isOn(pts, sources.get(curveOf(word))!, near))) return null;
   const loops = shape.map(pointsOf);
   // A hole whose curves were deleted is filled.
   const filled = shape.flatMap((loop, i) =>
@@ -162,15 +303,17 @@ export function laidOver(
     const words = new Set(laid.found.flatMap(i => wordsOf(all.names[i])));
     // What a new border cuts off belongs to the neighbour.
     const isCutOff = (i: number) =>
-      !isWhole && wordsOf(all.names[i]).some(word => newWords.has(word) && words.has(otherSide(word)));
+      wordsOf(all.names[i]).some(word => newWords.has(word) && words.has(otherSide(word)));
     const found = [...laid.found, ...(laid.slivers ?? []).filter(i => !isCutOff(i))];
     // A border that was drawn again beside its old place takes a strip of the neighbour.
-    const strip = found.some(i => wordsOf(all.names[i]).some(word => newWords.has(word))) ? near : 0;
+    const strip = 2 * offOf(all, shape, newWords, near);
     const isTaken = (p: Vec2) =>
       found.some(i => regionHas(arr.regions[i], p)) &&
       !filled.some(loop => inPoly(p, loop)) &&
       loops.every(loop => loop.every((b, i) => segDist(p, loop.at(i - 1)!, b) > strip));
-    return { found, isMerged: beside.some(isTaken) };
+    const isMerged = beside.some(isTaken);
+    const borders = new Set([...newWords, ...shape.flat().map(({ word }) => word)].map(curveOf));
+    return { found: isMerged ? found : withStrips(all, found, borders), isMerged };
   }
   // It has opened, or was a hole, where what is left of its outline is not around the larger area.
   const around = new Set(wordsOf(all.names[laid.found[0]]));
@@ -233,6 +376,6 @@ export function placed({ shape, box }: AreaPart, now: Box2): AreaShape {
 /** The pieces of a larger area that lie where a part of it lay. */
 export function partOf(arr: Arrangement, part: AreaPart, pieces: number[]): number[] {
   const shape = placed(part, boxOf(pieces.flatMap(i => arr.regions[i].outer.pts)));
-  const { found, isMerged } = classify(arr, shape.map(pointsOf), [], pieces);
-  return isMerged ? [] : found;
+  const { found, slivers = [], isMerged } = classify(arr, shape.map(pointsOf), [], pieces);
+  return isMerged ? [] : [...found, ...slivers];
 }

@@ -143,6 +143,8 @@ test('the area around a mark stays picked, with all its pieces and nothing else'
         if (arrange(entities).regions.some(region => regionHas(region, mark))) lost.push(where);
         continue;
       }
+      if (build(entities, structuredClone(pick)).found.length !== kept.found.length)
+        wrong.push(`${where}: others when it is built again`);
       const fault = check(entities, kept);
       if (fault) wrong.push(`${where}: ${fault}`);
 

@@ -4,9 +4,9 @@ import type { AreaName, KnownAreas, SketchEntity, SketchRegion } from '../sketch
 import { idsAround } from './faces';
 import { arrangeCurves } from './arrange';
 import { exact, findArea, pieces } from './find-area';
-import { holesOf, isLike, laidOver, partOf, successors, vacated } from './laid-over';
+import { asItLay, isLike, isOpened, laidOver, partOf, successors, vacated } from './laid-over';
 import { corners, curveOf, type Named, named, otherSide, wordsOf } from './names';
-import { outlinesOf } from './outlines';
+import { joined, outlinesOf, withoutHoles } from './outlines';
 import { renamed } from './renamed';
 import type { ArrangementSource } from './sources';
 import type { Arrangement } from './types';
@@ -46,6 +46,7 @@ export function meant(entities: SketchEntity[], arr: Arrangement, known: KnownNa
   const old = new Set([...known.curves, ...(known.others ?? [])]);
   const isNew = (id: string) => !old.has(id);
   const all = named(arr);
+  all.outlines ??= joined(entities, all);
   const newWords = new Set(
     all.curves.flatMap(({ name }, i) => (isNew(arr.src[i].id) ? [`${name}+`, `${name}-`] : [])),
   );
@@ -78,33 +79,40 @@ const isWhole = (all: Named, name: Pick<AreaName, 'loop' | 'holes'>): boolean =>
   wordsOf(name).every(word => all.ids.has(curveOf(word)));
 
 function findOne(edit: Edit, i: number): Meant {
-  const { all, known } = edit;
+  const { all, known, newWords, isNew } = edit;
   const name = known.names[i];
-  const { part, was } = name;
+  const { part, shape, was } = name;
   if (was && isWhole(all, was)) return { name: was, ...findWhole(edit, was) };
-  const again = part && isWhole(all, part) && exact(all, part);
+  const lying = findLying(edit, name);
+  const isSame = lying && !newWords.size;
+  const again = part && !isSame && isWhole(all, part) && exact(all, part);
   if (again && again.length === 1) return { areas: again, change: 'parted' };
-  const found = isWhole(all, name) ? findWhole(edit, name) : findChanged(edit, i);
+  if (!lying && shape && !exact(all, name) && isOpened(all, shape, isNew)) return { areas: [] };
+  const found = lying ?? (isWhole(all, name) ? findWhole(edit, name) : findChanged(edit, i));
   if (!part || found.areas.length < 2) return found;
   const side = partOf(all.arr, part, found.areas);
   if (side.length === found.areas.length) return found;
-  return side.length ? { areas: side, change: 'parted' } : { ...found, change: 'unclear' };
+  return side.length && !isSame ? { areas: side, change: 'parted' } : { ...found, change: 'unclear' };
+}
+
+/** An area that lies where it lay. Curves may have come across it, or been drawn anew in their old places. */
+function findLying(edit: Edit, name: AreaName): Meant | null {
+  const { entities, all, isNew } = edit;
+  const { shape } = name;
+  if (!shape) return null;
+  const inside = asItLay(all, name);
+  if (!inside?.length) return null;
+  const { words, left } = newHoles(edit, withoutHoles(entities, all, inside));
+  const isThere = shape.flat().every(({ word }) => all.ids.has(curveOf(word)));
+  const now = isThere ? name : renamed(name, successors(all, shape, isNew));
+  if (!isThere && !isWhole(all, now)) return { areas: left, change: 'anew' };
+  return { areas: left, ...((words.length || !isThere) && { name: withHoles(now, words) }) };
 }
 
 /** An area that has all its curves, and maybe more. */
 function findWhole(edit: Edit, name: AreaName): Meant {
-  const { entities, all, newWords } = edit;
-  const areas = findArea(entities, all.arr, name) ?? [];
-  if (!newWords.size) return { areas };
-  const { shape } = name;
-  // What was drawn across it may end in a corner, and look like a side.
-  const isCut = areas.length > 1 || areas.some(i => all.names[i].loop.some(word => newWords.has(word)));
-  if (isCut && shape) {
-    // A hole may have come into it with a change of sizes, and is not in its name.
-    const laid = laidOver(all, name, newWords, true);
-    if (laid?.found.length && !laid.isMerged)
-      return { areas: laid.found, name: withHoles(name, holesOf(shape)) };
-  }
+  const areas = findArea(edit.entities, edit.all.arr, name) ?? [];
+  if (!edit.newWords.size) return { areas };
   const { words, left } = newHoles(edit, areas);
   return words.length ? { areas: left, name: withHoles(name, words) } : { areas };
 }

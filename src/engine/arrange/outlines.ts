@@ -6,7 +6,7 @@ import { buildChains } from '../sketchcore/chains';
 import type { SketchEntity, SketchRegion } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { paramOn } from './crossings';
-import { curveOf, type Named, named } from './names';
+import { curveOf, type Named, named, wordsOf } from './names';
 import { type ArrangementSource, pointAt } from './sources';
 
 /** The outlines that some curves belong to: whole shapes, what is joined end to end, and letters with their holes. */
@@ -23,6 +23,46 @@ export function outlinesOf(entities: SketchEntity[], all: Named, own: Set<string
     letters.some(one => one !== s && one.id === s.id && (isInside(s, one) || isInside(one, s)));
   const parts = letters.length ? [...groups.values()].filter(([i]) => isOfLetter(arr.src[i])) : [];
   return [...new Set([...found, ...parts])].map(group => group.map(i => arr.src[i]));
+}
+
+/**
+ * Some areas without those that are holes in the others, since they lie by themselves in these. What several holes
+ * enclose between them is none.
+ */
+export function withoutHoles(entities: SketchEntity[], all: Named, areas: number[]): number[] {
+  const { regions } = all.arr;
+  const depth = Math.min(...areas.map(i => regions[i].depth));
+  const deeper = groupBy(
+    areas.filter(i => regions[i].depth > depth),
+    i => regions[i].comp,
+  );
+  const between = [...deeper.values()].flatMap(group => enclosed(entities, all, group));
+  return areas.filter(i => regions[i].depth === depth || between.includes(i));
+}
+
+/** Those of some areas beside each other that lie outside all the closed outlines around them. */
+function enclosed(entities: SketchEntity[], all: Named, areas: number[]): number[] {
+  const { regions } = all.arr;
+  if (areas.length < 2) return [];
+  const around = new Set(areas.flatMap(i => wordsOf(all.names[i])).map(curveOf));
+  const rings = outlinesOf(entities, all, around).flatMap(outline => arrangeCurves(outline).regions);
+  if (!rings.length) return [];
+  return areas.filter(i => !rings.some(({ outer }) => inPoly(regions[i].pt!, outer.pts)));
+}
+
+const siblings = new WeakMap<Named, Map<string, string[]>>();
+
+/** For each curve all those of its outline, once these are known. */
+export function curvesBeside(all: Named): Map<string, string[]> {
+  const before = siblings.get(all);
+  if (before || !all.outlines) return before ?? new Map();
+  const made = new Map<string, string[]>();
+  for (const group of all.outlines.values()) {
+    const names = [...new Set(group.map(i => all.curves[i].name))];
+    for (const name of names) made.set(name, names);
+  }
+  siblings.set(all, made);
+  return made;
 }
 
 const isOn = (host: ArrangementSource, p: Vec2): boolean => {
@@ -48,7 +88,7 @@ export function withHosts(own: ArrangementSource[][], { arr, outlines }: Named):
 const WHOLE = new Set(['circle', 'ellipse', 'rect', 'polygon', 'text']);
 
 /** The places of the sources of each outline. */
-function joined(entities: SketchEntity[], { arr, curves }: Named): Map<string | number, number[]> {
+export function joined(entities: SketchEntity[], { arr, curves }: Named): Map<string | number, number[]> {
   const open = entities.filter(({ t }) => !WHOLE.has(t));
   const chains = new Map(buildChains(open).flatMap((chain, i) => chain.ids.map(id => [id, i])));
   return groupBy([...arr.src.keys()], i => {

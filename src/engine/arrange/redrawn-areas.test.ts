@@ -56,6 +56,9 @@ test('a room of a plate stays picked however the plate is edited, or is said to 
       const found = profileIndices(sketch, pick);
       pick.areas = [isLost ? stillKnown(known, last, sketch) : areasUsed(sketch, pick)];
       last = sketch.arr;
+      const again = profileIndices(sketchOf(drawn(now)), pick);
+      if (!isLost && again.toSorted().join() !== found.toSorted().join())
+        wrong.push(`sketch ${seed}, change ${step}: ${again} for ${found} when it is built again`);
 
       const { regions, at, owners } = truthOf(now);
       const own = chosen.map(key => at[key]);

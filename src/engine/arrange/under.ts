@@ -6,10 +6,10 @@ import { regionHas } from './faces';
 import type { KnownAreas } from '../sketchcore/types';
 import type { Arrangement } from './types';
 
-/** The places of the areas, the smallest first: a hole is found before the plate with all its holes is asked. */
 const bySize = new WeakMap<Arrangement, { i: number; box: Box2 }[]>();
 
-function sorted(arr: Arrangement) {
+/** The places of the areas, the smallest first: a hole is found before the plate with all its holes is asked. */
+export function sorted(arr: Arrangement) {
   const before = bySize.get(arr);
   if (before) return before;
   const made = arr.regions

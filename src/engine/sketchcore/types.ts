@@ -229,6 +229,8 @@ export interface AreaName {
   shape?: AreaShape;
   /** A point in each of its neighbours at that time, also in its holes. */
   beside?: Vec2[];
+  /** Where those of its curves lay then that did not reach it. */
+  away?: Record<string, [x0: number, y0: number, x1: number, y1: number]>;
   /** What was picked of it, where a curve between that and its neighbour is gone since. */
   part?: AreaPart;
   /** What it was called before curves around it went, which may be projected again. */

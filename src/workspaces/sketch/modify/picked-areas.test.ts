@@ -13,6 +13,7 @@ import {
   regionHas,
   stillKnown,
 } from '../../../engine/arrange';
+import { idsAround } from '../../../engine/arrange/faces';
 import { sketchOf } from '../../../engine/arrange/random-areas.test-kit';
 import type { Arrangement } from '../../../engine/arrange/types';
 import { polyOf, type SketchEntity } from '../../../engine/sketchcore';
@@ -123,7 +124,9 @@ test('a picked area stays picked when its sketch is edited with the tools, or is
           wrong.push(`${where}: not back`);
         break;
       }
-      const ids = new Set(old.map(({ id }) => id));
+      if (look(s.ents).found.length !== found.length) wrong.push(`${where}: others when it is built again`);
+      // A hole may also be closed by the last of its sides.
+      const ids = new Set(arrange(old).regions.flatMap(region => [...idsAround(region)]));
       const drawn = arrange(s.ents.filter(({ id }) => !ids.has(id))).regions;
       const now = new Set(s.ents.map(({ id }) => id));
       const removed = arrange(old.filter(({ id }) => !now.has(id))).regions;
