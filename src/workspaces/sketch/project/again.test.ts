@@ -149,6 +149,14 @@ test.each([
         );
     };
     check('as drawn');
+    // Designs from before the edges were noted get that when they are built first.
+    if (d.next() < 0.3) {
+      const cover = A.features.find(({ id }) => id === 'cover')!;
+      delete cover.refs;
+      for (const e of cover.entities) if (e.source) delete e.source.up;
+      loadDoc(docJSON());
+      rebuild();
+    }
     for (let step = 1; step < 5; step++) {
       now = {
         ...now,
