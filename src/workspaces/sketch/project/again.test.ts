@@ -80,8 +80,10 @@ function project(tool: string, isDeleted = true): void {
   )!;
   const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
   const hit = { kind: 'face', body: key, bodyRef: { key, shape, faces }, faceId: hashOf(top) } as any;
-  s.v.bodies = [hit.bodyRef];
-  s.v.pick = () => hit;
+  // What was made from the cover stands over the housing.
+  const others = A.result.bodies.filter(body => body.key !== key) as any[];
+  s.v.bodies = [hit.bodyRef, ...others];
+  s.v.pick = (_x, _y, wanted) => (others.every(body => wanted?.skip?.has(body.key)) ? hit : null);
   s.setTool(tool);
   click(s, [0, 0]);
   f.entities = s.ents;

@@ -4,9 +4,10 @@ import { regenerate } from '../../../engine/kernel';
 import { type CurveSource, isPlace, movedSources } from '../../../engine/kernel/features/projected';
 import { asBefore } from '../../../engine/kernel/features/projected-edges';
 import { attempt, edgesOf, planeSection, wiresOfFace } from '../../../engine/kernel/occt';
-import type { KernelShape } from '../../../engine/kernel/types';
+import type { BodyRecord, KernelShape } from '../../../engine/kernel/types';
 import { polylinesOf, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
+import type { PickFlags, PickHit } from '../../../viewer/types';
 import type { EditedSketch, SketchEditor } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { addCurves, flatCurves } from './flatten';
@@ -14,7 +15,7 @@ import { bodyOf, edgesOfHit, faceOfHit } from './under-click';
 
 addTool('project', {
   click(s, { x, y }) {
-    const hit = s.v.pick(x, y, { faces: true, edges: true });
+    const hit = pickEarlier(s, x, y, { faces: true, edges: true });
     if (!hit) return toast('Click an edge or face of a body');
     const face = faceOfHit(hit);
     addCopies(s, flatCurves(face ? outlines(face) : edgesOfHit(s, hit), s.plane!, { body: hit.body }));
@@ -28,7 +29,7 @@ function outlines(face: KernelShape): KernelShape[] {
 
 addTool('intersect', {
   click(s, { x, y }) {
-    const hit = s.v.pick(x, y, { faces: true, edges: true });
+    const hit = pickEarlier(s, x, y, { faces: true, edges: true });
     if (!hit) return toast('Click a body');
     const shape = bodyOf(s, hit)?.shape;
     if (!shape) return;
@@ -40,16 +41,30 @@ addTool('intersect', {
 
 addTool('include', {
   click(s, { x, y }) {
-    const hit = s.v.pick(x, y, { edges: true });
+    const hit = pickEarlier(s, x, y, { edges: true });
     if (!hit) return toast('Click an edge of a body');
     addCopies(s, flatCurves(edgesOfHit(s, hit), s.plane!, { body: hit.body }, { include: true }));
   },
 });
 
 const LATER =
-  'That is made after this sketch, which cannot tell when it changes — hide it to reach what lies behind it';
+  'That is made after this sketch, which cannot tell when it changes — roll the timeline back to the sketch to reach what was there before';
 
 type Within = EditedSketch & Pick<SketchEditor, 'A' | 'editF'>;
+
+/** The bodies that are there when an edited sketch is built; null for a new one, which comes last. */
+function bodiesThen({ A, editF }: Pick<Within, 'A' | 'editF'>): BodyRecord[] | null {
+  const at = editF ? A.features.findIndex(f => f.id === editF.id) : -1;
+  return at < 0 ? null : regenerate(A.features, at, { smRules: A.smRules, smActive: A.smActive }).bodies;
+}
+
+/** A cover that was made from the sketch hides the housing below it: that is meant. */
+function pickEarlier(s: SketchEditor, x: number, y: number, wanted: PickFlags): PickHit | null {
+  const then = bodiesThen(s);
+  const later = s.v.bodies.flatMap(({ key }) => (then && !then.some(body => body.key === key) ? [key] : []));
+  const earlier = later.length ? s.v.pick(x, y, { ...wanted, skip: new Set(later) }) : null;
+  return earlier ?? s.v.pick(x, y, wanted);
+}
 
 /** An edge that was clicked before, alone or with its face, is not laid over itself. */
 function addCopies(s: Within, curves: SketchEntity[]): void {
@@ -75,9 +90,8 @@ function isWhole(e: SketchEntity): boolean {
  * before give the curves that they gave then.
  */
 function inTheTimeline({ A, editF, plane, ents }: Within, curves: SketchEntity[]): SketchEntity[] {
-  const at = editF ? A.features.findIndex(f => f.id === editF.id) : -1;
-  if (at < 0) return curves;
-  const { bodies } = regenerate(A.features, at, { smRules: A.smRules, smActive: A.smActive });
+  const bodies = bodiesThen({ A, editF });
+  if (!bodies) return curves;
   const later = new Set(movedSources(curves.map(curve => curve.source), plane!, bodies)); // biome-ignore format: one step
   if (later.size) toast(LATER);
   for (const curve of curves) if (later.has(curve.source)) delete curve.source;
@@ -86,5 +100,5 @@ function inTheTimeline({ A, editF, plane, ents }: Within, curves: SketchEntity[]
     const e = ents.find(one => one.id === id);
     return !e || (moved.has(e.source) && isWhole(e));
   };
-  return asBefore(curves, A.features[at].refs ?? {}, plane!, bodies, isFree);
+  return asBefore(curves, A.features.find(f => f.id === editF!.id)!.refs ?? {}, plane!, bodies, isFree);
 }
