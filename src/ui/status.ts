@@ -12,3 +12,13 @@ export function showWork(text: string | null): void {
   work = text;
   setStatus('Ready');
 }
+
+/**
+ * For what will hold the window up: the words appear by themselves when it has lasted for a while, though nothing
+ * else can be drawn then. Null when it is over.
+ */
+export function setHeldUp(text: string | null): void {
+  const line = globalThis.document?.getElementById('status');
+  if (text) line?.setAttribute('data-held-up', text);
+  else line?.removeAttribute('data-held-up');
+}

@@ -1,6 +1,6 @@
 // The live command: its values, the picks that go into them, and its preview.
 import type { FeatureRecord } from '../../../engine/kernel/types';
-import { setStatus } from '../../../ui/status';
+import { setHeldUp, setStatus } from '../../../ui/status';
 import { rebuild } from '../../document/rebuild';
 import { isPieceOf } from '../../selection/pieces';
 import { sameItem } from '../../selection/same-item';
@@ -123,7 +123,7 @@ export class LiveCommand implements Command {
         this._run();
       });
     } else {
-      this.announce();
+      if (!this.announce()) setHeldUp('Building the preview…');
       this.timer = setTimeout(() => {
         this.timer = null;
         this._run();
@@ -143,10 +143,19 @@ export class LiveCommand implements Command {
     if (this.timer) clearTimeout(this.timer);
     if (this._raf !== null) cancelAnimationFrame(this._raf);
     this.timer = this._raf = null;
+    setHeldUp(null);
     return pending;
   }
 
   _run(): void {
+    try {
+      this.build();
+    } finally {
+      setHeldUp(null);
+    }
+  }
+
+  private build(): void {
     if (A.dragging && attempt(() => this.def.dragMove?.(this))) return;
     let failure: Error | undefined;
     try {
@@ -160,7 +169,7 @@ export class LiveCommand implements Command {
     attempt(() => this.def.live?.(this));
     if (!this.def.sketch) rebuild();
     if (turnedOperation(this)) {
-      this._run();
+      this.build();
       return;
     }
     // Handles may stand on what the preview has made.

@@ -277,7 +277,7 @@ function makeDrill(f: FeatureOf<'hole'>, form: Stage[], into: Vec3, thread: numb
   } catch (error) {
     if (isCrash(error)) throw error;
     console.warn('A hole is left without its thread:', error);
-    warn('The thread could not be cut — the hole is plain');
+    warn('The thread could not be cut, so the hole is plain — try another pitch or thread length');
     return { shape: drill };
   }
 }
