@@ -91,16 +91,17 @@ function byOffset(shape: KernelShape, open: readonly KernelShape[], wall: number
   const ways: Way[] = isFreeForm(shape)
     ? [['Arc', false], ['Arc', true]]
     : [['Arc', false], ['Intersection', false], ['Intersection', true]]; // biome-ignore format: a table
-  // A face without a corner around it the kernel leaves closed.
-  const opens = open.every(face => !isFlatFace(face) || !slopesAround(shape, face).every(isSmooth));
-  const made = opens && byWays(shape, open, wall, ways);
-  if (made) return made;
-  if (opensStraight(shape, open, wall)) return openedShell(shape, open, wall);
-  throw new KernelFailure(NO_ROOM);
+  return byWays(shape, open, wall, ways) ?? openedShell(shape, open, wall);
 }
 
 /** Outer corners round or sharp, and whether faces are crossed with all others, as behind a boss that stands on a round. */
 type Way = [corners: 'Arc' | 'Intersection', crossing: boolean];
+
+/** Ten times what a wall takes that works out. */
+function enoughFor(shape: KernelShape): number {
+  const edges = edgesOf(shape).length;
+  return 30_000 + 1000 * edges + 5 * edges * edges;
+}
 
 function byWays(
   shape: KernelShape,
@@ -108,10 +109,10 @@ function byWays(
   wall: number,
   ways: readonly Way[],
 ): KernelShape | undefined {
-  const edges = edgesOf(shape).length;
-  const enough = 30_000 + 1000 * edges + 5 * edges * edges;
+  // A face without a corner around it the kernel leaves closed.
+  if (open.some(face => isFlatFace(face) && slopesAround(shape, face).every(isSmooth))) return undefined;
   for (const way of ways) {
-    const hollow = attempt(() => withPatience(enough, () => thickSolid(shape, open, wall, ...way)));
+    const hollow = attempt(() => withPatience(enoughFor(shape), () => thickSolid(shape, open, wall, ...way)));
     if (hollow && isWall(shape, open, wall, hollow)) return refitted(hollow);
   }
   return undefined;
@@ -119,17 +120,18 @@ function byWays(
 
 /** A wall whose faces need all be crossed with each other, and with round outer corners, where sharp ones take too long. */
 export function crossedWall(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const wall = reach.inwards - reach.outwards;
-  const round = isTooTight(shape, open, wall)
-    ? undefined
-    : open.length
-      ? byWays(shape, open, wall, [['Arc', true]])
-      : attempt(() => withPatience(PATIENCE, () => closedShell(shape, wall, true)));
-  if (!round || !(open.length || wallProof(shape, open, reach).holds(round)))
-    return carvedWall(shape, open, reach);
+  const round = attempt(() => withPatience(2 * enoughFor(shape), () => crossed(shape, open, reach)));
+  if (!round || !wallProof(shape, open, reach).holds(round)) return carvedWall(shape, open, reach);
   const sides = 2 * (facesOf(shape).length - open.length);
   if (facesOf(round).length <= sides + open.length) return round;
-  return attempt(() => withPatience(PATIENCE, () => carvedWall(shape, open, reach, [{}]))) ?? round;
+  return attempt(() => withPatience(2 * PATIENCE, () => carvedWall(shape, open, reach, [{}]))) ?? round;
+}
+
+function crossed(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  const wall = reach.inwards - reach.outwards;
+  if (isTooTight(shape, open, wall)) throw new KernelFailure(NO_ROOM);
+  if (!open.length) return closedShell(shape, wall, true);
+  return byWays(shape, open, wall, [['Arc', true]]) ?? openedShell(shape, open, wall, true);
 }
 
 /** The solids inside the outer and the inner side of a closed wall. */
@@ -168,8 +170,14 @@ function opensStraight(shape: KernelShape, open: readonly KernelShape[], wall: n
  * The kernel cannot open a face beside a rounding, but the cavity can be drawn out through the wall, one face after
  * the other: where two of them meet, the second takes the end of the first along.
  */
-function openedShell(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
-  const [outer, inner] = skinsOf(shape, wall);
+function openedShell(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+  crossing = false,
+): KernelShape {
+  if (!opensStraight(shape, open, wall)) throw new KernelFailure(NO_ROOM);
+  const [outer, inner] = skinsOf(shape, wall, crossing);
   const through = Math.abs(wall);
   const cavity = open.reduce((core, face) => {
     const { n } = planeOfFace(face);
