@@ -31,7 +31,8 @@ let isExact = false;
 
 export function solidOfShape(shape: KernelShape): Solid {
   const skin = new Skin(trianglesOf(shape, NEAR / 4, 0.15));
-  const holds = (p: Vec3) => solidsOf(shape).some(solid => distanceTo(solid, p) < 1e-9);
+  // In two solids of one body it would count twice.
+  const holds = (p: Vec3) => solidsOf(shape).filter(solid => distanceTo(solid, p) < 1e-9).length === 1;
   return {
     has: p => (isExact && !shape.faceted ? holds(p) : skin.has(p)),
     isNear: (p, reach) => skin.isNear(p, reach),

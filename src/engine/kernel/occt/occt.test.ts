@@ -58,6 +58,14 @@ describe('booleans', () => {
     );
   });
 
+  test('join rings that meet, whatever lies apart inside them', () => {
+    const ring = K.torus(10, 2, [0, 0, 0], [0, 0, 1]);
+    const both = K.compound([ring, K.sphere(3, [0, 0, 0])]);
+    const row = (shape: KernelShape) => K.fuse([0, 21, 42].map(x => K.translated(shape, [x, 0, 0])));
+    expect(K.solidsOf(row(both))).toHaveLength(4);
+    expect(K.volume(row(both)) - K.volume(row(ring))).toBeCloseTo(108 * Math.PI, 4);
+  });
+
   test('keep the faces they do not touch as the same objects', () => {
     const box = cube(10);
     const drilled = K.cut(box, [K.cylinder(1, 20, [5, 5, -5], UP)]);

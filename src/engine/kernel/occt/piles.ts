@@ -72,9 +72,11 @@ export function operateOnPieces(
     if (!areApart) return [operate(operation, own, others)];
     if (operation === 'BRepAlgoAPI_Common')
       return own.flatMap(piece => near(others, [piece]).map(other => operate(operation, [piece], [other])));
-    const [here, there] = [near(own, others), near(others, own)];
-    const left = [...own, ...others].filter(piece => !here.includes(piece) && !there.includes(piece));
-    return here.length ? [operate(operation, here, there), ...left] : left;
+    // The tools may meet each other as well.
+    const inputs = [...shapes, ...tools].map(piecesOf);
+    const met = inputs.flatMap((pieces, i) => near(pieces, inputs.toSpliced(i, 1).flat()));
+    const left = [...own, ...others].filter(piece => !met.includes(piece));
+    return met.length ? [operate(operation, [met[0]], met.slice(1)), ...left] : left;
   };
   const result = unpack(compound(all().filter(piece => facesOf(piece).length)));
   return operation !== 'BRepAlgoAPI_Cut' || shapes.every(isApart) ? markApart(result) : result;
