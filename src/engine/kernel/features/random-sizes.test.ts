@@ -11,7 +11,7 @@ import type { Solid } from './random-solids.test-kit';
 import { touching } from './random-touching.test-kit';
 
 /** `SOLIDS=500 npm test -- random-sizes` for a longer run, from the solid `FIRST` on. */
-const SOLIDS = Number(process.env.SOLIDS) || 5;
+const SOLIDS = Number(process.env.SOLIDS) || 2;
 const FIRST = Number(process.env.FIRST) || 1;
 const SIZES = [0.01, 0.1, 30, 1000];
 

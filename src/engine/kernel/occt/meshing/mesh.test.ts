@@ -70,3 +70,13 @@ test('a round face that the kernel leaves out at one fineness is there', () => {
   const [{ shape }] = bodies;
   expect(measure(meshShape(shape, 0.02, 0.15).meshData).area / areaOf(shape)).toBeCloseTo(1, 2);
 });
+
+test('a ball of which the kernel leaves out half a face is whole', () => {
+  const records = [
+    { id: 'a', type: 'torus', R: 4, r: 2, at: [4, -8, -4], dir: [1, 0, 0] },
+    { id: 'b', type: 'torus', R: 6, r: 4, at: [0, -4, -4], dir: [0, 1, 0], op: 'join' },
+    { id: 'c', type: 'sphere', radius: 4, at: [-4, 0, -4], op: 'join' },
+  ];
+  const [{ shape }] = regenerate(records as FeatureRecord[]).bodies;
+  expect(measure(meshShape(shape, 0.02, 0.15).meshData).area / areaOf(shape)).toBeCloseTo(1, 2);
+});

@@ -1,7 +1,7 @@
 // The kernel sets corners into triangles until they lie near their surface. On a long free-form face, as that of a coil
 // or a pipe, it leaves out a stretch at times: triangles reach right through the tube, and part of the wall is missing.
 import type { Poly_Triangulation } from 'replicad-opencascadejs';
-import type { Vec2 } from '../../../../base/vec';
+import { cross, len, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import type { KernelShape, MeshData } from '../../types';
 import { areaOfFace } from '../measure';
 import { take } from '../points';
@@ -10,7 +10,7 @@ import { oc } from '../runtime/kernel';
 import { type Keep, scoped } from '../runtime/scope';
 import { smoothPatch } from '../smooth-patch';
 import { faceLike } from '../stamps/loops';
-import { isFlatFace } from '../surfaces';
+import { isFlatFace, surfaceType } from '../surfaces';
 import { bordersOf, compound, edgesOf, facesOf, hashOf, wiresOf } from '../topology';
 import { type Corner, type Fineness, refine } from './refine';
 
@@ -38,19 +38,36 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
 }
 
-/** A face that the kernel cannot mesh at one fineness, and leaves out without a word, it often can at the next. */
+/** Quickly measured. */
+const ELEMENTARY = new Set(['CYLINDRE', 'CONE', 'SPHERE', 'TORUS']);
+
+function areaIn({ vertices, triangles }: Mesh, { start, count }: { start: number; count: number }): number {
+  const corner = (i: number): Vec3 => [0, 1, 2].map(k => vertices[3 * triangles[i] + k]) as Vec3;
+  let sum = 0;
+  for (let t = start; t < start + count; t += 3) {
+    const a = corner(t);
+    sum += len(cross(sub(corner(t + 1), a), sub(corner(t + 2), a))) / 2;
+  }
+  return sum;
+}
+
+/** A face that the kernel cannot mesh at one fineness, and leaves out, or half of it, without a word, it often can at the next. */
 function withAllFaces(shape: KernelShape, { tolerance, angularTolerance }: Fineness): Mesh {
   const meshAt = (finer: number): Mesh =>
     (shape as unknown as InstanceType<typeof R.Solid>).mesh({
       tolerance: tolerance * finer,
       angularTolerance: angularTolerance * Math.sqrt(finer),
     });
-  const missingIn = ({ faceGroups }: Mesh) => {
-    const there = new Set(faceGroups.flatMap(({ faceId, count }) => (count ? faceId : [])));
-    if (there.size === facesOf(shape).length) return 0;
-    // Slivers have none.
-    return facesOf(shape).filter(face => !there.has(hashOf(face)) && areaOfFace(face) > 1e3 * tolerance ** 2)
-      .length;
+  const missingIn = (mesh: Mesh) => {
+    const covered = new Map(mesh.faceGroups.map(group => [group.faceId, group]));
+    const isMissing = (face: KernelShape) => {
+      const group = covered.get(hashOf(face));
+      if (group?.count && !ELEMENTARY.has(surfaceType(face))) return false;
+      const whole = areaOfFace(face);
+      // Slivers have none.
+      return whole > 1e3 * tolerance ** 2 && !(group?.count && areaIn(mesh, group) > 0.75 * whole);
+    };
+    return facesOf(shape).some(isMissing);
   };
   const mesh = meshAt(1);
   if (!missingIn(mesh)) return mesh;
