@@ -17,7 +17,23 @@ const SIZES = [0.01, 0.1, 30, 1000];
 
 beforeAll(loadKernel);
 
-const LENGTHS = new Set(['w', 'd', 'h', 'at', 'radius', 'height', 'R', 'r', 'distance', 'dx', 'o', 'a', 'b']);
+const LENGTHS = new Set([
+  'w',
+  'd',
+  'h',
+  'at',
+  'radius',
+  'height',
+  'R',
+  'r',
+  'distance',
+  'dx',
+  'o',
+  'a',
+  'b',
+  'p',
+  't',
+]);
 
 /** Everything that is a length, times a factor. */
 function sized<T>(value: T, factor: number, isLength = false): T {
