@@ -100,7 +100,7 @@ export interface PickFingerprint {
     last?: Vec3;
     /** Of an edge: the face beside it out of which the seat points, with which it turns. */
     side?: PickFingerprint;
-    /** Of a corner: the faces that its edge runs into there, and at its other end. */
+    /** Of a corner, or halfway along an edge: the faces that the edge runs into there, and at its other end. */
     ends?: string[];
   };
   /** Of two components joined as they stood: how the second one lay to the first. */

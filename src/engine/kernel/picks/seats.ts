@@ -211,12 +211,11 @@ const middleAt: Finder = (shape, p) => {
 };
 
 export const cornerAt: Finder = (shape, p, n) => {
-  const seams = seamIds(shape);
   for (const edge of edgesAround(shape, p, 1e-3)) {
     const face = sideOf(shape, edge, n);
     if (!face) continue;
     // Nobody sees where a round face closes.
-    if (near3(edgeMid(edge), p, SAME) && !seams.has(hashOf(edge))) return { at: 'half', face, edge };
+    if (near3(edgeMid(edge), p, SAME) && !seamIds(shape).has(hashOf(edge))) return { at: 'half', face, edge };
     if (pointsOnEdge(edge, [0, 1]).some(end => near3(end, p, SAME))) return { at: 'corner', face, edge };
   }
   return null;
