@@ -29,14 +29,14 @@ const pinOn = (origin1: number[]): FeatureRecord[] => [
   },
 ]; // biome-ignore format: records
 
-/** Where the face of a name is touched: the wall of a hole or boss, the top of a boss, the step. */
+/** Where the face of a name is touched: the wall of a hole below the slot, the top of a boss, the step. */
 function spotOn(p: Plan, name: string): Vec3 | undefined {
   const at = truth(p, name);
   if (!at) return undefined;
   const [x, y, z] = at;
-  if (name[0] === 'h') return [x - p.holes.r, y, z - 1];
+  if (name[0] === 'h') return [x - p.holes.r, y, z - 4];
   if (name[0] === 'e') return [x + 2, y + 1, z];
-  if (name[0] === 'g') return [x - 2.5, y, z - 1];
+  if (name[0] === 'g') return [x - 2.5, y, z - 4];
   return [x + 1, y + 5, z];
 }
 
