@@ -5,7 +5,7 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
-import { patchBounds, roughVolume, signedVolume } from './measure';
+import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { withPatience } from './runtime/patience';
@@ -149,8 +149,9 @@ const isPlain = (face: KernelShape) => ['PLANE', 'CYLINDRE'].includes(surfaceTyp
 
 /** `from` is the solid that was changed. Sizes that do not fit on it give faces that run through each other. */
 function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShape {
-  // What is flat or cylindrical is weighed face by face, and most faces are as before.
-  const weigh = facesOf(shape).every(isPlain) ? signedVolume : roughVolume;
+  // Many flat or cylindrical faces are weighed one by one, and most are as before.
+  const faces = facesOf(shape);
+  const weigh = faces.length > FEW && faces.every(isPlain) ? signedVolume : roughVolume;
   if (solidsOf(shape).length && !(weigh(shape) > 0)) throw new KernelFailure(`the ${what} gave no solid`);
   if (from && !isValid(shape) && isValid(from)) throw new KernelFailure(`the ${what} does not fit`);
   return shape;

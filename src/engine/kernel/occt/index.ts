@@ -30,6 +30,7 @@ export * from './measure';
 export * from './meshing/mesh';
 export * from './names';
 export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './operate';
+export { looksOutward } from './outward';
 export * from './patches';
 export { markApart } from './piles';
 export * from './plain-faces';

@@ -1,6 +1,6 @@
 // Sizes of whole shapes.
 import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
-import { dist, type Vec3 } from '../../../base/vec';
+import { add, dist, m4I, type Vec3 } from '../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../meshops';
 import type { KernelShape } from '../types';
 import { curveType, ellipseLength } from './edges';
@@ -26,7 +26,7 @@ export function volume(shape: KernelShape): number {
 }
 
 /** So many faces the kernel weighs sooner than they are looked at one by one. Of more, most are known already. */
-const FEW = 30;
+export const FEW = 30;
 
 /** Whether the kernel's quick way weighs a solid exactly, as it does between straight lines. */
 const isPlain = (solid: KernelShape): boolean =>
@@ -45,6 +45,14 @@ export const roughVolume = (shape: KernelShape): number =>
   scoped(keep => {
     const props = keep(new (oc().GProp_GProps)());
     oc().BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
+    return props.Mass();
+  });
+
+/** The same for a face, for whether there is any. */
+export const roughArea = (face: KernelShape): number =>
+  scoped(keep => {
+    const props = keep(new (oc().GProp_GProps)());
+    oc().BRepGProp.SurfaceProperties(face.wrapped, props, false, false);
     return props.Mass();
   });
 
@@ -75,8 +83,16 @@ const boxes = new WeakMap<KernelShape, Bounds>();
 /** The bounding box, true to a thousandth of a micrometre. An empty shape has none, and raises. */
 export function bounds(shape: KernelShape): Bounds {
   let box = boxes.get(shape);
-  if (!box) boxes.set(shape, (box = measureBounds(shape)));
+  if (!box) boxes.set(shape, (box = shiftedBox(shape, bounds) ?? measureBounds(shape)));
   return box;
+}
+
+/** Of a copy that was moved without a turn, as the drills of a pattern are. */
+function shiftedBox({ __knXf: from }: KernelShape, of: (shape: KernelShape) => Bounds): Bounds | undefined {
+  if (!from || !m4I().every((v, i) => i % 4 === 3 || v === from.m[i])) return undefined;
+  const by: Vec3 = [from.m[3], from.m[7], from.m[11]];
+  const [min, max] = of(from.src);
+  return [add(min, by), add(max, by)];
 }
 
 // The kernel takes long for the exact box of a doubly curved face, and most lie well inside the others.
@@ -125,9 +141,12 @@ const roughBoxes = new WeakMap<KernelShape, Bounds>();
 export function roughBounds(shape: KernelShape): Bounds {
   if (shape.faceted) return bounds(shape);
   let box = roughBoxes.get(shape);
-  if (!box) roughBoxes.set(shape, (box = boxOf((k, b) => k.BRepBndLib.Add(shape.wrapped, b, false))));
+  if (!box) roughBoxes.set(shape, (box = shiftedBox(shape, roughBounds) ?? roughBox(shape)));
   return box;
 }
+
+const roughBox = (shape: KernelShape): Bounds =>
+  boxOf((k, box) => k.BRepBndLib.Add(shape.wrapped, box, false));
 
 const boxOf = (fill: (k: OpenCascadeInstance, box: Bnd_Box) => void): Bounds =>
   scoped(keep => {

@@ -2,6 +2,7 @@
 import type { BRepAlgoAPI_BooleanOperation, BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import type { KernelShape } from '../types';
 import { carry } from './names';
+import { allLookOutward } from './outward';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -77,6 +78,7 @@ export const operate = (
       builder.SetTools(listOf(keep, tools));
       builder.SetToFillHistory(true);
       builder.SetNonDestructive(true);
+      builder.SetCheckInverted(!allLookOutward([...shapes, ...tools]));
       if (tolerance) builder.SetFuzzyValue(tolerance);
       builder.Build(keep(new k.Message_ProgressRange()));
       if (builder.HasErrors() || !builder.IsDone()) throw new KernelFailure('the boolean operation failed');

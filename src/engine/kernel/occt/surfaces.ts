@@ -14,11 +14,20 @@ const onSurface = <T>(face: KernelShape, ask: (surface: BRepAdaptor_Surface) => 
   scoped(keep => ask(keep(new (oc().BRepAdaptor_Surface)(face.wrapped, false))));
 
 const types = new WeakMap<KernelShape, SurfaceType>();
+/** What the kernel calls them is learned from the first of each kind. */
+const named = new Map<unknown, SurfaceType>();
+const reader = lasting(k => new k.BRepAdaptor_Surface());
 
 /** "PLANE", "CYLINDRE", "CONE", "SPHERE", "TORUS" … Design files hold these texts. */
 export function surfaceType(face: KernelShape): SurfaceType {
   let type = types.get(face);
-  if (!type) types.set(face, (type = (face as unknown as InstanceType<typeof R.Face>).geomType));
+  if (type) return type;
+  const surface = reader();
+  surface.Initialize(face.wrapped, false);
+  const kind = surface.GetType();
+  type = named.get(kind) ?? (face as unknown as InstanceType<typeof R.Face>).geomType;
+  named.set(kind, type);
+  types.set(face, type);
   return type;
 }
 
@@ -60,19 +69,26 @@ export function surfacePoint(face: KernelShape, p: Vec3): Vec3 {
   return pointAt(face, ...parametersAt(face, p));
 }
 
-const orientedFace = lasting(k => new k.BRepGProp_Face(false));
+/** What is asked of one face over and over, the kernel is told of once. */
+const tangents = lasting(k => ({
+  on: new k.BRepGProp_Face(false),
+  point: new k.gp_Pnt(0, 0, 0),
+  normal: new k.gp_Vec(0, 0, 0),
+  face: null as KernelShape | null,
+}));
 
 /** The point at surface parameters, and the unit normal there, pointing out of the solid. */
-export const tangentPlane = (face: KernelShape, u: number, v: number): { o: Vec3; n: Vec3 } =>
-  scoped(keep => {
-    const k = oc();
-    const point = keep(new k.gp_Pnt(0, 0, 0));
-    const normal = keep(new k.gp_Vec(0, 0, 0));
-    const oriented = orientedFace();
-    oriented.Load(face.wrapped);
-    oriented.Normal(u, v, point, normal);
-    return { o: [point.X(), point.Y(), point.Z()], n: norm([normal.X(), normal.Y(), normal.Z()]) };
-  });
+export function tangentPlane(face: KernelShape, u: number, v: number): { o: Vec3; n: Vec3 } {
+  const asked = tangents();
+  const { on, point, normal } = asked;
+  if (asked.face !== face) {
+    asked.face = null;
+    on.Load(face.wrapped);
+    asked.face = face;
+  }
+  on.Normal(u, v, point, normal);
+  return { o: [point.X(), point.Y(), point.Z()], n: norm([normal.X(), normal.Y(), normal.Z()]) };
+}
 
 const middle = ([a, b]: [number, number]) => (a + b) / 2;
 

@@ -1,8 +1,13 @@
 // Shapes as the rest of the program holds them, and the parts that they are made of.
-import type { NCollection_List_TopoDS_Shape, TopAbs_ShapeEnum, TopoDS_Shape } from 'replicad-opencascadejs';
+import type {
+  NCollection_List_TopoDS_Shape,
+  TopAbs_ShapeEnum,
+  TopExp_Explorer,
+  TopoDS_Shape,
+} from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
-import { oc, onKernelReplaced, R } from './runtime/kernel';
+import { lasting, oc, onKernelReplaced, R } from './runtime/kernel';
 import type { Keep } from './runtime/scope';
 
 export type PartKind = 'vertex' | 'edge' | 'wire' | 'face' | 'shell' | 'solid';
@@ -60,18 +65,31 @@ function kindOfMesh(shape: KernelShape): ShapeKind {
 
 /** The parts of one kind, in the kernel's order, an edge once for each face that it borders. */
 export function visit(shape: KernelShape, kind: PartKind, see: (part: TopoDS_Shape) => void): void {
-  const k = oc();
-  const explorer = new k.TopExp_Explorer(shape.wrapped, typeOf(kind), k.TopAbs_ShapeEnum.TopAbs_SHAPE);
+  const { TopAbs_SHAPE } = oc().TopAbs_ShapeEnum;
+  const { nothing, idle } = explorers();
+  const explorer = idle.pop() ?? new (oc().TopExp_Explorer)();
   try {
+    explorer.Init(shape.wrapped, typeOf(kind), TopAbs_SHAPE);
     for (; explorer.More(); explorer.Next()) {
       const part = explorer.Current();
       see(part);
       part.delete();
     }
-  } finally {
+  } catch (error) {
     explorer.delete();
+    throw error;
   }
+  // It lets go of the shape, and waits for the next one.
+  explorer.Init(nothing, TopAbs_SHAPE, TopAbs_SHAPE);
+  idle.push(explorer);
 }
+
+/** As many as ever worked within each other. */
+const explorers = lasting(k => {
+  const nothing = new k.TopoDS_Compound();
+  new k.TopoDS_Builder().MakeCompound(nothing);
+  return { nothing, idle: [] as TopExp_Explorer[] };
+});
 
 // Faces and edges that an operation left alone are the same objects before and after, so that what
 // is known of them (box, surface, triangles) need not be worked out again.
@@ -124,6 +142,15 @@ export const facesOf = (shape: KernelShape) => partsOf(shape, 'face');
 export const edgesOf = (shape: KernelShape) => partsOf(shape, 'edge');
 export const wiresOf = (shape: KernelShape) => partsOf(shape, 'wire');
 export const solidsOf = (shape: KernelShape) => partsOf(shape, 'solid');
+
+const wires = new WeakMap<KernelShape, number>();
+
+/** One more than a face has holes. */
+export function wireCount(face: KernelShape): number {
+  let count = wires.get(face);
+  if (!count) wires.set(face, (count = face.wrapped.NbChildren() as number));
+  return count;
+}
 
 export interface Border {
   edge: KernelShape;

@@ -14,7 +14,7 @@ export {
 } from './fingerprint';
 export { frameOnFace } from './frame-on-face';
 export * from './heal';
-export { edgeMid, facesNear } from './near';
+export { edgeMid, facesNear, isNear } from './near';
 export { facesNamed, isRounding, namesOfEdges, sameEdge, withNeighbours } from './names';
 export * from './seats';
 export * from './select';

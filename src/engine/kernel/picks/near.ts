@@ -4,14 +4,17 @@ import {
   attempt,
   distanceTo,
   edgesOf,
+  facesByEdge,
   facesOf,
   facetFace,
   middleOf,
   planeOfFace,
+  roughBounds,
   pointOnEdge,
   surfacePoint,
   surfaceType,
   trianglesOf,
+  wireCount,
 } from '../occt';
 import type { KernelShape } from '../types';
 import { liesClearlyWithin } from './within-flat-face';
@@ -40,6 +43,31 @@ export function pointWithin(face: KernelShape): Vec3 {
 }
 
 const boxedFaces = new WeakMap<KernelShape, Boxed>();
+
+const plainFirst = new WeakMap<KernelShape, readonly KernelShape[]>();
+
+/** Of a face with so few edges in its outline, the neighbours are found without asking all faces for their edges. */
+const FEW = 12;
+
+/** Tells what lies on the other side of the edges in a face's outline. */
+export function facesBeyond(shape: KernelShape, face: KernelShape, outline: readonly KernelShape[]) {
+  const isOther = (one: KernelShape) => one !== face;
+  if (outline.length > FEW) return outline.map(edge => facesByEdge(shape).get(edge)?.find(isOther));
+  const faces = withPiercedLast(shape);
+  return outline.map(edge => faces.find(one => isOther(one) && edgesOf(one).includes(edge)));
+}
+
+/** Those with hundreds of holes are rarely asked then. */
+function withPiercedLast(shape: KernelShape): readonly KernelShape[] {
+  let faces = plainFirst.get(shape);
+  if (!faces) {
+    const [plain, pierced] = [true, false].map(isPlain =>
+      facesOf(shape).filter(one => wireCount(one) < 2 === isPlain),
+    );
+    plainFirst.set(shape, (faces = [...plain, ...pierced]));
+  }
+  return faces;
+}
 
 /** The parts whose box, grown by `gap`, holds the point. */
 function holding({ parts, boxes }: Boxed, [x, y, z]: Vec3, gap: number): KernelShape[] {
@@ -75,14 +103,15 @@ export function* facesNear(
     if ((edge && edgesOf(face).includes(edge)) || attempt(() => isNear(face, p, gap))) yield face;
 }
 
-const MANY_EDGES = 30;
-
 /** True when the face comes closer to the point than `gap`. */
 export function isNear(face: KernelShape, p: Vec3, gap: number): boolean {
   if (surfaceType(face) === 'PLANE') {
     const { o, n } = planeOfFace(face);
     if (Math.abs(dot(sub(p, o), n)) >= gap) return false;
-    if (edgesOf(face).length > MANY_EDGES && liesClearlyWithin(face, p)) return true;
+    if (liesClearlyWithin(face, p)) return true;
+  } else {
+    const [min, max] = roughBounds(face);
+    if (p.some((v, i) => v < min[i] - gap || v > max[i] + gap)) return false;
   }
   return distanceTo(face, p) < gap;
 }

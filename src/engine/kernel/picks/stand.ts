@@ -27,23 +27,23 @@ import {
 import {
   attempt,
   centreOf,
-  curveType,
   digest,
   edgesOf,
-  facesByEdge,
-  hashOf,
   normalAt,
   outerWireOf,
   partsOf,
   placeOfVertex,
   pointsOnEdge,
+  segmentOf,
   surfaceKey,
   surfaceType,
+  wireCount,
 } from '../occt';
 import type { FaceStand, KernelShape } from '../types';
 import { frameMatrix } from '../planes';
 import type { TriMesh } from '../../meshops';
 import { facesNamed, nameText } from './names';
+import { facesBeyond } from './near';
 import { crossing, crossingOf, type Level } from './walls';
 import { liesClearlyWithin } from './within-flat-face';
 
@@ -125,8 +125,9 @@ function rimOf(face: KernelShape, all: Bound[]): Bound[] {
 
 /** As on a sheet with walls on all its edges but one: that one does not tell how far the sheet reaches. */
 function isOneLine(rim: Bound[]): boolean {
-  if (!rim.length || rim.some(({ edge }) => curveType(edge) !== 'LINE')) return false;
-  const [a, ...others] = rim.flatMap(({ edge }) => pointsOnEdge(edge, [0, 1]));
+  const lines = rim.map(({ edge }) => segmentOf(edge));
+  if (!rim.length || !lines.every(line => line !== null)) return false;
+  const [a, ...others] = lines.flat();
   const way = norm(sub(others[0], a));
   return others.every(p => len(cross(way, sub(p, a))) < SAME);
 }
@@ -140,36 +141,39 @@ function piecesOf(shape: KernelShape, face: KernelShape): KernelShape[] {
 }
 
 function boundsOf(shape: KernelShape, face: KernelShape): Bound[] {
-  const sides = facesByEdge(shape);
-  const outer = new Set((attempt(() => edgesOf(outerWireOf(face))) ?? []).map(hashOf));
-  return edgesOf(face).flatMap((edge): Bound[] => {
-    if (!outer.has(hashOf(edge))) return [];
-    const other = sides.get(edge)?.find(side => side !== face);
-    return [{ face, edge, wall: other, beyond: other && nameText(other) }];
-  });
+  const outline = outlineEdges(face);
+  const others = facesBeyond(shape, face, outline);
+  return outline.map((edge, i) => ({
+    face,
+    edge,
+    wall: others[i],
+    beyond: others[i] && nameText(others[i]),
+  }));
 }
+
+const outlineEdges = (face: KernelShape): readonly KernelShape[] =>
+  wireCount(face) < 2 ? edgesOf(face) : (attempt(() => edgesOf(outerWireOf(face))) ?? []);
 
 const makersOf = (name: string): string[] => name.split('+').map(one => one.split('.')[0]);
 
 /** Round edges grow about their centres. */
 function pointsOf(edge: KernelShape): Vec3[] {
+  const line = segmentOf(edge);
+  if (line) return line;
   const centre = centreOf(edge);
-  return centre
-    ? [centre]
-    : pointsOnEdge(edge, curveType(edge) === 'LINE' ? [0, 1] : [0, 0.25, 0.5, 0.75, 1]);
+  return centre ? [centre] : pointsOnEdge(edge, [0, 0.25, 0.5, 0.75, 1]);
 }
 
 function sidesOf(rim: Bound[], points: Vec3[], n: Vec3, back: Mat4): Side[] {
   const middle = meanOf(points);
-  const sides = rim
-    .filter(({ edge, beyond }) => beyond && curveType(edge) === 'LINE')
-    .map(({ face, edge, beyond }) => {
-      const line = pointsOnEdge(edge, [0, 1]);
-      const [a, b] = line.map(p => m4Pt(back, p));
-      const way = norm(sub(b, a));
-      const isLeft = isOnLeft(face, line) ?? dot(cross(n, way), sub(middle, a)) > 0;
-      return { beyond: digest(beyond!), way: isLeft ? way : scale(way, -1), ends: [a, b] };
-    });
+  const sides = rim.flatMap(({ face, edge, beyond }) => {
+    const line = beyond ? segmentOf(edge) : null;
+    if (!line) return [];
+    const [a, b] = line.map(p => m4Pt(back, p));
+    const way = norm(sub(b, a));
+    const isLeft = isOnLeft(face, line) ?? dot(cross(n, way), sub(middle, a)) > 0;
+    return { beyond: digest(beyond!), way: isLeft ? way : scale(way, -1), ends: [a, b] };
+  });
   return [...groupBy(sides, ({ beyond, way }) => `${beyond} ${way.map(v => v.toFixed(5))}`).values()]
     .map(parts => {
       const [{ beyond, way }] = parts;

@@ -1,7 +1,6 @@
-// Whether a point lies within a flat face. For a plate with a thousand holes the kernel takes as long
-// to answer as for everything else that a pick needs.
+// Whether a point lies within a flat face. Each of many holes in a face asks, and the kernel looks at all its edges anew.
 import { dist, onSegment, type Vec3 } from '../../../base/vec';
-import { curveType, edgesOf, planeOfFace, pointsOnEdge } from '../occt';
+import { curveType, edgesOf, planeOfFace, pointsOnEdge, segmentOf } from '../occt';
 import type { KernelShape } from '../types';
 import { boxedEdges } from './boxes';
 import { boxesOf, courseOf } from './boxes';
@@ -15,7 +14,7 @@ const ends = new WeakMap<KernelShape, Vec3[]>();
 
 function endsOf(edge: KernelShape): Vec3[] {
   let points = ends.get(edge);
-  if (!points) ends.set(edge, (points = pointsOnEdge(edge, [0, 1])));
+  if (!points) ends.set(edge, (points = segmentOf(edge) ?? pointsOnEdge(edge, [0, 1])));
   return points;
 }
 

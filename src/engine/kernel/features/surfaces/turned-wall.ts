@@ -21,6 +21,7 @@ import {
   rightWayOut,
   type RoundAxis,
   splineThrough,
+  tangentPlane,
   wireOf,
 } from '../../occt';
 import type { KernelShape } from '../../types';
@@ -129,8 +130,14 @@ function strandOf(face: KernelShape, axis: RoundAxis): Strand | null {
   const middle = pointAt(face, u[0], (v[0] + v[1]) / 2);
   const edge = edgesOf(face).find(one => distanceTo(one, middle) < NEAR);
   if (!edge) return null;
-  const points = pointsOnEdge(edge, inSteps(STEPS));
-  return { edge, kind: curveType(edge), points, normals: points.map(p => normalAt(face, p)) };
+  const ways = inSteps(STEPS);
+  const points = pointsOnEdge(edge, ways);
+  // The face mostly has the edge's own parameters, and to look for those of each point takes long.
+  const planes = [v, [v[1], v[0]]]
+    .map(([from, to]) => ways.map(t => tangentPlane(face, u[0], from + t * (to - from))))
+    .find(row => row.every(({ o }, i) => dist(o, points[i]) < NEAR));
+  const normals = planes ? planes.map(({ n }) => n) : points.map(p => normalAt(face, p));
+  return { edge, kind: curveType(edge), points, normals };
 }
 
 /** End to end, each turned the way of the row; null where they do not make one open line. */

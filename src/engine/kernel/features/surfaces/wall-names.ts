@@ -2,7 +2,6 @@
 import { addTo } from '../../../../base/maps';
 import { add, scale, type Vec3 } from '../../../../base/vec';
 import {
-  distanceTo,
   edgesOf,
   facesOf,
   freeEdges,
@@ -16,8 +15,10 @@ import {
   originsOf,
   ownOrigin,
   pointOnEdge,
+  sameShape,
 } from '../../occt';
 import { pointsWithin } from '../../occt/offsets/within';
+import { isNear } from '../../picks';
 import type { KernelShape } from '../../types';
 import { SEAM } from './edges';
 
@@ -27,6 +28,8 @@ const FEW = 4;
 interface Source {
   at: Vec3;
   origins: readonly Origin[];
+  /** The face of the wall, or an edge of it. */
+  part?: KernelShape;
 }
 
 /**
@@ -38,14 +41,20 @@ export function nameWall(
   sheet: KernelShape,
   range: readonly [number, number],
   plain: readonly KernelShape[] = [],
+  base = sheet,
 ): void {
   if (!isMaking()) return;
-  const before = new Set(facesOf(wall).filter(isNamed));
+  const before = facesOf(wall).filter(isNamed);
   nameNew(wall, plain.length ? 'wall' : undefined);
-  const open = facesOf(wall).filter(face => !before.has(face));
+  const open = facesOf(wall).filter(face => !before.includes(face));
   const numbers = numbersOn(plain);
-  for (const { at, origins } of open.length ? sourcesOf(sheet, range) : []) {
-    const i = open.findIndex(face => distanceTo(face, at) < SEAM);
+  const isOpen = ({ part }: Source) => !part || !before.some(face => sameShape(face, part));
+  const sources = open.length ? sourcesOf(sheet, range, base).filter(isOpen) : [];
+  const isOneToOne = sources.length === open.length;
+  for (const [n, { at, origins, part }] of sources.entries()) {
+    let i = part ? open.findIndex(face => sameShape(face, part) || edgesOf(face).includes(part)) : -1;
+    const isLast = isOneToOne && open.length === 1 && n === sources.length - 1;
+    if (i < 0) i = isLast ? 0 : open.findIndex(face => isNear(face, at, SEAM));
     if (i < 0) continue;
     // What follows on the surface mostly follows on the wall.
     const [face] = open.splice(i, 1);
@@ -69,23 +78,29 @@ function numbersOn(plain: readonly KernelShape[]): Map<string, Origin[]> {
   return numbers;
 }
 
-function sourcesOf(sheet: KernelShape, range: readonly [number, number]): Source[] {
+/** `base` lies as the sheet does; where the wall was made on it, it has its faces and edges. */
+function sourcesOf(sheet: KernelShape, range: readonly [number, number], base: KernelShape): Source[] {
   const called = (part: string, face: KernelShape, behind = '') =>
     namesOf(face)
       .slice(0, FEW)
       .map(name => ownOrigin(`${part}/${name}${behind}`));
-  const sides = facesOf(sheet).flatMap(face => {
-    const [p] = pointsWithin(face);
-    const n = p && normalAt(face, p);
-    return range.flatMap((t, i) =>
-      p ? { at: add(p, scale(n, t)), origins: t ? called(['near', 'far'][i], face) : originsOf(face) } : [],
-    );
+  const places = facesOf(base);
+  const sides = facesOf(sheet).flatMap((face, k) => {
+    const [p] = pointsWithin(places[k]);
+    const n = p && normalAt(places[k], p);
+    return range.flatMap((t, i): Source[] => {
+      if (!p) return [];
+      if (!t) return [{ at: p, origins: originsOf(face), part: places[k] }];
+      return [{ at: add(p, scale(n, t)), origins: called(['near', 'far'][i], face) }];
+    });
   });
   const rim = range[1] ? 'rim' : 'nearrim';
-  const rims = freeEdges(sheet).map(({ edge, face }) => {
+  const ends = freeEdges(base);
+  const rims = freeEdges(sheet).map(({ edge, face }, k) => {
     const edges = edgesOf(face);
     const behind = `#${edges.length}.${edges.indexOf(edge)}`;
-    return { at: pointOnEdge(edge, 0.5), origins: called(rim, face, behind) };
+    return { at: pointOnEdge(edge, 0.5), origins: called(rim, face, behind), part: ends[k]?.edge };
   });
-  return [...sides, ...rims];
+  const isKnown = ({ part }: Source) => !!part;
+  return [...sides.filter(isKnown), ...rims, ...sides.filter(side => !isKnown(side))];
 }

@@ -34,7 +34,6 @@ import {
   solidOf,
   surfaceType,
   thickenShell,
-  volume,
   wireOf,
   withPatience,
 } from '../../occt';
@@ -73,7 +72,7 @@ function wallOrReason(sheet: KernelShape, range: Range): KernelShape {
   const faces = facesOf(sheet);
   const pieces = faces.length > 1 ? faces.map(face => madeOn(face, range)) : [null];
   const whole = pieces.every(piece => !!piece) && attempt(() => withPatience(PATIENCE, () => fuse(pieces)));
-  if (!whole || !sheetProof(sheet, range)(whole)) throw reasonFor(sheet, range, since);
+  if (!whole || !sheetProof(sheet, range, !hasCorners(sheet))(whole)) throw reasonFor(sheet, range, since);
   warn('The faces were thickened one by one, so corners may have notches');
   return whole;
 }
@@ -82,13 +81,16 @@ function wallOrReason(sheet: KernelShape, range: Range): KernelShape {
 function madeOn(sheet: KernelShape, range: Range): KernelShape | null {
   if (!freeEdges(sheet).length)
     return attempt(() => skinWall(solidOf([shellOf([sheet])]), [], sheet, range)) ?? null;
-  const isRight = sheetProof(sheet, range);
-  const isGood = (wall: KernelShape) => isSound(wall, range) && isRight(wall);
   const copy = detached(sheet);
-  const sideOf = (t: number) => plainWall(sheet, t, copy, range[0] ? sheetProof(sheet, [0, t]) : isRight);
+  // The walls on it have its faces, and need no other triangles for these. Around corners it is sewn, which spoils it.
+  const proofOf = (reach: Range) =>
+    hasCorners(sheet) ? sheetProof(sheet, reach, false) : sheetProof(copy, reach, true);
+  const isRight = proofOf(range);
+  const isGood = (wall: KernelShape) => isSound(wall, range) && isRight(wall);
+  const sideOf = (t: number) => plainWall(sheet, t, copy, range[0] ? proofOf([0, t]) : isRight);
   const sides = range.flatMap((t, i) => {
     const side = t ? sideOf(t) : null;
-    if (side) nameWall(side, sheet, i ? [0, t] : [t, 0]);
+    if (side) nameWall(side, sheet, i ? [0, t] : [t, 0], [], copy);
     return side ?? [];
   });
   // Joining free forms along their middle may take minutes.
@@ -120,7 +122,7 @@ function firstOf(
 /** The kernel may let edges lie a millimetre beside their faces: such a wall is shown, and joined, wrongly. */
 function isSound(wall: KernelShape, [near, far]: Range): boolean {
   const most = Math.max(5 * SEAM, 0.05 * Math.abs(far - near));
-  return edgesOf(wall).every(edge => edgeTolerance(edge) < most) && isValid(wall) && volume(wall) > 0;
+  return edgesOf(wall).every(edge => edgeTolerance(edge) < most) && isValid(wall);
 }
 
 /**
@@ -249,8 +251,14 @@ function flatRim(a: KernelShape, b: KernelShape, near: Vec3[], far: Vec3[]): Ker
 
 // ---------- around corners
 
-const hasCorners = (sheet: KernelShape): boolean =>
-  [...facesByEdge(sheet)].some(([edge, faces]) => isSharp(edge, faces));
+const corners = new WeakMap<KernelShape, boolean>();
+
+function hasCorners(sheet: KernelShape): boolean {
+  let sharp = corners.get(sheet);
+  if (sharp === undefined)
+    corners.set(sheet, (sharp = [...facesByEdge(sheet)].some(([edge, faces]) => isSharp(edge, faces))));
+  return sharp;
+}
 
 /** A surface that goes round, such as a duct, is the skin of a solid without its ends. */
 function cappedWall(sheet: KernelShape, range: Range): KernelShape {

@@ -1,6 +1,6 @@
 // Solids hollowed out. The kernel makes a wall also where none fits, without an error: too thick a
 // wall gives the solid back as it was, or cavities turned inside out. So each result is measured.
-import { add, dist, dot, near3, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dist, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { common, cut, fuse } from '../booleans';
 import { faceIn } from '../curves';
@@ -9,7 +9,7 @@ import { distance, distanceTo } from '../distance';
 import { pointOnEdge } from '../edges';
 import { attempt, KernelFailure, orElse } from '../runtime/errors';
 import { oc, R } from '../runtime/kernel';
-import { areaOfFace, volume } from '../measure';
+import { areaOfFace, roughArea, roughVolume, volume } from '../measure';
 import { carvedWall, isFreeForm } from './carve';
 import { isSmooth, slopesAround } from './flat-borders';
 import { hollowQuilt, isQuilt } from './patch-wall';
@@ -22,6 +22,7 @@ import { withPatience } from '../runtime/patience';
 import { scoped } from '../runtime/scope';
 import { rightWayOut, sew, solidInside } from '../sewing';
 import {
+  axisOfFace,
   bulgeOf,
   faceCentre,
   isFlatFace,
@@ -35,7 +36,7 @@ import {
   wiresOfFace,
 } from '../surfaces';
 import { extrude } from '../sweeps';
-import { listOf, compound, edgesOf, facesByEdge, facesOf, unpack, visit, wrap } from '../topology';
+import { listOf, compound, edgesOf, facesByEdge, facesOf, unpack, visit, wireCount, wrap } from '../topology';
 
 const NO_ROOM = 'the wall does not fit into the solid';
 
@@ -251,6 +252,13 @@ const thickSolid = (
     return rightWayOut(carry(unpack(wrap(builder.Shape())), [shape], builder, '>in'));
   });
 
+/** Roughly, and closely where that leaves open which one is larger, or whether there is anything. */
+function weighedTogether(shape: KernelShape, hollow: KernelShape): number[] {
+  const rough = [shape, hollow].map(roughVolume);
+  const share = rough[1] / rough[0];
+  return share > 0.05 && Math.abs(share - 1) > 0.05 ? rough : [shape, hollow].map(volume);
+}
+
 /** Whether the new side of the wall keeps its distance from the old one. */
 function isWall(
   shape: KernelShape,
@@ -258,10 +266,9 @@ function isWall(
   wall: number,
   hollow: KernelShape,
 ): boolean {
-  const before = volume(shape);
-  const after = volume(hollow);
+  const [before, after] = weighedTogether(shape, hollow);
   if (!(after > 0) || Math.abs(after - before) < 1e-9 * before || (wall > 0 && after > before)) return false;
-  if (facesOf(hollow).some(face => areaOfFace(face) < 1e-9)) return false; // nothing is left between two walls
+  if (facesOf(hollow).some(face => roughArea(face) < 1e-9)) return false; // nothing is left between two walls
   if (!isValid(hollow) && isValid(shape)) return false; // faces are missing
   if (open.some(face => isStillThere(face, hollow))) return false; // the cavity runs out through it
   const old = new Set(edgesOf(shape));
@@ -272,48 +279,65 @@ function isWall(
   const keepsDistance = edgesOf(hollow).every(edge => {
     if (old.has(edge)) return true;
     const p = pointOnEdge(edge, 0.5);
-    if (onRim(p)) return true;
+    // Nothing of a face lies nearer than the surface that it is part of.
+    if (onRim(p) || faces.every(face => isPlain(face) && heightOver(face, p) >= least)) return true;
     const gap = distanceTo(kept, p);
     return gap < 1e-3 || gap >= least;
   });
   if (!keepsDistance) return false;
   const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
-  const rough = Math.abs(wall) * faces.reduce((sum, face) => sum + areaOfFace(face), 0);
-  const isPlain =
+  const rough = Math.abs(wall) * faces.reduce((sum, face) => sum + roughArea(face), 0);
+  const isUsual =
     eulerOf(facesOf(hollow)) === 2 * eulerOf(faces) &&
     Math.abs(after - rough) < 0.5 * rough &&
     isMatched(faces, wall, hollow);
-  return isPlain || wallProof(shape, open, reach).holds(hollow);
+  return isUsual || wallProof(shape, open, reach).holds(hollow);
 }
 
 /** Whether a flat face that was to be opened is there as before; of an open one at most the rim is left. */
 function isStillThere(opened: KernelShape, hollow: KernelShape): boolean {
   if (!isFlatFace(opened)) return false;
-  const [key, area, centre] = [surfaceKey(opened), areaOfFace(opened), faceCentre(opened)];
+  const area = roughArea(opened);
   return facesOf(hollow).some(
     face =>
-      surfaceKey(face) === key &&
-      Math.abs(areaOfFace(face) - area) < 1e-6 * area &&
-      near3(faceCentre(face), centre, 1e-4),
+      surfaceKey(face) === surfaceKey(opened) &&
+      Math.abs(roughArea(face) - area) < 1e-6 * area &&
+      near3(faceCentre(face), faceCentre(opened), 1e-4),
   );
 }
 
 /** Corners less edges plus faces: a wall has two sides, and a rim around each opening that counts for nothing. */
 function eulerOf(skin: readonly KernelShape[]): number {
-  const { BRep_Tool, ReplicadShapeHasher } = oc();
+  const { BRep_Tool } = oc();
   const edges = [...new Set(skin.flatMap(edgesOf))].filter(edge => !BRep_Tool.Degenerated(edge.wrapped));
-  const holes = skin.reduce((sum, face) => sum + face.wrapped.NbChildren() - 1, 0);
-  const corners = new Set<number>();
-  for (const edge of edges)
-    visit(edge, 'vertex', end => corners.add(ReplicadShapeHasher.HashCode(end, R.HASH_CODE_MAX)));
+  const holes = skin.reduce((sum, face) => sum + wireCount(face) - 1, 0);
+  const corners = new Set(edges.flatMap(endsOf));
   return corners.size - edges.length + skin.length - holes;
 }
 
-const heightOver = (face: KernelShape, p: Vec3): number => {
-  if (!isFlatFace(face)) return dist(surfacePoint(face, p), p);
+const ends = new WeakMap<KernelShape, number[]>();
+
+/** The hashes of an edge's corners. The two sides of a wall are asked for many of the same edges. */
+function endsOf(edge: KernelShape): number[] {
+  let found = ends.get(edge);
+  if (found) return found;
+  ends.set(edge, (found = []));
+  visit(edge, 'vertex', end => found.push(oc().ReplicadShapeHasher.HashCode(end, R.HASH_CODE_MAX)));
+  return found;
+}
+
+const isPlain = (face: KernelShape): boolean => isFlatFace(face) || surfaceType(face) === 'CYLINDRE';
+
+/** How far a point lies from the surface of a face, also beyond its edges. */
+function heightOver(face: KernelShape, p: Vec3): number {
+  if (!isPlain(face)) return dist(surfacePoint(face, p), p);
+  if (!isFlatFace(face)) {
+    const { o, d, r } = axisOfFace(face)!;
+    return Math.abs(len(cross(sub(p, o), d)) - r);
+  }
   const { o, n } = planeOfFace(face);
   return Math.abs(dot(sub(p, o), n));
-};
+}
 
 /** Whether each face has another one on the other side of the wall, as is quickly seen. */
 function isMatched(kept: readonly KernelShape[], wall: number, hollow: KernelShape): boolean {
