@@ -200,19 +200,22 @@ function sourcesOf(all: Named): Map<string, ArrangementSource[]> {
 
 /**
  * Whether the curves that are left of an area lie where they lay, with those that did not reach it any more: when
- * one of these moves, the area may be what it was before.
+ * one of these moves or is back, the area may be what it was before.
  */
 function isUnmoved(all: Named, name: AreaName, most: number): boolean {
-  const { shape = [], away = {} } = name;
+  const { shape = [], away } = name;
   const near = most * sizeOf(shape);
   const sources = sourcesOf(all);
   const now = placesAway(all, name, shape);
+  const own = new Set(wordsOf(name).map(curveOf));
   const isSame = (a: Box2, b: Box2) => a.every((v, i) => Math.abs(v - b[i]) < near);
   return (
     shape.flat().every(({ word, pts }) => {
       const curve = sources.get(curveOf(word));
       return !curve || isOn(pts, curve, near);
-    }) && Object.entries(away).every(([curve, box]) => !now[curve] || isSame(now[curve], box))
+    }) &&
+    (!away ||
+      Object.entries(now).every(([curve, box]) => (away[curve] ? isSame(box, away[curve]) : !own.has(curve))))
   );
 }
 
