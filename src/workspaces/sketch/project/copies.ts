@@ -1,9 +1,18 @@
 // Project, Intersect and Include 3D Geometry: edges and sections of a body, laid flat on the sketch.
+import { dist as dist3 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { regenerate } from '../../../engine/kernel';
 import { type CurveSource, isPlace, movedSources } from '../../../engine/kernel/features/projected';
 import { asBefore } from '../../../engine/kernel/features/projected-edges';
-import { attempt, edgesOf, planeSection, wiresOfFace } from '../../../engine/kernel/occt';
+import {
+  attempt,
+  edgesOf,
+  facesOf,
+  hashOf,
+  piercings,
+  planeSection,
+  wiresOfFace,
+} from '../../../engine/kernel/occt';
 import type { BodyRecord, KernelShape } from '../../../engine/kernel/types';
 import { polylinesOf, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
@@ -17,7 +26,8 @@ addTool('project', {
   click(s, { x, y }) {
     const hit = pickEarlier(s, x, y, { faces: true, edges: true });
     if (!hit) return toast('Click an edge or face of a body');
-    const face = faceOfHit(hit);
+    const shown = faceOfHit(hit);
+    const face = shown && (faceThen(s, hit.body, shown) ?? shown);
     addCopies(s, flatCurves(face ? outlines(face) : edgesOfHit(s, hit), s.plane!, { body: hit.body }));
   },
 });
@@ -64,6 +74,24 @@ function pickEarlier(s: SketchEditor, x: number, y: number, wanted: PickFlags): 
   const later = s.v.bodies.flatMap(({ key }) => (then && !then.some(body => body.key === key) ? [key] : []));
   const earlier = later.length ? s.v.pick(x, y, { ...wanted, skip: new Set(later) }) : null;
   return earlier ?? s.v.pick(x, y, wanted);
+}
+
+/** Where a later feature has joined something onto a body, the face that was under the pointer before. */
+function faceThen(s: SketchEditor, key: string, shown: KernelShape): KernelShape | undefined {
+  const shape = bodiesThen(s)?.find(body => body.key === key)?.shape;
+  if (!shape || shape.faceted) return undefined;
+  const faces = facesOf(shape);
+  if (faces.some(face => hashOf(face) === hashOf(shown))) return undefined;
+  const { origin, direction } = s.v.raycaster.ray;
+  const from = origin.toArray();
+  const to = origin
+    .clone()
+    .addScaledVector(direction, 2 * s.v.camera.far)
+    .toArray();
+  const met = faces.flatMap(face =>
+    (attempt(() => piercings(face, from, to)) ?? []).map(p => ({ face, far: dist3(p, from) })),
+  );
+  return met.sort((a, b) => a.far - b.far)[0]?.face;
 }
 
 /** An edge that was clicked before, alone or with its face, is not laid over itself. */
