@@ -38,8 +38,11 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
 }
 
-/** Quickly measured. */
 const ELEMENTARY = new Set(['CYLINDRE', 'CONE', 'SPHERE', 'TORUS']);
+
+/** Of those that are quickly measured. Rounded edges and corners are many, and have plain outlines. */
+const mayBeHalf = (face: KernelShape): boolean =>
+  ELEMENTARY.has(surfaceType(face)) && bordersOf(face).length > 4;
 
 function areaIn({ vertices, triangles }: Mesh, { start, count }: { start: number; count: number }): number {
   const corner = (i: number): Vec3 => [0, 1, 2].map(k => vertices[3 * triangles[i] + k]) as Vec3;
@@ -62,7 +65,7 @@ function withAllFaces(shape: KernelShape, { tolerance, angularTolerance }: Finen
     const covered = new Map(mesh.faceGroups.map(group => [group.faceId, group]));
     const isMissing = (face: KernelShape) => {
       const group = covered.get(hashOf(face));
-      if (group?.count && !ELEMENTARY.has(surfaceType(face))) return false;
+      if (group?.count && !mayBeHalf(face)) return false;
       const whole = areaOfFace(face);
       // Slivers have none.
       return whole > 1e3 * tolerance ** 2 && !(group?.count && areaIn(mesh, group) > 0.75 * whole);
