@@ -25,6 +25,7 @@ import {
   wiresOfFace,
   withoutHoles,
 } from '../../occt';
+import { pointsWithin } from '../../occt/offsets/within';
 import { findFaceAt, findFacesAt, rimsAt } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
@@ -118,8 +119,15 @@ feature('untrim', (f, bodies) => {
   const faces = before.map(face =>
     wiresOfFace(face).holes.length && (!points.length || picked.includes(face)) ? withoutHoles(face) : face,
   );
-  if (faces.every((face, i) => face === before[i])) warn('There is no hole to fill');
-  setFaces(body, faces);
+  const filled = faces.filter((face, i) => face !== before[i]);
+  if (!filled.length) warn('There is no hole to fill');
+  // A piece that was cut out and left in its hole would lie there twice.
+  const isCovered = (face: KernelShape) =>
+    !filled.includes(face) && filled.some(one => distanceTo(one, pointsWithin(face)[0]) < FIT);
+  setFaces(
+    body,
+    faces.filter(face => !isCovered(face)),
+  );
 });
 
 feature('reversenormal', (f, bodies) => {

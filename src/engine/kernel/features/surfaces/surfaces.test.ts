@@ -166,6 +166,13 @@ test.each([
   expect(result.warning).toEqual(warning ? expect.stringContaining(warning) : '');
 });
 
+test('a piece that was left in its hole is not there twice when the hole is filled', () => {
+  const drill = { id: 'd', type: 'cylinder', radius: 2, height: 40, at: [0, -20, 10], dir: [0, 1, 0] };
+  const trim = { id: 't', type: 'trimsurf', body: 'e', tool: { body: 'd' }, remove: [[0, 10, 10]] };
+  const { shapes } = built(...drawn([circle(10)], 20), drill, trim, remove('d'), { id: 'x', type: 'untrim' });
+  expect(area(shapes[0])).toBeCloseTo(2 * PI * 10 * 20, 2);
+});
+
 describe('trim', () => {
   const sheet = patch('p', [rect([-4, 0], [6, 10])]);
   const trim = (tool: object, ...points: number[][]) => ({
