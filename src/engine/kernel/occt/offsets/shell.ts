@@ -110,8 +110,9 @@ function byWays(
   wall: number,
   ways: readonly Way[],
 ): KernelShape | undefined {
-  // A face without a corner around it the kernel leaves closed.
-  if (open.some(face => isFlatFace(face) && slopesAround(shape, face).every(isSmooth))) return undefined;
+  // A face without a corner around it the kernel leaves closed, unless it is a piece of an opening.
+  const planes = new Set(open.map(surfaceKey));
+  if (planes.size === open.length && open.some(face => isFlatFace(face) && slopesAround(shape, face).every(isSmooth))) return undefined; // biome-ignore format: one test
   for (const way of ways) {
     const hollow = attempt(() => withPatience(enoughFor(shape), () => thickSolid(shape, open, wall, ...way)));
     if (hollow && isWall(shape, open, wall, hollow)) return refitted(hollow);
