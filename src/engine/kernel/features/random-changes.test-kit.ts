@@ -18,13 +18,15 @@ import {
 } from '../occt';
 import { pointsWithin } from '../occt/offsets/within';
 import type { KernelShape } from '../types';
+import { leavesRim } from './modify/bent-end';
 import { joined, KINDS, less, randomPart, type Solid } from './random-solids.test-kit';
 import { byDepth, hollowed, type Plan, type Step } from './random-vessels.test-kit';
 
 type Change = (d: Dice, shape: KernelShape) => Step | undefined;
 
-/** What lies between a face and its offset; nothing is sure at the rim of a bent one. */
-function layer(face: KernelShape, distance: number): Solid {
+/** What lies between a face and its offset; nothing is sure at the rim of a bent one, and where walls lean beside it. */
+function layer(shape: KernelShape, face: KernelShape, distance: number): Solid {
+  const leans = leavesRim(shape, face, distance);
   const found = new Map<string, { gap: number; way: number }>();
   const at = (p: Vec3) => {
     const key = p.join();
@@ -44,7 +46,7 @@ function layer(face: KernelShape, distance: number): Solid {
     has: p => at(p).gap < thick && at(p).way > 0.9999,
     isNear: (p, reach) => {
       const { gap, way } = at(p);
-      return gap < reach || Math.abs(gap - thick) < reach || (gap < thick + reach && way > 0 && way < 0.9999 && gap * Math.sqrt(1 - way * way) < 2 * reach) || (gap < thick + reach && isAtRim(p)); // biome-ignore format: one line
+      return gap < reach || Math.abs(gap - thick) < reach || (gap < thick + reach && way > 0 && way < 0.9999 && gap * Math.sqrt(1 - way * way) < 2 * reach) || (gap < thick + reach && isAtRim(p)) || (leans && way > 0.3 && way < 0.9999 && gap * way < thick + reach); // biome-ignore format: one line
     },
   };
 }
@@ -54,7 +56,7 @@ const moveFace: Change = (d, shape) => {
   const [p] = face ? pointsWithin(face) : [];
   if (!p) return undefined;
   const distance = d.between(0.5, 4) * d.pick([1, -1]);
-  const between = layer(face, distance);
+  const between = layer(shape, face, distance);
   return {
     name: `offset ${surfaceType(face)} ${distance}`,
     records: [{ type: 'offsetface', faces: [p], distance }],

@@ -1,18 +1,20 @@
-// The end of a coil or a bent bar moved in: its walls turn aside, so that what lies behind its face is no straight piece.
+// The end of a part moved in where its walls turn aside or lean, so that what lies behind its face is no straight piece.
+import { roundTo } from '../../../../base/numbers';
 import { hullOf } from '../../../../base/polygon';
-import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import {
-  circle,
+  attempt,
   common,
   compound,
+  cut,
   cutApart,
   distanceTo,
   edgesOf,
   extrude,
   faceCentre,
-  faceIn,
   facesByEdge,
   facesOf,
+  fuse,
   isFlatFace,
   lengthOf,
   normalAt,
@@ -23,10 +25,11 @@ import {
   surfacePoint,
   surfaceType,
   volOf,
-  wireOf,
+  wayOfFace,
   wiresOfFace,
 } from '../../occt';
 import { giveOrigins, originsOf } from '../../occt/names';
+import { pointsWithin } from '../../occt/offsets/within';
 import { planeFromNormal, toLocal, toWorld } from '../../planes';
 import type { KernelShape } from '../../types';
 
@@ -36,9 +39,7 @@ export function bendsAway(shape: KernelShape, face: KernelShape, distance: numbe
   const { n } = planeOfFace(face);
   let turnsAside = false;
   const slopes = edgesOf(face).flatMap(edge => {
-    const wall = facesByEdge(shape)
-      .get(edge)
-      ?.find(other => other !== face);
+    const wall = wallAt(shape, face, edge);
     if (!wall) return [];
     const isStraight = isFlatFace(wall) || surfaceType(wall) === 'CYLINDRE';
     return pointsOnEdge(edge, ALONG).map(p => {
@@ -57,39 +58,126 @@ const ALONG = [0.1, 0.35, 0.65, 0.9];
 const TOO_TIGHT = 'The part bends too tightly for its end to move in so far — try a smaller distance';
 
 /** What is left of a part whose end moves in as far as a plane, at a negative distance from its face. */
-export function withoutEnd(shape: KernelShape, face: KernelShape, distance: number): KernelShape {
+export const withoutEnd = (shape: KernelShape, face: KernelShape, distance: number): KernelShape =>
+  endCutOff(shape, face, distance).rest;
+
+function endCutOff(shape: KernelShape, face: KernelShape, distance: number) {
   const { n } = planeOfFace(face);
   const centre = faceCentre(face);
-  const aside = (p: Vec3) => len(cross(sub(p, centre), n));
-  const reach = 2 * Math.max(...outlineOf(face).map(aside)) + Math.abs(distance);
-  const layer = extrude(faceIn(wireOf([circle(centre, n, reach)])), scale(n, distance));
-  const holdsEnd = (piece: KernelShape) => distanceTo(piece, centre) < 1e-6;
+  const layer = layerOver(face, distance);
+  const [p] = pointsWithin(face);
+  const holdsEnd = (piece: KernelShape) => distanceTo(piece, p) < 1e-6;
   const end = solidsOf(common(shape, [layer])).find(holdsEnd);
-  const isFloor = (one: KernelShape) =>
-    isFlatFace(one) && Math.abs(dot(sub(planeOfFace(one).o, centre), n) - distance) < 1e-6;
-  const floors = end ? facesOf(end).filter(isFloor) : [];
+  const floors = end ? endsAt(end, centre, n, distance) : [];
   if (floors.length !== 1) throw new Error(TOO_TIGHT);
   // Cut off with a blade of just this section: the layer touches the wall all around, which leaves splinters.
   for (const width of [1.1, 1.02, 1.3]) {
     const { pieces } = cutApart(shape, bladeThrough(floors[0], width));
     const gone = pieces.find(holdsEnd);
     const rest = pieces.filter(piece => piece !== gone);
-    if (gone && rest.length && Math.abs(volOf(gone) - volOf(end!)) < 1e-3 * volOf(end!))
-      return rest.length > 1 ? compound(rest) : rest[0];
+    // A blade this wide may cut through what stands beside the end, too.
+    const isOnlyCut = rest.length === solidsOf(shape).length;
+    if (gone && isOnlyCut && Math.abs(volOf(gone) - volOf(end!)) < 1e-3 * volOf(end!)) {
+      const isCut = (one: KernelShape) => distanceTo(one, pointsWithin(floors[0])[0]) < 1e-6;
+      for (const end of rest.flatMap(piece => endsAt(piece, centre, n, distance)).filter(isCut))
+        giveOrigins(end, originsOf(floors[0]));
+      return { gone, rest: rest.length > 1 ? compound(rest) : rest[0] };
+    }
   }
   // Where the part has turned right round, there is no end to it.
   throw new Error(TOO_TIGHT);
 }
 
+/** Flat faces that look along `n`, so far from a point. */
+const endsAt = (shape: KernelShape, from: Vec3, n: Vec3, distance: number): KernelShape[] =>
+  facesOf(shape).filter(one => {
+    if (!isFlatFace(one)) return false;
+    const plane = planeOfFace(one);
+    return len(cross(plane.n, n)) < 1e-6 && Math.abs(dot(sub(plane.o, from), n) - distance) < 1e-6;
+  });
+
+/** All that lies around a face as far as a plane. Its end there is called as if the face alone had gone there. */
+function layerOver(face: KernelShape, distance: number): KernelShape {
+  const { n } = planeOfFace(face);
+  const centre = faceCentre(face);
+  const aside = (p: Vec3) => len(cross(sub(p, centre), n));
+  const reach = 2 * Math.max(...outlineOf(face).map(aside)) + Math.abs(distance);
+  const plane = planeFromNormal(centre, n);
+  const corners: Vec2[] = [[-reach, -reach], [reach, -reach], [reach, reach], [-reach, reach]]; // biome-ignore format: a square
+  const way = scale(n, distance);
+  const layer = extrude(polygonFace(corners.map(p => toWorld(plane, p))), way);
+  const [[end], [called]] = [layer, wayOfFace(face, way)].map(one => endsAt(one, centre, n, distance));
+  giveOrigins(end, originsOf(called));
+  return layer;
+}
+
+/**
+ * Whether walls lean so that a face leaves something beside it on its way: material where a part gets wider behind it,
+ * or a gap where a pocket gets wider above it.
+ */
+export function leavesRim(shape: KernelShape, face: KernelShape, distance: number): boolean {
+  if (!isFlatFace(face)) return false;
+  const { n } = planeOfFace(face);
+  const step = Math.min(0.01, Math.abs(distance) / 10);
+  return edgesOf(face).some(edge => {
+    const wall = wallAt(shape, face, edge);
+    if (!wall) return false;
+    const [before, p, after] = pointsOnEdge(edge, [0.49, 0.5, 0.51]);
+    if (dot(normalAt(wall, p), n) * Math.abs(distance) < 1e-3) return false;
+    const aside = scale(norm(cross(sub(after, before), n)), step);
+    const [one, other] = [add(p, aside), sub(p, aside)];
+    const beside = distanceTo(face, one) > distanceTo(face, other) ? one : other;
+    return dot(sub(surfacePoint(wall, beside), p), n) * distance > 0;
+  });
+}
+
+/**
+ * A part whose end moves in or whose pocket is filled up as far as a plane, where the walls around the face lead all
+ * the way there.
+ */
+export function withEndMoved(
+  shape: KernelShape,
+  face: KernelShape,
+  distance: number,
+): KernelShape | undefined {
+  return attempt(() => {
+    const moved = distance < 0 ? endCutOff(shape, face, distance) : pocketFilled(shape, face, distance);
+    return isBetweenWalls(moved.gone, shape, face) ? moved.rest : undefined;
+  });
+}
+
+function pocketFilled(shape: KernelShape, face: KernelShape, distance: number) {
+  const { n } = planeOfFace(face);
+  const room = solidsOf(cut(layerOver(face, distance), [shape]));
+  const [p] = pointsWithin(face);
+  const gone = room.find(one => distanceTo(one, add(p, scale(n, distance / 2))) < 1e-6)!;
+  return { gone, rest: fuse([shape, gone]) };
+}
+
+/** Whether a piece has nothing but a face, what is level with it, and its walls around it. */
+function isBetweenWalls(piece: KernelShape, shape: KernelShape, face: KernelShape): boolean {
+  const { n } = planeOfFace(face);
+  const walls = edgesOf(face).flatMap(edge => wallAt(shape, face, edge) ?? []);
+  const isEnd = (one: KernelShape) => isFlatFace(one) && len(cross(planeOfFace(one).n, n)) < 1e-6;
+  const isOnWall = (p: Vec3) => walls.some(wall => distanceTo(wall, p) < 1e-4);
+  const sides = facesOf(piece).filter(one => !isEnd(one));
+  return facesOf(piece).length === sides.length + 2 && sides.every(one => pointsWithin(one).every(isOnWall));
+}
+
+const wallAt = (shape: KernelShape, face: KernelShape, edge: KernelShape) =>
+  facesByEdge(shape)
+    .get(edge)
+    ?.find(other => other !== face);
+
 const outlineOf = (face: KernelShape): Vec3[] =>
   edgesOf(wiresOfFace(face).outer).flatMap(edge => pointsOnEdge(edge, STEPS));
 const STEPS = Array.from({ length: 48 }, (_, i) => i / 48);
 
-/** A flat face wider than a section, and called like it. */
+/** A flat face wider than a section. */
 function bladeThrough(section: KernelShape, width: number): KernelShape {
   const plane = planeFromNormal(faceCentre(section), planeOfFace(section).n);
-  const hull = hullOf(outlineOf(section).map(p => toLocal(plane, p)));
-  const blade = polygonFace(hull.map(([x, y]) => toWorld(plane, [width * x, width * y])));
-  giveOrigins(blade, originsOf(section));
-  return blade;
+  // The same corner comes from two edges.
+  const outline = outlineOf(section).map(p => toLocal(plane, p).map(v => roundTo(v, 6)) as Vec2);
+  const hull = hullOf(outline);
+  return polygonFace(hull.map(([x, y]) => toWorld(plane, [width * x, width * y])));
 }

@@ -177,6 +177,20 @@ describe('offset face', () => {
     expect([warning, solidsOf(shapes[0]).length]).toEqual(['', 1]);
   });
 
+  const funnel = [
+    block('b', [-10, -10], [10, 10], 10),
+    rod('h', 5, 6, { op: 'cut', at: [0, 0, 4] }),
+    { id: 'f', type: 'chamfer', distance: 2, edges: [[5, 0, 4]] },
+  ];
+  test.each([
+    ['an end that gets wider behind it moves in whole', -1, [0, 0, 10], bevelled, (200 + 61 / 3) * PI],
+    ['the floor of a funnel fills it', 1, [0, 0, 4], funnel, 4000 - (150 - 89 / 3) * PI],
+  ])('%s, and a rim or gap that has to stay is told', (_, distance, p, first, volume) => {
+    const { volumes, warning } = offset(p, distance, ...first);
+    expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
+    expect(offset(p, 3 * distance, ...first).warning).toMatch(/so a (rim|gap) stays around it/);
+  });
+
   test('no radius is left', () =>
     expect(() => offset([0, 5, 5], -5, rod('r', 5, 10))).toThrow('radius would become zero'));
 });

@@ -18,7 +18,7 @@ import {
 import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
-import { bendsAway, withoutEnd } from './bent-end';
+import { bendsAway, leavesRim, withEndMoved, withoutEnd } from './bent-end';
 import { hollow } from './hollow';
 import { onItsFace, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -49,11 +49,25 @@ export function pushFace(
 ) {
   const out = normalAt(face, point);
   if (!looksAlong(face, out)) throw new Error('This face bends too far round to be pushed — pick a flat one');
+  const isBent = distance < 0 && bendsAway(body.shape, face, distance);
+  if (!isBent && leavesRim(body.shape, face, distance)) {
+    const moved = withEndMoved(body.shape, face, distance);
+    if (moved) {
+      body.shape = moved;
+      return;
+    }
+    warn(distance < 0 ? RIM_LEFT : GAP_LEFT);
+  }
   const slab = wayOfFace(face, scale(out, distance));
   if (distance > 0) body.shape = fuse([body.shape, slab]);
-  else if (bendsAway(body.shape, face, distance)) body.shape = withoutEnd(body.shape, face, distance);
+  else if (isBent) body.shape = withoutEnd(body.shape, face, distance);
   else applyOp(bodies, slab, 'cut', key, { targets: [body.key] });
 }
+
+const RIM_LEFT =
+  'The part gets wider behind this face, so a rim stays around it — drag this in front of the fillet, chamfer or draft in the timeline, or cut the rim off with Split Body';
+const GAP_LEFT =
+  'The pocket gets wider above this face, so a gap stays around it — drag this in front of the fillet, chamfer or draft in the timeline';
 
 /** False for a face that would run through itself on its way, such as the whole wall of a hole. */
 function looksAlong(face: KernelShape, way: Vec3): boolean {
