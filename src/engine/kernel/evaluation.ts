@@ -74,5 +74,12 @@ export function sizeOr(value: unknown, standard: number, name: string): number {
   return Number(value) || standard;
 }
 
+/** For sizes that nothing can be built with below 0. */
+export function lengthOr(value: unknown, standard: number, name: string): number {
+  const size = sizeOr(value, standard, name);
+  if (size < 0) throw new Error(`The ${name} must be more than 0`);
+  return size;
+}
+
 /** "Body1", "Body2" and so on, in timeline order. */
 export const nextBodyName = (): string => 'Body' + ++evaluation.bodyCounter;

@@ -1,6 +1,6 @@
 // Box, cylinder, sphere and torus from their sizes, and the box or cylinder around a body.
-import { sizeOr, warn } from '../evaluation';
-import { mid, type Vec3 } from '../../../base/vec';
+import { lengthOr, warn } from '../evaluation';
+import { mid, scale, type Vec3 } from '../../../base/vec';
 import { applyOp, existingBody } from '../bodies';
 import { bounds, boxBetween, cylinder, moved, roughVolume, sphere, torus } from '../occt';
 import { frameMatrix, planeFromNormal, toWorld } from '../planes';
@@ -37,7 +37,7 @@ const primitive = <T extends string>(
 describeFeature('box', { numbers: ['w', 'd', 'h'], solid: true });
 primitive('box', (f, at) => {
   const [w, d, h] = [f.w, f.d, f.h].map((given, i) => Number(given ?? f.size?.[i]));
-  if (!(w && d && h)) throw new Error(NO_SIZE);
+  if ([w, d, h].some(size => !(Math.abs(size) > 1e-6))) throw new Error(NO_SIZE);
   // Older designs may have one. The height may point down.
   for (const size of [w, d]) if (size < 0) warn(`A box cannot be ${size} long or wide: it is built ${-size}`);
   const base = planeFromNormal(at, f.dir ?? UP);
@@ -57,14 +57,18 @@ function radiusOf({ radius }: { radius: number }): number {
 }
 
 describeFeature('cylinder', { numbers: ['radius', 'height'], solid: true, anyWay: true });
-primitive('cylinder', (f, at) => cylinder(radiusOf(f), Number(f.height), at, f.dir ?? UP));
+primitive('cylinder', (f, at) => {
+  const height = Number(f.height);
+  // As that of a box, the height may point down.
+  return cylinder(radiusOf(f), Math.abs(height), at, scale(f.dir ?? UP, Math.sign(height) || 1));
+});
 
 describeFeature('sphere', { numbers: ['radius'], solid: true, anyWay: true });
 primitive('sphere', (f, at) => sphere(radiusOf(f), at));
 
 describeFeature('torus', { anyWay: true });
 primitive('torus', (f, at) => {
-  const [ring, tube] = [sizeOr(f.R, 20, 'radius of the ring'), sizeOr(f.r, 5, 'radius of the tube')];
+  const [ring, tube] = [lengthOr(f.R, 20, 'radius of the ring'), lengthOr(f.r, 5, 'radius of the tube')];
   if (ring <= tube) throw new Error('The ring runs into itself — make the tube thinner');
   return torus(ring, tube, at, f.dir ?? UP);
 });

@@ -23,6 +23,7 @@ test.each<[string, object, number, number[][]]>([
   ['box', { size: [2, 4, 6], dir: [1, 0, 0] }, 48, [[0, -1, -2], [6, 1, 2]]],
   ['box', { size: [2, 10, 5], dir: [0, 0.6, 0.8] }, 100, [[-1, -4, -3], [1, 7, 7]]],
   ['cylinder', { radius: 2, height: 5, dir: [0, 1, 0] }, 20 * PI, [[-2, 0, -2], [2, 5, 2]]],
+  ['cylinder', { radius: 2, height: -5 }, 20 * PI, [[-2, -2, -5], [2, 2, 0]]],
   ['sphere', { radius: 3, at: [1, 2, 3] }, 36 * PI, [[-2, -1, 0], [4, 5, 6]]],
   ['torus', { R: 0, r: 0 }, 1000 * PI ** 2, [[-25, -25, -5], [25, 25, 5]]],
 ])('%s of %j', (type, fields, volume, box) => {
@@ -35,6 +36,8 @@ test.each<[string, string, object]>([
   ['sphere', 'Every size must be more than 0', {}],
   ['cylinder', 'Every size must be more than 0', { radius: 5, height: 0 }],
   ['torus', 'The ring runs into itself', { R: 3, r: 3 }],
+  ['torus', 'The radius of the tube must be more than 0', { r: -5 }],
+  ['coil', 'The height must be more than 0', { height: -5 }],
   ['boundsolid', 'Body not found', {}],
   ['pipe', 'Path sketch is missing', { path: 'x' }],
 ])('%s: %s', (type, message, fields) => {

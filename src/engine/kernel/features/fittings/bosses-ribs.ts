@@ -1,7 +1,7 @@
 // What stands on a face or a sketch: posts with a bore, and walls along open curves.
 import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp, strokePoly, turnsSharply } from '../../bodies';
-import { sizeOr, warn } from '../../evaluation';
+import { lengthOr, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   cut,
@@ -38,8 +38,8 @@ declare module '../../types' {
 }
 
 feature('boss', (f, bodies) => {
-  const height = sizeOr(f.height, 10, 'height');
-  const outside = sizeOr(f.od, 8, 'outer diameter');
+  const height = lengthOr(f.height, 10, 'height');
+  const outside = lengthOr(f.od, 8, 'outer diameter');
   const bore = sizeOr(f.hd, 3, 'hole diameter');
   if (bore >= outside) throw new Error('The bore must be smaller than the boss');
   const { p, n, targets } = footing(bodies, f, 'boss');

@@ -1,6 +1,6 @@
 // A standard part seated on the round edge of a hole, or at a point of a face. It stays a body of its own.
 import { pickGone } from '../../missing';
-import { sizeOr } from '../../evaluation';
+import { lengthOr } from '../../evaluation';
 import { toDegrees } from '../../../../base/numbers';
 import {
   cross,
@@ -54,7 +54,7 @@ interface Seat {
 feature('fastener', (f, bodies) => {
   const ftype = f.ftype || 'shcs';
   const size = String(f.size || 'M3');
-  const length = sizeOr(f.length, 10, 'length');
+  const length = lengthOr(f.length, 10, 'length');
   const seat = f.edge ? seatOnEdge(narrowed(bodies, f.body), f.edge) : seatOnFace(bodies, f.p);
   const d = ON_THE_FACE.includes(ftype) === !f.flip ? seat.n : sub(ORIGIN, seat.n);
   const o = sub(seat.o, scale(d, Number(f.offset) || 0));

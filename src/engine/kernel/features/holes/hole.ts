@@ -3,7 +3,7 @@ import { toRadians } from '../../../../base/numbers';
 import { dot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { getPt } from '../../../sketchcore';
 import { applyOp, depthOfBox, lengthThrough, restsOn, threadBore } from '../../bodies';
-import { evaluation, keepInRecord, sizeOr, warn, warnLost } from '../../evaluation';
+import { evaluation, keepInRecord, lengthOr, sizeOr, warn, warnLost } from '../../evaluation';
 import {
   bboxOverlap,
   digest,
@@ -141,7 +141,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
   const cuts = new Set<BodyRecord>();
   const ways: Vec3[] = [];
   const seats: FoundFace[] = [];
-  const depth = f.through ? lengthThrough(bodies, ...centres) : sizeOr(f.depth, 10, 'depth');
+  const depth = f.through ? lengthThrough(bodies, ...centres) : lengthOr(f.depth, 10, 'depth');
   let isLoose = false;
   const tools = centres.flatMap((picked, i) => {
     const onSketch = !!sketchPoint(f, i, sketches);

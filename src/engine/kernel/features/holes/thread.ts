@@ -1,5 +1,5 @@
 // Threads on shafts and in holes that are there, cut or only noted.
-import { sizeOr, warn } from '../../evaluation';
+import { lengthOr, warn } from '../../evaluation';
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { cutThread, threadDepth } from '../../bodies';
 import { distanceTo, normalAt, parameterRange, pointAt, surfaceKey, surfaceType } from '../../occt';
@@ -51,8 +51,8 @@ feature('thread', (f, bodies, _sketches, ctx) => {
   const thread = {
     axis: { o: add(round.o, scale(round.d, near)), d: scale(round.d, Math.sign(far - near)) },
     r: round.r,
-    pitch: sizeOr(f.pitch, 1.5, 'pitch'),
-    length: Math.min(Number(f.length) || full, full),
+    pitch: lengthOr(f.pitch, 1.5, 'pitch'),
+    length: Math.min(f.length ? lengthOr(f.length, full, 'length') : full, full),
     external: !isHole,
     lefthand: !!f.lefthand,
   };

@@ -1,7 +1,7 @@
 // Round, square and triangular sections led along a curve: coils along a screw line, pipes along a sketch.
 import type { Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
-import { sizeOr, warn } from '../../evaluation';
+import { lengthOr, warn } from '../../evaluation';
 import {
   circleWire,
   edgesOf,
@@ -57,13 +57,13 @@ const SECTIONS: Record<string, Section> = {
 };
 
 feature('coil', (f, bodies) => {
-  const pitch = sizeOr(f.pitch, 4, 'pitch');
-  const height = sizeOr(f.height, 20, 'height');
-  const width = sizeOr(f.section, 2, 'section');
+  const pitch = lengthOr(f.pitch, 4, 'pitch');
+  const height = lengthOr(f.height, 20, 'height');
+  const width = lengthOr(f.section, 2, 'section');
   const path = helix(
     pitch,
     height,
-    sizeOr(f.radius, 10, 'radius'),
+    lengthOr(f.radius, 10, 'radius'),
     f.at ?? [0, 0, 0],
     [0, 0, 1],
     !!f.lefthand,
@@ -78,7 +78,7 @@ feature('pipe', (f, bodies, sketches) => {
   const path = chainWire(sketch, pickChain(sketch, f.pathEntity));
   const section = f.sectionType === 'square' ? SECTIONS.square : ROUND;
   const pipe = (width: number) => ledSection(section, width, path, { square: true, transition: 'round' });
-  const diameter = sizeOr(f.diameter, 6, 'diameter');
+  const diameter = lengthOr(f.diameter, 6, 'diameter');
   const wall = f.hollow ? Number(f.thickness) || 0 : 0;
   const bore = diameter - 2 * wall;
   if (wall > 0 && !(bore > 0)) warn('The wall is so thick that it fills the pipe — it is solid');

@@ -1,10 +1,10 @@
 // Areas and curves of a sketch turned about an axis.
 import { inSteps } from '../../../../base/numbers';
-import { cross, dot, norm, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { cross, dot, len, norm, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
-import { edgesOf, pointsOnEdge, revolve, volOf } from '../../occt';
+import { edgesOf, orElse, pointsOnEdge, revolve, volOf } from '../../occt';
 import { planeY, toWorld } from '../../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../../profiles';
 import type { AxisRef } from '../../references';
@@ -38,6 +38,13 @@ function liesAcross(outline: Vec3[], plane: PlaneFrame, o: Vec3, d: Vec3): boole
   return Math.min(...sides) < -1e-6 && Math.max(...sides) > 1e-6;
 }
 
+function touches(outline: Vec3[], o: Vec3, d: Vec3): boolean {
+  const away = outline.map(p => len(cross(sub(p, o), norm(d))));
+  return Math.min(...away) < 1e-3 * Math.max(...away);
+}
+
+const TOUCHES =
+  'The profile touches the axis where it is round — move it away a little, or end it at the axis with a straight line';
 const CROSSES = 'The profile crosses the axis — draw it on one side of the axis only';
 
 function turnedSheet(wire: KernelShape, plane: PlaneFrame, o: Vec3, d: Vec3, angle: number): KernelShape {
@@ -75,7 +82,15 @@ feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
       d,
     );
   if (regions.some(region => isAcross(region.outer.pts))) throw new Error(CROSSES);
-  const solids = regions.map(region => revolve(onPlane(regionDrawing(region), sketch.plane), o, d, angle));
+  const isTouching = ({ outer }: (typeof regions)[number]) => touches(outer.pts.map(p => toWorld(sketch.plane, p)), o, d); // biome-ignore format: one line
+  const solids = regions.map(region =>
+    orElse(
+      () => revolve(onPlane(regionDrawing(region), sketch.plane), o, d, angle),
+      failure => {
+        throw isTouching(region) ? new Error(TOUCHES) : failure;
+      },
+    ),
+  );
   if (solids.some(solid => !(volOf(solid) > 1e-9)))
     throw new Error('The profile turns within its own plane — pick an axis that lies in it');
   applyOp(bodies, unite(solids), f.op ?? 'new', f.id);

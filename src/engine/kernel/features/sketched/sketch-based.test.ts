@@ -57,6 +57,11 @@ describe('revolve', () => {
     expect(() => make(across, feature('revolve', { sketch: 's' }))).toThrow('crosses the axis');
   });
 
+  test('an oval that touches the axis says so', () => {
+    const oval = sketch('s', 'XZ', { t: 'ellipse', c: [4, 0], rx: 4, ry: 2 });
+    expect(() => make(oval, feature('revolve', { sketch: 's' }))).toThrow('touches the axis');
+  });
+
   test('an open line becomes a surface', () => {
     const { body, faces } = make(
       sketch('s', 'XZ', line([5, 0], [5, 4]), line([5, 4], [9, 9])),
