@@ -117,26 +117,24 @@ const PARTS: Record<string, [string, Reader]> = {
 };
 
 const isAreaShape = listOf(listOf(having({ word: isText, pts: listOf(isPoint(2)) })));
+const isAround = {
+  loop: listOf(isText),
+  holes: listOf(isText),
+  spans: maybe(recordOf(listOf(isPoint(2)))),
+};
+const isAreaName = {
+  ...isAround,
+  picked: maybe(having({ pt: isPoint(2), drawn: listOf(isEntity) })),
+  shape: maybe(isAreaShape),
+  beside: maybe(listOf(isPoint(2))),
+  away: maybe(recordOf(isPoint(4))),
+  part: maybe(having({ ...isAround, shape: isAreaShape, box: isPoint(4) })),
+};
 const isKnownAreas = having({
   used: listOf(having({ pt: maybe(isPoint(2)), around: listOf(isText) })),
-  names: maybe(
-    listOf(
-      having({
-        loop: listOf(isText),
-        holes: listOf(isText),
-        spans: maybe(recordOf(listOf(isPoint(2)))),
-        picked: maybe(having({ pt: isPoint(2), drawn: listOf(isEntity) })),
-        last: maybe(having({ pt: maybe(isPoint(2)) })),
-        shape: maybe(isAreaShape),
-        beside: maybe(listOf(isPoint(2))),
-        away: maybe(recordOf(isPoint(4))),
-        part: maybe(
-          having({ loop: listOf(isText), holes: listOf(isText), shape: isAreaShape, box: isPoint(4) }),
-        ),
-      }),
-    ),
-  ),
+  names: maybe(listOf(having({ ...isAreaName, was: maybe(having(isAreaName)) }))),
   curves: listOf(isText),
+  others: maybe(listOf(isText)),
 });
 
 /** What the window reads of any feature. The fields of its type are its case's to refuse. */
