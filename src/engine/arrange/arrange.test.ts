@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { SketchEntity, Vec2 } from '../sketchcore';
 import { setTextOutliner } from '../sketchcore';
-import { arrange, defaultFaces, regionHas } from '.';
+import { arrange, arrangeAgain, defaultFaces, regionHas } from '.';
 
 const line = (a: Vec2, b: Vec2, id = 'l'): SketchEntity => ({ id, t: 'line', a, b });
 const circle = (c: Vec2, r: number, id = 'c'): SketchEntity => ({ id, t: 'circle', c, r });
@@ -173,4 +173,15 @@ test('the point inside an area is not on a hole that a level line just touches',
     const [plate] = arrange([rect([0, 0], [20, 20]), circle([10, 10], r)]).regions;
     expect(Math.hypot(plate.pt![0] - 10, plate.pt![1] - 10)).toBeGreaterThan(r + 0.1);
   }
+});
+
+test('curves that did not change are not cut again', () => {
+  const plate = (r: number): SketchEntity[] => [
+    { id: 'r', t: 'rect', a: [0, 0], b: [40, 30] },
+    { id: 'e', t: 'ellipse', c: [20, 15], rx: r, ry: 3, rot: 0 },
+  ];
+  const first = arrange(plate(5));
+  expect(arrangeAgain(plate(5), first)).toBe(first);
+  expect(arrangeAgain(plate(6), first).regions[1].area).toBeCloseTo(18 * Math.PI, 1);
+  expect(arrangeAgain(plate(5).slice(1), first).regions).toHaveLength(1);
 });

@@ -1,5 +1,5 @@
 export { areasUsed, changeOf, hasLost, stillKnown } from './kept-areas';
-export { arrange } from './arrange';
+export { arrange, arrangeAgain } from './arrange';
 export { mergeFaces, type ProfileRegion } from './merge';
 export { regionHas } from './faces';
 export {

@@ -1,4 +1,5 @@
-import { arrange } from '../../arrange';
+import { arrangeAgain } from '../../arrange';
+import type { Arrangement } from '../../arrange/types';
 import { missingSigns, missingSignsWords, type SketchEntity } from '../../sketchcore';
 import { warn } from '../evaluation';
 import { resolvePlane } from '../resolve';
@@ -7,6 +8,9 @@ import { onItsFace } from './picked';
 import { staleCurves } from './projected';
 import { noteEdges } from './projected-edges';
 import { feature } from './registry';
+
+/** What each sketch was at its last build. */
+const built = new Map<string, WeakRef<Arrangement>>();
 
 feature('sketch', (f, bodies, sketches, ctx) => {
   const record = f as SketchFeature;
@@ -17,7 +21,8 @@ feature('sketch', (f, bodies, sketches, ctx) => {
   if (stale) warn(stale);
   const boxes = missingSignsWords(signsMissingIn(record.entities), 'in the sketch');
   if (boxes) warn(boxes);
-  const arr = arrange(record.entities ?? []);
+  const arr = arrangeAgain(record.entities ?? [], built.get(f.id)?.deref());
+  built.set(f.id, new WeakRef(arr));
   sketches[f.id] = { feature: record, plane, regions: arr.regions, arr };
 });
 
