@@ -1,6 +1,6 @@
 // What shapes have in common, measured along level lines. Points of a grid would lie on straight outlines, and miss
 // narrow shapes.
-import { type Box2, boxesMeet, boxOf } from '../../base/box2';
+import { type Box2, boxAround, boxesMeet, boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 
 const LINES = 48;
@@ -17,8 +17,6 @@ function boxFor(loop: Vec2[]): Box2 {
   known.set(loop, made);
   return made;
 }
-
-const boxAround = (boxes: Box2[]): Box2 => boxOf(boxes.flatMap(([x0, y0, x1, y1]): Vec2[] => [[x0, y0], [x1, y1]])); // biome-ignore format: a list
 
 /** The size of the area that lies in all shapes, each of which is given by its outlines and those of its holes. */
 export function common(...shapes: Vec2[][][]): number {

@@ -2,12 +2,12 @@
 import { type Box2, boxOf } from '../../base/box2';
 import { inPoly } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
-import type { AreaName, SketchEntity, SketchRegion } from '../sketchcore/types';
+import type { AreaName, SketchEntity } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { followed } from './followed';
 import { likely } from './likely';
 import { curveOf, gapOf, type Named, named, NEAR, otherSide, textOf, wordsOf } from './names';
-import { outlinesOf, ringOf } from './outlines';
+import { isSliverBeyond, outlinesOf, ringOf } from './outlines';
 import type { Arrangement } from './types';
 
 /**
@@ -37,24 +37,25 @@ function search(entities: SketchEntity[], all: Named, name: AreaName): number[] 
   const own = outlinesOf(entities, all, new Set([...words.map(curveOf), ...beside.map(curve => curve.name)]));
   const alone = named(arrangeCurves(own.flat()));
   const whole = exact(alone, name);
-  if (whole?.length === 1) {
-    const [i] = whole;
-    const own = wordsOf(alone.names[i]);
-    return pieces(all.arr, alone.arr.regions[i]).filter(k => !isBeyond(own, wordsOf(all.names[k])));
-  }
-  if (whole) return [];
+  if (whole) return whole.length === 1 ? pieces(alone, all, whole[0]) : [];
   const rings = own.flatMap(outline => ringOf(outline, words));
-  const regions =
-    followed(alone, name, rings) ??
-    likely(alone, name, words, rings) ??
-    likely(all, name, words, rings) ??
-    [];
-  return [...new Set(regions.flatMap(region => pieces(all.arr, region)))];
+  const found = followed(alone, name, rings) ?? likely(alone, name, words, rings);
+  const [from, areas] = found
+    ? [alone, found]
+    : [all, closed(all, likely(all, name, words, rings) ?? [], words)];
+  return [...new Set(areas.flatMap(i => pieces(from, all, i)))];
 }
 
-/** Whether one lies on the other side of a curve around an area. By their points, slivers beside an arc do not tell. */
-const isBeyond = (own: string[], words: string[]): boolean =>
-  words.some(word => !own.includes(word) && own.includes(otherSide(word)));
+/** Areas that were open until another curve came; none where that may have divided one of them from its other half. */
+function closed({ names }: Named, areas: number[], words: string[]): number[] {
+  const curves = new Set(words.map(curveOf));
+  const added = new Set(areas.flatMap(i => wordsOf(names[i])).filter(word => !curves.has(curveOf(word))));
+  const isOtherHalf = (name: AreaName, i: number) =>
+    !areas.includes(i) &&
+    wordsOf(name).some(word => added.has(otherSide(word))) &&
+    wordsOf(name).some(word => words.includes(word));
+  return names.some(isOtherHalf) ? [] : areas;
+}
 
 /** The areas of that very name. */
 export function exact(all: Named, name: Pick<AreaName, 'loop' | 'holes' | 'spans'>): number[] | null {
@@ -65,14 +66,17 @@ export function exact(all: Named, name: Pick<AreaName, 'loop' | 'holes' | 'spans
   return over.length ? over : found;
 }
 
-/** What lies by itself in an area is a hole in it. */
-export function pieces({ regions }: Arrangement, { outer, holes }: SketchRegion): number[] {
+/** The areas that lie in one of another arrangement. What lies by itself in it is a hole. */
+export function pieces(from: Named, all: Named, area: number): number[] {
+  const { regions } = all.arr;
+  const { outer, holes } = from.arr.regions[area];
+  const own = wordsOf(from.names[area]);
   // Among thousands of holes most are nowhere near a point.
   const boxes = holes.map(({ pts }) => boxOf(pts));
   const isIn = ([x, y]: Vec2, [x0, y0, x1, y1]: Box2) => x >= x0 && x <= x1 && y >= y0 && y <= y1;
   const has = (p: Vec2) =>
     inPoly(p, outer.pts) && !boxes.some((box, i) => isIn(p, box) && inPoly(p, holes[i].pts));
-  const inside = regions.flatMap(({ pt }, i) => (pt && has(pt) ? [i] : []));
+  const inside = regions.flatMap(({ pt }, i) => (pt && has(pt) && !isSliverBeyond(all, i, own) ? [i] : []));
   const depth = Math.min(...inside.map(i => regions[i].depth));
   return inside.filter(i => regions[i].depth === depth);
 }

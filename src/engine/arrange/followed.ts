@@ -1,5 +1,5 @@
 // Finds an area that has other curves around it than when it was picked, by following it from there.
-import type { AreaName, SketchEntity, SketchRegion } from '../sketchcore/types';
+import type { AreaName, SketchEntity } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { regionHas } from './faces';
 import { follow, movers, reversed } from './follow';
@@ -31,7 +31,7 @@ export function remembered(entities: SketchEntity[], all: Named, i: number): Are
  * The areas that lead back to the one that was picked, as it was then; or the one that it grew into with what came
  * from nowhere. Null where curves have come since.
  */
-export function followed(all: Named, name: AreaName, rings: Ring[]): SketchRegion[] | null {
+export function followed(all: Named, name: AreaName, rings: Ring[]): number[] | null {
   const { arr } = all;
   if (!name.picked) return null;
   const { pt, drawn } = name.picked;
@@ -43,40 +43,38 @@ export function followed(all: Named, name: AreaName, rings: Ring[]): SketchRegio
   const forward = stages(moving);
   if (!forward) return [];
   const back = reversed(forward);
-  const able = arr.regions.filter(region => rings.every(ring => isBeside(region, ring)));
-  const origins = able.map(region => follow(back, region.pt!));
-  const isSure = (areas: SketchRegion[]) =>
-    (forward.length === 1 || !hasRival(all, areas, name)) &&
-    !areas.some(region => isOpen(all, region, name, rings));
-  const found = able.filter((_, i) => origins[i] && regionHas(picked, origins[i]));
+  const able = [...arr.regions.keys()].filter(i => rings.every(ring => isBeside(all, i, ring)));
+  const origins = able.map(i => follow(back, arr.regions[i].pt!));
+  const isSure = (areas: number[]) =>
+    (forward.length === 1 || !hasRival(all, areas, name)) && !areas.some(i => isOpen(all, i, name, rings));
+  const found = able.filter((_, k) => origins[k] && regionHas(picked, origins[k]));
   if (found.length) return isSure(found) ? found : [];
   const at = follow(forward, pt);
-  const grown = at && able.find((region, i) => !origins[i] && regionHas(region, at));
-  if (!grown) return [];
+  const grown = able.find((i, k) => at && !origins[k] && regionHas(arr.regions[i], at));
+  if (grown === undefined) return [];
   const others = regions.filter(region => region !== picked).map(region => follow(forward, region.pt!));
-  const isMerged = others.some(p => p && regionHas(grown, p));
+  const isMerged = others.some(p => p && regionHas(arr.regions[grown], p));
   return !isMerged && isSure([grown]) ? [grown] : [];
 }
 
 /** What turns could have turned the other way: whether another area has more of the corners that this one had. */
-function hasRival({ arr, names }: Named, found: SketchRegion[], name: AreaName): boolean {
+function hasRival({ names }: Named, found: number[], name: AreaName): boolean {
   const before = new Set(corners(name.loop));
   const kept = names.map(({ loop }) => corners(loop).filter(corner => before.has(corner)).length);
-  const most = (isFound: boolean) =>
-    Math.max(0, ...kept.filter((_, i) => found.includes(arr.regions[i]) === isFound));
+  const most = (isFound: boolean) => Math.max(0, ...kept.filter((_, i) => found.includes(i) === isFound));
   return most(false) > most(true);
 }
 
 /** Whether a line that bounded an area now ends in it, or lies on its other side. */
-function isOpen({ arr, curves, names }: Named, region: SketchRegion, name: AreaName, rings: Ring[]): boolean {
-  const { loop, holes } = names[arr.regions.indexOf(region)];
+function isOpen({ arr, curves, names }: Named, i: number, name: AreaName, rings: Ring[]): boolean {
+  const { loop, holes } = names[i];
   const now = new Set([...loop, ...holes]);
   const closed = new Set(rings.flatMap(ring => ring.words));
   const gone = [...name.loop, ...name.holes].filter(word => !closed.has(word) && !now.has(word));
   const reachesIn = (s: ArrangementSource) =>
-    [0, 0.25, 0.5, 0.75, 1].some(part => regionHas(region, pointAt(s, part * s.T)));
+    [0, 0.25, 0.5, 0.75, 1].some(part => regionHas(arr.regions[i], pointAt(s, part * s.T)));
   return gone.some(
     word =>
-      now.has(otherSide(word)) || arr.src.some((s, i) => curves[i].name === curveOf(word) && reachesIn(s)),
+      now.has(otherSide(word)) || arr.src.some((s, k) => curves[k].name === curveOf(word) && reachesIn(s)),
   );
 }

@@ -12,7 +12,6 @@ import { regionHas } from './faces';
 import { common } from './common';
 import { mergeFaces } from './merge';
 import { curveOf, type Named, otherSide, wordOf, wordsOf } from './names';
-import { curvesBeside } from './outlines';
 import { type ArrangementSource, pointAt } from './sources';
 import type { Arrangement } from './types';
 import { areasUnder, sorted } from './under';
@@ -179,6 +178,10 @@ function placeOn(s: ArrangementSource, p: Vec2, near: number): number {
 const isOn = (pts: Vec2[], curve: ArrangementSource[], near: number): boolean =>
   middleOf(pts).every(p => curve.some(s => placeOn(s, p, near) >= 0));
 
+/** Whether a curve was drawn again in the place of a piece. A short one is soon near another curve. */
+const isAgainOn = (pts: Vec2[], curve: ArrangementSource[], near: number): boolean =>
+  isOn(pts, curve, Math.min(near, polyLength(pts) / 5));
+
 /** How far a curve may be from its old place and still count as there, as a share of the size of the area. */
 const DRAWN_AGAIN = 0.03;
 const UNMOVED = 0.005;
@@ -222,9 +225,8 @@ function isUnmoved(all: Named, name: AreaName, most: number): boolean {
 /** Where those curves lie that do not reach an area, but belong to the outlines around it. */
 export function placesAway(all: Named, name: AreaName, shape: AreaShape): Record<string, Box2> {
   const around = new Set(shape.flat().map(({ word }) => curveOf(word)));
-  const outlines = curvesBeside(all);
   const own = new Set(
-    [...wordsOf(name).map(curveOf), ...around].flatMap(curve => outlines.get(curve) ?? curve),
+    [...wordsOf(name).map(curveOf), ...around].flatMap(curve => all.outlines?.of.get(curve)?.names ?? curve),
   );
   const sources = sourcesOf(all);
   const corners = ({ box: [x0, y0, x1, y1] }: ArrangementSource): Vec2[] => [
@@ -266,11 +268,13 @@ export function isOpened(all: Named, shape: AreaShape, isNew: (id: string) => bo
 /** How far beside their old places the curves around an area were drawn again. */
 function offOf({ arr, curves, ids }: Named, shape: AreaShape, newWords: Set<string>, near: number): number {
   const fresh = arr.src.filter((_, i) => newWords.has(`${curves[i].name}+`));
-  const gone = shape.flat().filter(({ word }) => !ids.has(curveOf(word)));
-  const offs = gone.flatMap(({ pts }) =>
+  const again = shape
+    .flat()
+    .filter(({ word, pts }) => !ids.has(curveOf(word)) && isAgainOn(pts, fresh, near));
+  const offs = again.flatMap(({ pts }) =>
     middleOf(pts).map(p => Math.min(...fresh.map(s => nearest(s, p).off))),
   );
-  return Math.max(0, ...offs.filter(off => off < near));
+  return Math.max(0, ...offs);
 }
 
 /** What an older curve cuts off beside a border that was drawn again belongs to the area, too. */
@@ -344,12 +348,12 @@ export function successors(
 ): Map<string, string> {
   const near = DRAWN_AGAIN * sizeOf(shape);
   const gone = groupBy(
-    shape.flat().filter(({ word, pts }) => !ids.has(curveOf(word)) && polyLength(pts) > 5 * near),
+    shape.flat().filter(({ word }) => !ids.has(curveOf(word))),
     ({ word }) => word,
   );
   const found = new Map<string, string>();
   for (const [word, pieces] of gone) {
-    const i = arr.src.findIndex(s => isNew(s.id) && pieces.every(({ pts }) => isOn(pts, [s], near)));
+    const i = arr.src.findIndex(s => isNew(s.id) && pieces.every(({ pts }) => isAgainOn(pts, [s], near)));
     if (i < 0) continue;
     const [from, to] = middleOf(pieces[0].pts).map(p => placeOn(arr.src[i], p, near));
     const isBack = arr.src[i].closed ? (to - from + 1) % 1 > 0.5 : to < from;
@@ -363,8 +367,8 @@ export function successors(
 export function vacated({ arr, ids }: Named, shape: AreaShape, isNew: (id: string) => boolean): Set<string> {
   const near = DRAWN_AGAIN * sizeOf(shape);
   const fresh = arr.src.filter(s => isNew(s.id));
-  const gone = shape.flat().filter(({ word, pts }) => !ids.has(curveOf(word)) && polyLength(pts) > 5 * near);
-  return new Set(gone.filter(({ pts }) => !isOn(pts, fresh, near)).map(({ word }) => word));
+  const gone = shape.flat().filter(({ word }) => !ids.has(curveOf(word)));
+  return new Set(gone.filter(({ pts }) => !isAgainOn(pts, fresh, near)).map(({ word }) => word));
 }
 
 /** Where a part of an area lies when that has another size. */

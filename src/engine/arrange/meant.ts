@@ -40,6 +40,10 @@ interface Edit {
 
 const before = new WeakMap<KnownAreas, { arr: Arrangement; found: Meant[] }>();
 
+/** For areas that have just got their names. */
+export const areFound = (known: KnownAreas, arr: Arrangement, found: Meant[]): void =>
+  void before.set(known, { arr, found: found.map(({ areas, change }) => ({ areas, change })) });
+
 export function meant(entities: SketchEntity[], arr: Arrangement, known: KnownNames): Meant[] {
   const last = before.get(known);
   if (last?.arr === arr) return last.found;
@@ -124,14 +128,14 @@ const withHoles = (name: AreaName, words: string[]): AreaName => ({
 
 /** Outlines that were drawn inside an area are holes in it, also where another curve runs across both. */
 function newHoles({ entities, all, isNew, newWords }: Edit, areas: number[]) {
-  const { arr, names } = all;
+  const { names } = all;
   const words = areas.flatMap(i => names[i].holes).filter(word => newWords.has(word));
   if (areas.length < 2) return { words, left: areas };
   let left = areas;
   for (const outline of outlinesOf(entities, all, new Set(between(all, newWords, areas).map(curveOf)))) {
     const alone = named(arrangeCurves(outline));
     if (alone.arr.regions.length !== 1 || !outline.every(({ id }) => isNew(id))) continue;
-    const inside = new Set(pieces(arr, alone.arr.regions[0]));
+    const inside = new Set(pieces(alone, all, 0));
     if (![...inside].every(i => areas.includes(i)) || areas.every(i => inside.has(i))) continue;
     left = left.filter(i => !inside.has(i));
     words.push(...alone.names[0].loop.map(otherSide));

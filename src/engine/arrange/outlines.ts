@@ -1,28 +1,32 @@
 // The outlines of a sketch: whole shapes, and what is joined end to end.
+import { type Box2, boxAround } from '../../base/box2';
 import { groupBy } from '../../base/maps';
-import { inPoly } from '../../base/polygon';
+import { inPoly, polyLength } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import { buildChains } from '../sketchcore/chains';
-import type { SketchEntity, SketchRegion } from '../sketchcore/types';
+import type { SketchEntity } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { paramOn } from './crossings';
-import { curveOf, type Named, named, wordsOf } from './names';
+import { curveOf, type Named, named, type Outline, type Outlines, otherSide, wordsOf } from './names';
 import { type ArrangementSource, pointAt } from './sources';
 
 /** The outlines that some curves belong to: whole shapes, what is joined end to end, and letters with their holes. */
 export function outlinesOf(entities: SketchEntity[], all: Named, own: Set<string>): ArrangementSource[][] {
-  const { arr, curves } = all;
   all.outlines ??= joined(entities, all);
-  const groups = all.outlines;
-  const found = [...groups.values()].filter(group => group.some(i => own.has(curves[i].name)));
-  const letters = found.flatMap(([i]) => (arr.src[i].letter === undefined ? [] : [arr.src[i]]));
+  const { of, all: others } = all.outlines;
+  const found = [...new Set([...own].flatMap(name => of.get(name) ?? []))]
+    .sort((a, b) => a.first - b.first)
+    .map(({ sources }) => sources);
+  const letters = found.flatMap(([s]) => (s.letter === undefined ? [] : [s]));
   const isInside = (s: ArrangementSource, letter: ArrangementSource) =>
     inPoly(pointAt(s, 0), pointsOf(letter));
   const isOfLetter = (s: ArrangementSource) =>
     s.letter !== undefined &&
     letters.some(one => one !== s && one.id === s.id && (isInside(s, one) || isInside(one, s)));
-  const parts = letters.length ? [...groups.values()].filter(([i]) => isOfLetter(arr.src[i])) : [];
-  return [...new Set([...found, ...parts])].map(group => group.map(i => arr.src[i]));
+  const parts = letters.length
+    ? others.flatMap(({ sources }) => (isOfLetter(sources[0]) ? [sources] : []))
+    : [];
+  return [...new Set([...found, ...parts])];
 }
 
 /**
@@ -43,58 +47,48 @@ export function withoutHoles(entities: SketchEntity[], all: Named, areas: number
 /** Those of some areas beside each other that lie outside all the closed outlines around them. */
 function enclosed(entities: SketchEntity[], all: Named, areas: number[]): number[] {
   const { regions } = all.arr;
-  if (areas.length < 2) return [];
   const around = new Set(areas.flatMap(i => wordsOf(all.names[i])).map(curveOf));
   const rings = outlinesOf(entities, all, around).flatMap(outline => arrangeCurves(outline).regions);
   if (!rings.length) return [];
   return areas.filter(i => !rings.some(({ outer }) => inPoly(regions[i].pt!, outer.pts)));
 }
 
-const siblings = new WeakMap<Named, Map<string, string[]>>();
+const isInBox = ([x, y]: Vec2, [x0, y0, x1, y1]: Box2): boolean => x >= x0 && x <= x1 && y >= y0 && y <= y1;
 
-/** For each curve all those of its outline, once these are known. */
-export function curvesBeside(all: Named): Map<string, string[]> {
-  const before = siblings.get(all);
-  if (before || !all.outlines) return before ?? new Map();
-  const made = new Map<string, string[]>();
-  for (const group of all.outlines.values()) {
-    const names = [...new Set(group.map(i => all.curves[i].name))];
-    for (const name of names) made.set(name, names);
-  }
-  siblings.set(all, made);
-  return made;
-}
-
-const isOn = (host: ArrangementSource, p: Vec2): boolean => {
-  const [x0, y0, x1, y1] = host.box;
-  return p[0] >= x0 && p[0] <= x1 && p[1] >= y0 && p[1] <= y1 && paramOn(host, p) >= 0;
-};
+const isOn = (host: ArrangementSource, p: Vec2): boolean => isInBox(p, host.box) && paramOn(host, p) >= 0;
 
 /** With the outlines on which curves of these end, and on which those end in turn: they hold them closed. */
-export function withHosts(own: ArrangementSource[][], { arr, outlines }: Named): ArrangementSource[][] {
-  const found = new Set(own.flat());
-  const others = [...outlines!.values()].map(group => group.map(i => arr.src[i]));
+export function withHosts(own: ArrangementSource[][], { outlines }: Named): ArrangementSource[][] {
+  const found = new Set(own);
   const ends = (s: ArrangementSource) => (s.closed ? [] : [pointAt(s, 0), pointAt(s, s.T)]);
-  for (const s of found) {
-    const points = ends(s);
-    for (const group of others)
-      if (!found.has(group[0]) && group.some(host => points.some(p => isOn(host, p))))
-        for (const one of group) found.add(one);
+  for (const outline of found) {
+    const points = outline.flatMap(ends);
+    for (const { sources, box } of outlines!.all)
+      if (points.some(p => isInBox(p, box) && sources.some(host => isOn(host, p)))) found.add(sources);
   }
-  return others.filter(([s]) => found.has(s));
+  return [...found];
 }
 
 /** Shapes that are joined to nothing. */
 const WHOLE = new Set(['circle', 'ellipse', 'rect', 'polygon', 'text']);
 
-/** The places of the sources of each outline. */
-export function joined(entities: SketchEntity[], { arr, curves }: Named): Map<string | number, number[]> {
+export function joined(entities: SketchEntity[], { arr, curves }: Named): Outlines {
   const open = entities.filter(({ t }) => !WHOLE.has(t));
   const chains = new Map(buildChains(open).flatMap((chain, i) => chain.ids.map(id => [id, i])));
-  return groupBy([...arr.src.keys()], i => {
+  const groups = groupBy([...arr.src.keys()], i => {
     const { id, letter } = arr.src[i];
     return letter === undefined ? (chains.get(id) ?? id) : curves[i].name;
   });
+  const all = [...groups.values()].map((group): Outline => {
+    const sources = group.map(i => arr.src[i]);
+    return {
+      first: group[0],
+      sources,
+      names: [...new Set(group.map(i => curves[i].name))],
+      box: boxAround(sources.map(({ box }) => box)),
+    };
+  });
+  return { all, of: new Map(all.flatMap(outline => outline.names.map(name => [name, outline] as const))) };
 }
 
 const pointsOf = (s: ArrangementSource): Vec2[] => (s.k === 'P' ? s.pts : []);
@@ -107,7 +101,21 @@ export interface Ring {
 }
 
 /** Whether an area lies on the right side of a closed outline. */
-export const isBeside = ({ pt }: SketchRegion, { pts, inside }: Ring): boolean => inPoly(pt!, pts) === inside;
+export const isBeside = (all: Named, i: number, { words, pts, inside }: Ring): boolean =>
+  inPoly(all.arr.regions[i].pt!, pts) === inside && !isSliverBeyond(all, i, words);
+
+/** The part of the square of its length that a sliver covers at the most. */
+const SLIVER = 0.01;
+
+/**
+ * Whether a sliver lies on the other side of curves with these words. It may be thinner than an arc is away from its
+ * chords, and then its point does not tell.
+ */
+export function isSliverBeyond({ arr, names }: Named, i: number, words: string[]): boolean {
+  const { area, outer } = arr.regions[i];
+  if (area > SLIVER * polyLength(outer.pts) ** 2) return false;
+  return wordsOf(names[i]).some(word => !words.includes(word) && words.includes(otherSide(word)));
+}
 
 /** An outline as a ring, if it is closed. */
 export function ringOf(outline: ArrangementSource[], words: string[]): Ring[] {

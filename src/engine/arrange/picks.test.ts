@@ -228,6 +228,21 @@ test.each<[string, Vec2, Vec2, boolean]>([
   expect(hasLost(pick.areas[0], sketch(square, { id: 'new', t: 'line', a, b }), pick)).toBe(lost);
 });
 
+test('a line across an area leaves all its pieces picked, also beside a wall that runs on into it', () => {
+  const plate = (w: number, ...more: SketchEntity[]) => {
+    const corners: Vec2[] = [[0, 0], [w, 0], [w, 20], [12, 20], [20, 20], [20, 40], [0, 40]]; // biome-ignore format: a list
+    const ends = [[0, 1], [1, 2], [2, 3], [4, 5], [5, 6], [6, 0]]; // biome-ignore format: a list
+    return sketch(
+      ...ends.map(([a, b], i): SketchEntity => ({ id: `s${i}`, t: 'line', a: corners[a], b: corners[b] })),
+      ...more,
+    );
+  };
+  const pick: ProfilePick = { profilePts: [[30, 10]] };
+  pick.areas = [areasUsed(plate(40), pick)];
+  const found = profileRegions(plate(60, line([10, -5], [17, 45])), pick);
+  expect(found.map(region => region.area)).toEqual([expect.closeTo(1600, 6)]);
+});
+
 test('a plate stays picked when all its corners are rounded, and when they are sharp again', () => {
   const plate = (r: number) => {
     const corners: Vec2[] = [[r, r], [60 - r, r], [60 - r, 40 - r], [r, 40 - r]]; // biome-ignore format: a list

@@ -288,6 +288,17 @@ function sides(p: Vec2, entities: SketchEntity[]): string {
     .join();
 }
 
+/** The sides of shapes around an area, and on which side of each outline it lies. */
+function borders(region: SketchRegion, entities: SketchEntity[]): string {
+  const loops = [region.outer, ...region.holes];
+  const ids = loops.flatMap(loop =>
+    loop.kind === 'path'
+      ? loop.segs.map(({ id, side, t }) => (t === 'line' ? `${id}/${side}` : id!))
+      : [loop.id!],
+  );
+  return `${[...new Set(ids)].sort()} ${sides(region.pt!, entities)}`;
+}
+
 const at = (regions: SketchRegion[], p: Vec2 | null): number[] => {
   const i = p ? regions.findIndex(region => regionHas(region, p)) : -1;
   return i < 0 ? [] : [i];
@@ -314,6 +325,10 @@ export function became(from: Shape[], to: Shape[], i: number): { middle: number[
     const side = sides(region.pt!, drawn(from, only));
     if (own.filter(({ pt }) => sides(pt!, drawn(from, only)) === side).length === 1)
       reached.push(...now.flatMap(({ pt }, k) => (sides(pt!, drawn(to, only)) === side ? [k] : [])));
+    // It may have been one with a neighbour on the way. What has the same sides around it is itself again.
+    const bounds = borders(alone, drawn(from, only));
+    if (own.filter(one => borders(one, drawn(from, only)) === bounds).length === 1)
+      reached.push(...now.flatMap((one, k) => (borders(one, drawn(to, only)) === bounds ? [k] : [])));
     // What came off it on the way leads back to it.
     reached.push(
       ...now.flatMap((one, k) => (at([alone], follow(to, from, one, undefined, only)).length ? [k] : [])),

@@ -1,7 +1,7 @@
 // For tests: plates with walls across and holes in their rooms, edited as people do: curves are drawn anew, beside
 // their old place or as another kind, broken, trimmed, rounded, turned into construction lines, and deleted.
 import type { Dice } from '../../base/dice.test-kit';
-import { dist, polar, TAU } from '../../base/vec2';
+import { add, dist, polar, TAU } from '../../base/vec2';
 import type { SketchEntity, Vec2 } from '../sketchcore';
 
 interface Part {
@@ -96,7 +96,8 @@ export function marksOf(plate: Plate): Record<string, Vec2> {
   const marks: Record<string, Vec2> = {};
   for (const { key, box } of roomsOf(plate)) {
     marks[key] = inBox(box, 0.27, 0.72);
-    if (plate.parts[`hole ${key}`]) marks[`hole ${key}`] = holeOf(box).c;
+    const hole = plate.parts[`hole ${key}`];
+    if (hole) marks[`hole ${key}`] = add(holeOf(box).c, [hole.off, 0]);
   }
   return marks;
 }
