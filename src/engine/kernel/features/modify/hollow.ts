@@ -77,7 +77,8 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
     attempt(() => shell(shape, open, wall)) ??
     attempt(() => behindSharpEdges(shape, open, wall)) ??
     (isFreeForm(shape)
-      ? openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))
+      ? (attempt(() => openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))) ??
+        carvedWall(shape, open, reach, [{ longForms: true }]))
       : crossedWall(shape, open, reach))
   );
 }

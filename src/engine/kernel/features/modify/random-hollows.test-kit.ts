@@ -14,7 +14,16 @@ import {
 } from '../../occt';
 import { Skin } from '../../occt/membership';
 import type { KernelShape } from '../../types';
-import { bottle, type Form, level, outline, pathOf, sketch, swept } from '../random-vessels.test-kit';
+import {
+  bottle,
+  ellipse,
+  type Form,
+  level,
+  outline,
+  pathOf,
+  sketch,
+  swept,
+} from '../random-vessels.test-kit';
 
 export interface Vessel {
   kind: string;
@@ -148,6 +157,29 @@ function hull(d: Dice): Vessel {
     kind: ruled ? 'ruled hull' : 'hull',
     records: [...sketches, { id: 'base', type: 'loft', ruled, sketches: sketches.map(s => s.id) }],
   };
+}
+
+/** A barrel or a can with a grip or a spout that goes out of its side. */
+export function branched(d: Dice): Vessel {
+  const [r, h] = [d.between(15, 30), d.between(60, 120)];
+  const shares = [0, 0.5, 1].map(t => ({ t, rx: r * d.between(0.8, 1.1), ry: r * d.between(0.8, 1.1) }));
+  const isCan = d.next() < 0.4;
+  const side = shares.map(({ t, rx }) => [rx, t * h]);
+  const can = [
+    sketch('c', { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] }, [
+      { t: 'line', a: [0, h], b: [0, 0] },
+      { t: 'line', a: [0, 0], b: side[0] },
+      { t: 'spline', pts: side },
+      { t: 'line', a: side[2], b: [0, h] },
+    ]),
+    { id: 'base', type: 'revolve', sketch: 'c', axis: 'z' },
+  ];
+  const sections = shares.map(({ t, rx, ry }, i) => sketch(`s${i}`, level(t * h), ellipse(rx, ry).entities));
+  const barrel = [...sections, { id: 'base', type: 'loft', sketches: sections.map(s => s.id) }];
+  const turn = d.between(15, 60) * d.pick([-1, 1]);
+  const path = pathOf([0, h * d.between(0.4, 0.6)], d.between(-0.4, 0.4), [[1.5 * r, 0], [d.between(60, 100), turn]]); // biome-ignore format: one path
+  const branch = swept('b', 'join', path, ellipse(r * d.between(0.3, 0.6), r * d.between(0.3, 0.6)));
+  return { kind: isCan ? 'can with a spout' : 'barrel with a grip', records: [...(isCan ? can : barrel), ...branch] }; // biome-ignore format: a record
 }
 
 const KINDS = [lofted, lofted, lofted, lofted, turned, turned, housing, handle, railed, prism, hull];

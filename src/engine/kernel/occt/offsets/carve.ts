@@ -21,6 +21,7 @@ import { extrude } from '../sweeps';
 import { compound, edgesOf, facesByEdge, facesOf, hashOf, partsOf } from '../topology';
 import { solidsAround } from '../touching';
 import { surfaceBehind, surfaceOf } from './behind';
+import { longFormBehind } from './long-form';
 import { type Reach, wallProof } from './proof';
 import { pointsWithin } from './within';
 
@@ -40,6 +41,8 @@ export interface Way {
   /** Edges of a piece are looked at too: behind an inner corner a piece may reach into the wall with no more. */
   closely?: boolean;
   roof?: Roof;
+  /** Free-form faces that meet others at edges: their other sides are made long enough to meet. */
+  longForms?: boolean;
 }
 const WAYS: readonly Way[] = [
   {},
@@ -53,6 +56,10 @@ const PATIENCE = 1_500_000;
 
 export const isFreeForm = (shape: KernelShape): boolean =>
   facesOf(shape).some(face => surfaceType(face) === 'BSPLINE_SURFACE');
+
+/** Its other side is of the same kind, and as long as is asked for. */
+const isPlain = (face: KernelShape): boolean =>
+  ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE', 'TORUS'].includes(surfaceType(face));
 
 export function carvedWall(
   solid: KernelShape,
@@ -117,12 +124,14 @@ function parted(
   solid: KernelShape,
   open: readonly KernelShape[],
   wall: number,
-  { throughout, inTurn, closely, roof }: Way,
+  { throughout, inTurn, closely, roof, longForms }: Way,
 ): { walled: KernelShape[]; free: KernelShape[] } {
   const kept = facesOf(solid).filter(face => !open.includes(face) && !roof?.patches.includes(face));
   const box = roughBounds(space);
+  const plain = longForms ? kept.filter(isPlain) : kept;
   const sides = [
-    ...surfacesBehind(kept, wall, box, '>in', throughout ? Infinity : 4 * Math.abs(wall)),
+    ...kept.filter(face => !plain.includes(face)).map(face => named(longFormBehind(solid, face, wall), [face], '>in')),
+    ...surfacesBehind(plain, wall, box, '>in', throughout ? Infinity : 4 * Math.abs(wall)),
     ...(roof ? [roof.sheetBehind(wall)] : []),
     // The wall ends where an open face would go on.
     ...surfacesBehind(open.filter(face => goesOnThrough(space, face)), 0, box, ''),
@@ -186,10 +195,14 @@ function surfacesBehind(
   return [...alike.values()].flatMap(same => {
     const sheet = surfaceBehind(same[0], depth, shared(box, roughBounds(compound(same)), beyond));
     if (!sheet) return [];
-    const names = same.flatMap(originsOf).map(({ name, frame }) => ({ name: name + mark, frame }));
-    if (names.length) for (const face of facesOf(sheet)) giveOrigins(face, names);
-    return sheet;
+    return named(sheet, same, mark);
   });
+}
+
+function named(sheet: KernelShape, old: readonly KernelShape[], mark: string): KernelShape {
+  const names = old.flatMap(originsOf).map(({ name, frame }) => ({ name: name + mark, frame }));
+  if (names.length) for (const face of facesOf(sheet)) giveOrigins(face, names);
+  return sheet;
 }
 
 /** What two boxes have in common, the second one made larger. */

@@ -1,0 +1,58 @@
+// The other side of a wall behind a free-form face that was joined onto others: it has to go on until it meets theirs.
+import { dot, len, type Vec3 } from '../../../../base/vec';
+import type { KernelShape } from '../../types';
+import { pointOnEdge } from '../edges';
+import { KernelFailure } from '../runtime/errors';
+import { scoped } from '../runtime/scope';
+import { normalAt, parameterRange, parametersAt } from '../surfaces';
+import { edgesOf, facesByEdge } from '../topology';
+import { wholeSurface } from './extend';
+import { type Sheet, sheetOf } from './parallel';
+import { isRing } from './skin-model';
+import { faceThroughNet, missedBetween } from './spline-net';
+
+/** Pieces each way: as few as describe it. */
+const STEPS = [16, 32, 64];
+const EXACT = 0.002;
+/** How much further it goes on at an edge, in depths. */
+const FURTHER = 2;
+
+/** The whole surface `depth` behind a face of a solid, longer where the face ends at an edge. */
+export const longFormBehind = (solid: KernelShape, face: KernelShape, depth: number): KernelShape =>
+  scoped(keep => {
+    const sheet = sheetOf(keep, face);
+    const [u, v] = lengthened(solid, face, sheet, FURTHER * Math.abs(depth));
+    for (const steps of STEPS) {
+      const at = ([from, to]: number[], i: number) => from + ((to - from) * i) / steps;
+      const along = Array.from({ length: steps + 1 }, (_, i) => i);
+      const net = along.map(i => along.map(j => sheet.behind(at(u, i), at(v, j), depth).p));
+      const columns = along.map(j => net.map(row => row[j]));
+      // A spline through every other point misses the rest by 16 times as much as one through all misses the surface.
+      if ([...net, ...columns].every(line => missedBetween(line, isRing(line)) < 16 * EXACT))
+        return faceThroughNet(net, { rows: isRing(net[0]), columns: isRing(columns[0]) });
+    }
+    throw new KernelFailure('the skin is too uneven');
+  });
+
+function lengthened(solid: KernelShape, face: KernelShape, sheet: Sheet, room: number): number[][] {
+  const own = Object.values(parameterRange(wholeSurface(face, 0)));
+  const sides = own.map(range => [...range]);
+  for (const edge of edgesOf(face)) {
+    const p = pointOnEdge(edge, 0.5);
+    if (!isSharp(solid, face, edge, p)) continue;
+    const at = parametersAt(face, p);
+    const { du, dv } = sheet.on(...at);
+    [du, dv].forEach((way, i) => {
+      const [from, to] = own[i];
+      const near = 1e-3 * (to - from);
+      if (at[i] - from < near) sides[i][0] = from - room / len(way);
+      if (to - at[i] < near) sides[i][1] = to + room / len(way);
+    });
+  }
+  return sides;
+}
+
+const isSharp = (solid: KernelShape, face: KernelShape, edge: KernelShape, p: Vec3): boolean =>
+  facesByEdge(solid)
+    .get(edge)!
+    .some(other => other !== face && dot(normalAt(other, p), normalAt(face, p)) < 0.999);
