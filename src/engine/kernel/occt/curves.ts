@@ -3,8 +3,9 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape, PlaneFrame } from '../types';
 import { oc } from './runtime/kernel';
 import { dir, frame2, frame3, pnt, pointList } from './points';
+import { KernelFailure } from './runtime/errors';
 import { type Keep, scoped } from './runtime/scope';
-import { wrap } from './topology';
+import { listOf, wrap } from './topology';
 import { polylineWire } from './wires';
 
 export const line = (a: Vec3, b: Vec3): KernelShape =>
@@ -82,6 +83,15 @@ export const wireOf = (parts: readonly KernelShape[]): KernelShape =>
     const builder = keep(new (oc().BRepBuilderAPI_MakeWire)());
     for (const part of parts) builder.Add(part.wrapped);
     if (!builder.IsDone()) throw new Error('The curves do not join into one line');
+    return wrap(builder.Wire());
+  });
+
+/** The same for edges in any order. */
+export const wireAlong = (edges: readonly KernelShape[]): KernelShape =>
+  scoped(keep => {
+    const builder = keep(new (oc().BRepBuilderAPI_MakeWire)());
+    builder.Add(listOf(keep, edges));
+    if (!builder.IsDone()) throw new KernelFailure('the edges do not join');
     return wrap(builder.Wire());
   });
 

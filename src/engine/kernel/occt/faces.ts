@@ -1,8 +1,14 @@
 // Planar faces from closed wires.
+import { inSteps } from '../../../base/numbers';
+import { dist } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { wireAlong } from './curves';
+import { curveType, pointsOnEdge } from './edges';
+import { edgeThrough, missedBetween } from './offsets/spline-net';
+import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { pnt, scoped, dir } from './points';
-import { wrap, wiresOf } from './topology';
+import { edgesOf, wrap, wiresOf } from './topology';
 
 /**
  * A face in the XY plane. The outline runs counter-clockwise and the holes clockwise: a hole that
@@ -42,5 +48,27 @@ const offset = (face: KernelShape, distance: number, corners: 'GeomAbs_Intersect
     const builder = keep(new k.BRepOffsetAPI_MakeOffset(face.wrapped, k.GeomAbs_JoinType[corners], false));
     builder.Perform(distance, 0);
     const result = builder.Shape();
-    return result.IsNull() ? [] : wiresOf(wrap(result));
+    return result.IsNull() ? [] : wiresOf(wrap(result)).map(wire => attempt(() => spelledOut(wire)) ?? wire);
   });
+
+/** The kernel describes a curve beside a spline as "so far from that one", which it cannot write to STEP files. */
+function spelledOut(wire: KernelShape): KernelShape {
+  const edges = edgesOf(wire);
+  const isOffset = (edge: KernelShape) => curveType(edge) === 'OFFSET_CURVE';
+  return edges.some(isOffset)
+    ? wireAlong(edges.map(edge => (isOffset(edge) ? splineAlong(edge) : edge)))
+    : wire;
+}
+
+const PIECES = [32, 64, 128, 256];
+const EXACT = 1e-4;
+
+function splineAlong(edge: KernelShape): KernelShape {
+  for (const pieces of PIECES) {
+    const points = pointsOnEdge(edge, inSteps(pieces));
+    const isRing = dist(points[0], points[pieces]) < 1e-6;
+    // With half of the points it is 16 times as far off.
+    if (missedBetween(points, isRing) < 16 * EXACT) return edgeThrough(points, isRing);
+  }
+  throw new KernelFailure('the curve is too uneven');
+}

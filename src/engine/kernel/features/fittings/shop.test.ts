@@ -1,6 +1,6 @@
 // Lips, slits, vents, seats, dovetails and hooks. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
-import { isValid } from '../../occt';
+import { isValid, readStep, volume, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 
@@ -36,6 +36,16 @@ describe('lip', () => {
   ])('%s', (_, before, fields, volume) =>
     expect(added(before, { ...lip, ...fields })).toBeCloseTo(volume, 2),
   );
+
+  test('on an oval rim can be handed to another program', () => {
+    const cup = [
+      sketch(0, { t: 'ellipse', c: [0, 0], rx: 30, ry: 18, rot: 0 }),
+      { id: 'e', type: 'extrude', sketch: 'k', distance: 10 },
+      { id: 's', type: 'shell', thickness: 3, faces: { select: 'top' } },
+    ];
+    const { shapes, volumes } = built(...cup, { ...lip, id: 'f', face: { o: [28.5, 0, 10] } });
+    expect(volume(readStep(writeStep(shapes)))).toBeCloseTo(volumes[0], 2);
+  });
 
   test.each<[object, string]>([
     [{ width: 2.9 }, ''],

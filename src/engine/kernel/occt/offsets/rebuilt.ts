@@ -4,17 +4,16 @@ import { addTo } from '../../../../base/maps';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { cut } from '../booleans';
-import { faceIn, line } from '../curves';
+import { faceIn, line, wireAlong } from '../curves';
 import { isValid } from '../details';
 import { placeOfVertex, segmentOf } from '../edges';
 import { roughBounds, volume } from '../measure';
 import { giveOrigins, originsOf } from '../names';
 import { attempt, KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
 import { sew, solidInside } from '../sewing';
 import { isFlatFace, planeOfFace, surfaceKey, wiresOfFace } from '../surfaces';
-import { edgesOf, facesByEdge, listOf, partsOf, wrap } from '../topology';
+import { edgesOf, facesByEdge, partsOf } from '../topology';
 import { tightRounds } from './inner-rounds';
 import { type Foot, type Level, meetingPoint, type Sheet } from './parallel';
 import { type Reach, wallProof } from './proof';
@@ -228,16 +227,8 @@ function drawn(points: Vec3[]): KernelShape {
   return isStraight ? line(a, b) : edgeThrough(points, isRing(points));
 }
 
-const joined = (edges: readonly KernelShape[]): KernelShape =>
-  scoped(keep => {
-    const builder = keep(new (oc().BRepBuilderAPI_MakeWire)());
-    builder.Add(listOf(keep, edges));
-    if (!builder.IsDone()) throw new KernelFailure('the edges do not join');
-    return wrap(builder.Wire());
-  });
-
 const wireFrom = (wire: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape =>
-  joined(edgesOf(wire).map(edge));
+  wireAlong(edgesOf(wire).map(edge));
 
 function flatBehind(face: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape {
   const { outer, holes } = wiresOfFace(face);
@@ -365,9 +356,9 @@ function rimsOf(
     const ends = corners.filter(corner => corners.filter(other => other === corner).length === 1);
     if (ends.length && !chain.every(edge => partsOf(edge, 'vertex').length === 1)) {
       const across = ends.map(end => line(outer.corner(end), inner.corner(end)));
-      return faceIn(joined([...sides.flat(), ...across]));
+      return faceIn(wireAlong([...sides.flat(), ...across]));
     }
-    const rings = sides.map(joined).sort((a, b) => dist(...roughBounds(b)) - dist(...roughBounds(a)));
+    const rings = sides.map(wireAlong).sort((a, b) => dist(...roughBounds(b)) - dist(...roughBounds(a)));
     return faceIn(rings[0], [rings[1]]);
   });
 }
