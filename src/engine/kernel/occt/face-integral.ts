@@ -8,7 +8,9 @@ import { oc } from './runtime/kernel';
 import { type Keep, scoped } from './runtime/scope';
 import { numbersOf } from './points';
 import { inSteps, pointsOfDegree, QUARTER, SMOOTH, type SmoothPatch, smoothPatch } from './smooth-patch';
+import { surfaceType } from './surfaces';
 import { visit, wiresOf } from './topology';
+import { tubeRows } from './tube-integral';
 
 export interface FaceIntegral {
   area: number;
@@ -22,13 +24,12 @@ export interface FaceIntegral {
 export const integrate = (face: KernelShape, o: Vec3): FaceIntegral =>
   scoped(keep => {
     const isReversed = face.wrapped.Orientation() === oc().TopAbs_Orientation.TopAbs_REVERSED;
-    const patch = smoothPatch(keep, face);
     const sum = new Float64Array(SIZES);
+    const addUp = surfaceType(face) === 'CYLINDRE' ? onTube(keep, face, o, sum) : onPatch(keep, face, o, sum);
     for (const wire of wiresOf(face)) {
       const curves: Curve[] = [];
       visit(wire, 'edge', raw => curves.push(...curveOf(keep, raw, face)));
-      const start = startOf(curves, patch);
-      for (const curve of curves) along(keep, curve, patch, start, o, sum);
+      addUp(curves);
     }
     const [area, wx, wy, wz, volume, mx, my, mz] = sum;
     return {
@@ -40,6 +41,37 @@ export const integrate = (face: KernelShape, o: Vec3): FaceIntegral =>
   });
 
 const SIZES = 8;
+
+type AddUp = (outline: readonly Curve[]) => void;
+
+function onPatch(keep: Keep, face: KernelShape, o: Vec3, sum: Float64Array): AddUp {
+  const patch = smoothPatch(keep, face);
+  return curves => {
+    const start = startOf(curves, patch);
+    for (const curve of curves) along(keep, curve, patch, start, o, sum);
+  };
+}
+
+function onTube(keep: Keep, face: KernelShape, o: Vec3, sum: Float64Array): AddUp {
+  const addTo = tubeRows(face, o);
+  return curves => {
+    for (const { curve, sign } of curves) {
+      const [at, points] = outlineOf(keep, curve, [SMOOTH, 2]);
+      if (!points) continue;
+      const spans = spansOf(keep, curve);
+      const turns = spans.map(t => at(t)[0]);
+      for (let i = 1; i < spans.length; i++) {
+        const steps = Math.max(1, Math.ceil(Math.abs(turns[i] - turns[i - 1]) / QUARTER));
+        const step = (spans[i] - spans[i - 1]) / steps;
+        for (let k = 0; k < steps; k++)
+          for (const [x, w] of gaussPoints(points)) {
+            const [u, v, dv] = at(spans[i - 1] + step * (k + x));
+            addTo(u, v, sign * w * step * dv, sum);
+          }
+      }
+    }
+  };
+}
 
 // ---------- the outline
 
@@ -140,13 +172,18 @@ function outlineOf(keep: Keep, curve: BRepAdaptor_Curve2d, [pu, pv]: [number, nu
   return [straight, Math.abs(du) < 1e-12 * Math.abs(dv) ? pv : Math.max(SMOOTH, pu, pv)];
 }
 
-function piecesOf(keep: Keep, curve: BRepAdaptor_Curve2d, at: Outline, { us, vs }: SmoothPatch): number[] {
+/** Between which parameters an outline is smooth, and turns by no more than a quarter. */
+function spansOf(keep: Keep, curve: BRepAdaptor_Curve2d): number[] {
   const k = oc();
   const smooth = k.GeomAbs_Shape.GeomAbs_CN;
   const list = keep(new k.NCollection_Array1_double(1, curve.NbIntervals(smooth) + 1));
   curve.Intervals(list, smooth);
   const ends = numbersOf(list);
-  const smoothParts = STRAIGHT.has(curve.GetType()) ? ends : inSteps(ends, QUARTER);
+  return STRAIGHT.has(curve.GetType()) ? ends : inSteps(ends, QUARTER);
+}
+
+function piecesOf(keep: Keep, curve: BRepAdaptor_Curve2d, at: Outline, { us, vs }: SmoothPatch): number[] {
+  const smoothParts = spansOf(keep, curve);
   const pieces: number[] = [];
   for (let i = 1; i < smoothParts.length; i++) {
     const [from, to] = [smoothParts[i - 1], smoothParts[i]];
@@ -159,8 +196,9 @@ function piecesOf(keep: Keep, curve: BRepAdaptor_Curve2d, at: Outline, { us, vs 
       last = next;
     }
   }
-  pieces.push(ends[ends.length - 1]);
-  const least = 1e-9 * (ends[ends.length - 1] - ends[0]);
+  const [first, end] = [smoothParts[0], smoothParts[smoothParts.length - 1]];
+  pieces.push(end);
+  const least = 1e-9 * (end - first);
   return pieces.sort((a, b) => a - b).filter((t, i, all) => !i || t > all[i - 1] + least);
 }
 const LOOKS = 4;
