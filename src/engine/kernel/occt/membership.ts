@@ -60,12 +60,21 @@ export class Skin {
     const { pos, idx } = this.mesh;
     let turns = 0;
     for (const t of this.cells[this.column(u, 0) * this.side + this.column(v, 1)]) {
-      const [a, b, c] = [idx[t], idx[t + 1], idx[t + 2]];
-      const [ax, ay] = [flat[2 * a] - u, flat[2 * a + 1] - v];
-      const [bx, by] = [flat[2 * b] - u, flat[2 * b + 1] - v];
-      const [cx, cy] = [flat[2 * c] - u, flat[2 * c + 1] - v];
-      const [wa, wb, wc] = [bx * cy - by * cx, cx * ay - cy * ax, ax * by - ay * bx];
-      if (wa > 0 !== wb > 0 || wb > 0 !== wc > 0) continue;
+      // Written out, as it runs millions of times.
+      const a = idx[t];
+      const b = idx[t + 1];
+      const c = idx[t + 2];
+      const ax = flat[2 * a] - u;
+      const ay = flat[2 * a + 1] - v;
+      const bx = flat[2 * b] - u;
+      const by = flat[2 * b + 1] - v;
+      const wc = ax * by - ay * bx;
+      const cx = flat[2 * c] - u;
+      const cy = flat[2 * c + 1] - v;
+      const wa = bx * cy - by * cx;
+      if (wa > 0 !== wc > 0) continue;
+      const wb = cx * ay - cy * ax;
+      if (wb > 0 !== wc > 0) continue;
       const height = (wa * pos[3 * a + 2] + wb * pos[3 * b + 2] + wc * pos[3 * c + 2]) / (wa + wb + wc);
       if (height > z) turns += wa > 0 ? 1 : -1;
     }
