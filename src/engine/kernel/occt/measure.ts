@@ -48,8 +48,16 @@ export const roughVolume = (shape: KernelShape): number =>
     return props.Mass();
   });
 
+const roughAreas = new WeakMap<KernelShape, number>();
+
 /** The same for a face, for whether there is any. */
-export const roughArea = (face: KernelShape): number =>
+export function roughArea(face: KernelShape): number {
+  let size = roughAreas.get(face);
+  if (size === undefined) roughAreas.set(face, (size = quickArea(face)));
+  return size;
+}
+
+const quickArea = (face: KernelShape): number =>
   scoped(keep => {
     const props = keep(new (oc().GProp_GProps)());
     oc().BRepGProp.SurfaceProperties(face.wrapped, props, false, false);

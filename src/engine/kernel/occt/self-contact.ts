@@ -2,13 +2,14 @@
 // side of one goes through another one far from it, or a second layer lies on the first. On a sheet that folds over the
 // kernel's own triangles may take it minutes, so bent faces get a plain net.
 import { inSteps } from '../../../base/numbers';
-import { add, dist, mid, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, mid, scale, squareTo, sub, type Vec3 } from '../../../base/vec';
 import { RayTree } from '../../inspect/ray-tree';
 import { meshArea, type TriMesh, vertexAt } from '../../meshops';
 import type { KernelShape } from '../types';
 import { areaOfFace, roughBounds } from './measure';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
+import { isSeenWhole } from './star-shaped';
 import { isFlatFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
 import { facesOf } from './topology';
 import { detached } from './transform';
@@ -22,6 +23,7 @@ const FEW = 15;
 export function meetsItself(sheet: KernelShape): boolean {
   const faces = facesOf(sheet);
   if (faces.length === 1 && SIMPLE.includes(surfaceType(faces[0]))) return false;
+  if (isSeenWhole(sheet)) return false;
   const size = dist(...roughBounds(sheet));
   const rough = contactIn(faces, 0.002 * size);
   // Rough triangles may touch in a narrow gap where fine ones do not.
@@ -41,8 +43,11 @@ function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | '
     const length = dist(from, to);
     if (!(length > 4 * off)) continue;
     const d = scale(sub(to, from), 1 / length);
+    const hitFrom = (o: Vec3) => tree.cast(o, d, 2 * off, length - 2 * off) < length;
     const at = tree.cast(from, d, 2 * off, length - 2 * off);
-    if (at < length && Math.min(at, length - at) * tree.squareness(d) > 2 * off) return 'crossed';
+    if (!(at < length && Math.min(at, length - at) * tree.squareness(d) > 2 * off)) continue;
+    // A side along the edge of another face only touches the triangles there: a little aside it misses them.
+    if (around(d).every(way => hitFrom(add(from, scale(way, off))))) return 'crossed';
   }
   const layersAt = ({ p, n }: { p: Vec3; n: Vec3 }) => {
     let layers = 0;
@@ -51,6 +56,12 @@ function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | '
   };
   const doubled = new Skin(mesh).points(POINTS).filter(point => layersAt(point) > 1);
   return doubled.length > FEW ? 'layered' : null;
+}
+
+/** Four ways square to `d`. */
+function around(d: Vec3): Vec3[] {
+  const aside = squareTo(d);
+  return [aside, cross(d, aside)].flatMap(way => [way, scale(way, -1)]);
 }
 
 /** `off`: how far the triangles may lie beside their faces. */

@@ -12,6 +12,7 @@ import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
+import { isSeenWhole } from './star-shaped';
 import { axisOfFace, isFlatFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
 import { edgesOf, facesOf, solidsOf } from './topology';
 
@@ -155,7 +156,7 @@ const holding = (shapes: readonly KernelShape[], p: Vec3): number =>
  * tell of the wildest, on which fine ones would take seconds.
  */
 export const runsThroughItself = (solid: KernelShape): boolean =>
-  crossesItself(solid, 0.01, 1) || crossesItself(solid, 0.002, 0.4);
+  !isSeenWhole(solid) && (crossesItself(solid, 0.01, 1) || crossesItself(solid, 0.002, 0.4));
 
 function crossesItself(solid: KernelShape, share: number, angular: number): boolean {
   const fine = share * dist(...roughBounds(solid));

@@ -55,7 +55,14 @@ export const parametersAt = (face: KernelShape, p: Vec3): [u: number, v: number]
 
 /** For work that needs many points of one surface: `at` gives them by their parameters. */
 export const surfacePoints = <T>(face: KernelShape, work: (at: (u: number, v: number) => Vec3) => T): T =>
-  onSurface(face, surface => work((u, v) => take(surface.Value(u, v))));
+  scoped(keep => {
+    const surface = keep(new (oc().BRepAdaptor_Surface)(face.wrapped, false));
+    const point = keep(new (oc().gp_Pnt)(0, 0, 0));
+    return work((u, v) => {
+      surface.D0(u, v, point);
+      return [point.X(), point.Y(), point.Z()];
+    });
+  });
 
 export const pointAt = (face: KernelShape, u: number, v: number): Vec3 =>
   onSurface(face, surface => take(surface.Value(u, v)));

@@ -20,7 +20,7 @@ import { attempt } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
 import { isClosed, shellOf, solidOf } from '../sewing';
-import { compound, wrap } from '../topology';
+import { compound, hashOf, wrap } from '../topology';
 import { meshOfKernel } from './whole-faces';
 
 const DENSE = 20_000; // triangles
@@ -33,6 +33,25 @@ export function trianglesOf(shape: KernelShape, tolerance = 0.05, angular = 0.2)
   if (shape.faceted) return shape.faceted.mesh;
   const { vertices, triangles } = meshOfKernel(shape, { tolerance, angularTolerance: angular });
   return { pos: Float64Array.from(vertices), idx: Uint32Array.from(triangles) };
+}
+
+/** The triangles of some faces of a solid after those of others, from one mesh of all. */
+export function trianglesOfEach(
+  solid: KernelShape,
+  groups: readonly (readonly KernelShape[])[],
+  tolerance: number,
+  angular: number,
+): TriMesh[] {
+  if (solid.faceted) return groups.map(faces => trianglesOf(compound([...faces]), tolerance, angular));
+  const mesh = meshOfKernel(solid, { tolerance, angularTolerance: angular });
+  const pos = Float64Array.from(mesh.vertices);
+  return groups.map(faces => {
+    const own = new Set(faces.map(hashOf));
+    const triangles = mesh.faceGroups
+      .filter(({ faceId }) => own.has(faceId))
+      .flatMap(({ start, count }) => mesh.triangles.slice(start, start + count));
+    return { pos, idx: Uint32Array.from(triangles) };
+  });
 }
 
 const counts = new WeakMap<KernelShape, number>();

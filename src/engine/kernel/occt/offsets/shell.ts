@@ -298,11 +298,10 @@ function isWall(
 /** Whether a flat face that was to be opened is there as before; of an open one at most the rim is left. */
 function isStillThere(opened: KernelShape, hollow: KernelShape): boolean {
   if (!isFlatFace(opened)) return false;
-  const area = roughArea(opened);
   return facesOf(hollow).some(
     face =>
       surfaceKey(face) === surfaceKey(opened) &&
-      Math.abs(roughArea(face) - area) < 1e-6 * area &&
+      Math.abs(roughArea(face) - roughArea(opened)) < 1e-6 * roughArea(opened) &&
       near3(faceCentre(face), faceCentre(opened), 1e-4),
   );
 }
