@@ -64,6 +64,13 @@ function ballAndRing(): number {
   return 2 * (between(0, 4) + between(4, 9));
 }
 
+/** A shaft of 10 whose end rises by half of the way across, 20 high in its middle. */
+function slantedShaft(): KernelShape {
+  const above = ([[-15, 12.5], [15, 27.5], [15, 60], [-15, 60], [-15, 12.5]] as const).map(([x, z]): Vec3 => [x, -20, z]); // biome-ignore format: one outline
+  const rest = K.extrude(K.faceIn(K.polylineWire(above)), [0, 40, 0]);
+  return K.cut(K.cylinder(10, 50, [0, 0, 0], UP), [rest]);
+}
+
 /** Inside, its wall lies beside a spline. */
 function cup(): KernelShape {
   const whole = K.loft([0, 15, 30].map(z => K.wireOf([K.circle([0, 0, z], UP, 10)])));
@@ -105,6 +112,8 @@ test('an oval, its wall and what is beside that measure as an ellipse does', () 
 
 test.each<[string, () => KernelShape, () => number[]]>([
   ['half a ball', () => K.cut(K.sphere(8, [100, 0, 0]), [K.boxBetween([80, -20, -20], [100, 20, 20])]), () => [103, 0, 0]],
+  ['a shaft with a slanted end', slantedShaft, () => [0.625, 0, 10.15625]],
+  ['the same in a mirror', () => K.mirrored(slantedShaft(), [0, 0, 0], [1, 0, 0]), () => [-0.625, 0, 10.15625]],
   ['a cone that lies', () => K.cone([0, 50, 0], [0, 1, 0], 3, 8), () => [0, 52, 0]],
   ['a wavy bar that leans', () => bar(outline(24, 6), [10, 4, 50]), () => [5 + enclosed(outline(24, 6)).x, 2 + enclosed(outline(24, 6)).y, 25]],
   ['two blocks', () => K.compound([K.boxBetween([0, 0, 0], [2, 2, 2]), K.boxBetween([10, 0, 0], [12, 2, 6])]), () => [8.5, 1, 2.5]],

@@ -319,6 +319,11 @@ test('ovals that lean in different ways do not twist the loft between them', () 
   expect(volume(body.shape)).toBeGreaterThan(18_000);
 });
 
+test.each([20, 20.001])('a loft from a circle of %s to a square warns of nothing', r => {
+  const loft = feature('loft', { sketches: ['a', 'b'] });
+  expect(make(sketch('a', 'XY', circle(r)), sketch('b', at(30), square(10)), loft).warnings).toEqual({});
+});
+
 test('a loft whose profiles cut through each other says so', () => {
   const tilted = { o: [0, 0, 4], x: [0.6, 0, 0.8], n: [-0.8, 0, 0.6] } as SketchPlaneRef;
   const loft = feature('loft', { sketches: ['a', 'b'] });
