@@ -7,7 +7,7 @@ import { arrangeCurves } from './arrange';
 import { followed } from './followed';
 import { likely } from './likely';
 import { curveOf, gapOf, type Named, named, NEAR, otherSide, textOf, wordsOf } from './names';
-import { isSliverBeyond, outlinesOf, ringOf } from './outlines';
+import { isBeside, isSliverBeyond, outlinesOf, ringOf } from './outlines';
 import type { Arrangement } from './types';
 
 /**
@@ -24,7 +24,8 @@ export function findArea(entities: SketchEntity[], arr: Arrangement, name: AreaN
 function search(entities: SketchEntity[], all: Named, name: AreaName): number[] | null {
   const same = exact(all, name);
   // Of the areas beside an ellipse or spline one of the same name may be another, and this one be cut.
-  if (same && !gapOf(all, all.names[same[0]], name)) return same.length > 1 ? [] : same;
+  if (same && !gapOf(all, all.names[same[0]], name))
+    return same.length > 1 || isInHole(entities, all, same[0], name) ? [] : same;
 
   const there = new Set(all.curves.map(curve => curve.name));
   const words = [...name.loop, ...name.holes].filter(word => there.has(curveOf(word)));
@@ -37,7 +38,10 @@ function search(entities: SketchEntity[], all: Named, name: AreaName): number[] 
   const own = outlinesOf(entities, all, new Set([...words.map(curveOf), ...beside.map(curve => curve.name)]));
   const alone = named(arrangeCurves(own.flat()));
   const whole = exact(alone, name);
-  if (whole) return whole.length === 1 ? pieces(alone, all, whole[0]) : [];
+  if (whole) {
+    const [i, ...others] = whole;
+    return others.length || isInHole(entities, alone, i, name) ? [] : pieces(alone, all, i);
+  }
   const rings = own.flatMap(outline => ringOf(outline, words));
   const found = followed(alone, name, rings) ?? likely(alone, name, words, rings);
   const [from, areas] = found
@@ -55,6 +59,15 @@ function closed({ names }: Named, areas: number[], words: string[]): number[] {
     wordsOf(name).some(word => added.has(otherSide(word))) &&
     wordsOf(name).some(word => words.includes(word));
   return names.some(isOtherHalf) ? [] : areas;
+}
+
+/** Whether an area lies in what was a hole of that name: the hole has outgrown what was around it. */
+function isInHole(entities: SketchEntity[], all: Named, i: number, name: AreaName): boolean {
+  const own = new Set(all.names[i].holes);
+  const away = name.holes.filter(word => !own.has(word) && all.ids.has(curveOf(word)));
+  if (!away.length) return false;
+  const rings = outlinesOf(entities, all, new Set(away.map(curveOf))).flatMap(one => ringOf(one, away));
+  return rings.some(ring => !isBeside(all, i, ring));
 }
 
 /** The areas of that very name. */

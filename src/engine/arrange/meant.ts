@@ -4,10 +4,12 @@ import type { AreaName, KnownAreas, SketchEntity, SketchRegion } from '../sketch
 import { idsAround } from './faces';
 import { arrangeCurves } from './arrange';
 import { exact, findArea, pieces } from './find-area';
+import { aroundAll, withinAll } from './joint';
 import { asItLay, isLike, isOpened, laidOver, partOf, successors, vacated } from './laid-over';
-import { corners, curveOf, type Named, named, otherSide, wordsOf } from './names';
+import { corners, curveOf, type KnownNames, type Named, named, otherSide, wordsOf } from './names';
 import { joined, outlinesOf, withoutHoles } from './outlines';
 import { renamed } from './renamed';
+import { asResized } from './resized-circle';
 import type { ArrangementSource } from './sources';
 import type { Arrangement } from './types';
 import { asUsed, facesUnder } from './under';
@@ -24,8 +26,6 @@ export interface Meant {
   /** What it is called now, where only that has changed. */
   name?: AreaName;
 }
-
-export type KnownNames = KnownAreas & { names: AreaName[] };
 
 /** A sketch, and what was known of its areas at the last build. */
 interface Edit {
@@ -47,6 +47,17 @@ export const areFound = (known: KnownAreas, arr: Arrangement, found: Meant[]): v
 export function meant(entities: SketchEntity[], arr: Arrangement, known: KnownNames): Meant[] {
   const last = before.get(known);
   if (last?.arr === arr) return last.found;
+  const resized = asResized(named(arr), known);
+  const found = findAll(entities, arr, resized ?? known);
+  if (resized)
+    found.forEach((one, i) => {
+      if (resized.names[i] !== known.names[i]) found[i] = { name: resized.names[i], ...one };
+    });
+  before.set(known, { arr, found });
+  return found;
+}
+
+function findAll(entities: SketchEntity[], arr: Arrangement, known: KnownNames): Meant[] {
   const old = new Set([...known.curves, ...(known.others ?? [])]);
   const isNew = (id: string) => !old.has(id);
   const all = named(arr);
@@ -56,11 +67,14 @@ export function meant(entities: SketchEntity[], arr: Arrangement, known: KnownNa
   );
   const edit = { entities, all, known, isNew, newWords };
   const found = known.names.map((_, i) => findOne(edit, i));
+  const shapes = known.names.map(({ shape }) => shape);
+  found.forEach((one, i) => {
+    if (one.areas.length > 1) found[i] = { ...one, areas: withinAll(all, one.areas, aroundAll(shapes, i)) };
+  });
   const meant = new Set(found.flatMap(({ areas }) => areas));
   found.forEach((one, i) => {
     if (!one.areas.length) found[i] = filledBy(edit, i, meant) ?? one;
   });
-  before.set(known, { arr, found });
   return found;
 }
 

@@ -180,6 +180,81 @@ test.each<[string, (size: number) => SketchEntity[], Vec2, (size: number) => Vec
   }
 });
 
+test.each<[string, (size: number) => SketchEntity, SketchEntity[]]>([
+  ['a tube', r => circle([0, 0], r), []],
+  ['a frame', w => ({ id: `r${w}`, t: 'rect', a: [-w, -w], b: [w, w] }), []],
+  ['a tube with a line across', r => circle([0, 0], r), [line([-50, 3], [50, 3])]],
+])('%s is gone while its opening is as large as itself', (_, drawn, others) => {
+  const tube = (inner: number) =>
+    sketch({ ...drawn(20), id: 'outer' }, { ...drawn(inner), id: 'inner' }, ...(inner > 10 ? others : []));
+  const { regions } = arrange(tube(10).feature.entities);
+  const i = regions.findIndex(({ depth }) => !depth);
+  const pick: ProfilePick = { profiles: [i], profilePts: [regions[i].pt], profileV: 2 };
+  pick.areas = [areasUsed(tube(10), pick)];
+  for (const inner of [20, 25, 15]) {
+    expect(hasLost(pick.areas[0], tube(inner), pick)).toBe(inner >= 20);
+    if (inner >= 20) expect(() => profileRegions(tube(inner), pick)).toThrow('open or gone');
+  }
+});
+
+test('what was picked side by side keeps its outline where a curve of that comes to run across one of the areas', () => {
+  const halves = (x: number, r = 4) =>
+    sketch({ id: 'r', t: 'rect', a: [-20, -10], b: [20, 10] }, line([0, -30], [0, 30]), circle([x, 0], r));
+  const wheel = (rim: number, bore: number) =>
+    sketch(
+      ...[rim, 50, 16, bore].map((r, i): SketchEntity => ({ id: `c${i}`, t: 'circle', c: [0, 0], r })),
+      { id: 'h', t: 'rect', a: [-55, -5], b: [55, 5] },
+      { id: 'v', t: 'rect', a: [-5, -55], b: [5, 55] },
+    );
+  const ring = (from: number, to: number) => disc(to) - disc(from);
+  const plate = 800 - disc(4);
+  const cases: [BuiltSketch, (p: Vec2) => boolean, [BuiltSketch, number][]][] = [
+    [halves(-9), ([x, y]) => Math.hypot(x + 9, y) > 4, [[halves(-2), plate], [halves(1), plate], [halves(9), plate], [halves(-9), plate]]], // biome-ignore format: a list
+    [wheel(60, 6), p => Math.hypot(...p) > 50, [[wheel(54, 6), ring(50, 54)], [wheel(60, 6), ring(50, 60)]]], // biome-ignore format: a list
+    [wheel(60, 6), ([x, y]) => x * x + y * y > 36 && x * x + y * y < 256, [[wheel(60, 9), ring(9, 16)], [wheel(60, 6), ring(6, 16)]]], // biome-ignore format: a list
+  ];
+  for (const [first, isPicked, changes] of cases) {
+    const { regions } = arrange(first.feature.entities);
+    const picked = regions.flatMap(({ pt }, i) => (isPicked(pt!) ? [i] : []));
+    const pick: ProfilePick = { profiles: picked, profilePts: picked.map(i => regions[i].pt), profileV: 2 };
+    pick.areas = [areasUsed(first, pick)];
+    for (const [now, area] of changes) {
+      const isLost = hasLost(pick.areas[0], now, pick);
+      const size = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
+      expect(size).toBeCloseTo(area, 6);
+      if (!isLost) pick.areas = [areasUsed(now, pick)];
+    }
+  }
+});
+
+test('a circle that is drawn anew around its centre has another size, for the areas on both its sides', () => {
+  const wheel = (hub: number, id: string) =>
+    sketch(
+      { id: 'rim', t: 'circle', c: [0, 0], r: 50 },
+      { id: 'h', t: 'rect', a: [-55, -5], b: [55, 5] },
+      { id: 'v', t: 'rect', a: [-5, -55], b: [5, 55] },
+      { id, t: 'circle', c: [0, 0], r: hub },
+    );
+  const first = wheel(16, 'c');
+  const { regions } = arrange(first.feature.entities);
+  const isSpoke = ([x, y]: Vec2) => Math.hypot(x, y) < 50 && Math.min(Math.abs(x), Math.abs(y)) < 5;
+  const picks = [true, false].map((isHub): ProfilePick => {
+    const own = regions.flatMap(({ pt }, i) =>
+      Math.hypot(...pt!) < 16 === isHub && (isHub || isSpoke(pt!)) ? [i] : [],
+    );
+    return { profiles: own, profilePts: own.map(i => regions[i].pt), profileV: 2 };
+  });
+  const half = (r: number) => 5 * Math.sqrt(r * r - 25) + r * r * Math.asin(5 / r);
+  for (const [hub, id] of [[16, 'c'], [18, 'd'], [13, 'e'], [16, 'f'], [20, 'f'], [16, 'f']] as const) // biome-ignore format: a list
+    for (const [i, pick] of picks.entries()) {
+      const now = wheel(hub, id);
+      if (pick.areas) expect(hasLost(pick.areas[0], now, pick)).toBe(false);
+      const size = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
+      expect(size).toBeCloseTo(i ? 4 * (half(50) - half(hub)) : disc(hub), 5);
+      pick.areas = [areasUsed(now, pick)];
+    }
+});
+
 test('a corner of a plate stays picked while its sides are drawn anew one by one', () => {
   const corners: Vec2[] = [[0, 0], [60, 0], [60, 40], [0, 40]]; // biome-ignore format: a list
   const sides = corners.map((a, i): SketchEntity => ({ id: `s${i}`, t: 'line', a, b: corners[(i + 1) % 4] }));
