@@ -122,7 +122,7 @@ function checked(
   throw new Error('The solids cross in a way that cannot be worked out — move or turn one of them a little');
 }
 
-const hasFreeFace = (shape: KernelShape): boolean =>
+export const hasFreeFace = (shape: KernelShape): boolean =>
   facesOf(shape).some(face => surfaceType(face) === 'BSPLINE_SURFACE');
 
 /** What an operation is tried with; nothing where that is what it was tried with before. */

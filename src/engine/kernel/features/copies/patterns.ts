@@ -15,7 +15,7 @@ import {
 import { roundTo } from '../../../../base/numbers';
 import { existingBody, ledAlong, ledSince } from '../../bodies';
 import { sizeOr, warn } from '../../evaluation';
-import { moved, tagCopy } from '../../occt';
+import { hasFreeFace, moved, tagCopy } from '../../occt';
 import { isOnModel } from '../../picks';
 import { unite } from '../../profiles';
 import type {
@@ -144,6 +144,8 @@ function joinRow(shape: KernelShape, n: number, place: Row['place'], mark: strin
   const copy = (part: KernelShape, i: number) => (i ? tagCopy(moved(part, place(i)), mark, i) : part);
   const row = (part: KernelShape, many: number, step = 1) =>
     Array.from({ length: many }, (_, i) => copy(part, i * step));
+  // Threads and other free faces that cross are joined twice as fast one by one.
+  if (n < 8 && hasFreeFace(shape)) return row(shape, n).reduce((all, one) => unite([all, one]));
   if (n < 8) return unite(row(shape, n));
   const size = Math.ceil(Math.sqrt(n));
   const blocks = Math.floor(n / size);
