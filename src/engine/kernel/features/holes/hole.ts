@@ -24,7 +24,9 @@ import {
   findFaceAt,
   follow,
   type FoundFace,
+  isFree,
   notedOf,
+  onNothing,
   pickKey,
   placeNow,
   wayOn,
@@ -146,12 +148,12 @@ feature('hole', (f, bodies, sketches, ctx) => {
   const tools = centres.flatMap((picked, i) => {
     const onSketch = !!sketchPoint(f, i, sketches);
     const { p, into, found, reach } = startOf(f, bodies, picked, onSketch);
-    if (!found && !onSketch && notedOf(picked, 'f')) isLoose = true;
+    const before = notedOf(picked, 'f');
+    if (!found && !onSketch && before && !isFree(before)) isLoose = true;
     ways.push(scale(into, -1));
     if (found && !f.copies) seats.push({ ...found, point: p });
     places.push({ p, key: keys[i] });
-    const noted = evaluation.CUR?.refs[pickKey(p)];
-    if (noted) noted.id = keys[i];
+    if (evaluation.CUR && !f.copies) (evaluation.CUR.refs[pickKey(p)] ??= onNothing()).id = keys[i];
     const thread = f.tapped && f.modeled ? threadLength(f, reach) : 0;
     const form = stages(f, thread ? f.minor || 0.85 * f.diameter : f.diameter, depth);
     const mouth = found ? wayIn(found.face, p, into, Math.max(...form.map(stage => stage.r0))) : [];
