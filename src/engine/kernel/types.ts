@@ -138,6 +138,8 @@ export interface FaceStand {
   middle?: Vec3;
   /** Of a curved face: the middles of its edges, by what lies beyond them. */
   marks?: Record<string, Vec3>;
+  /** Of a flat face without straight sides: points of its walls, which stay where they are when its edges are cut off. */
+  around?: Record<string, Vec3[]>;
   /** What lies beyond the longest side, and beyond another one. */
   by?: string[];
   /** The angle between those two. */

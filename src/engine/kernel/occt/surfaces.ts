@@ -64,6 +64,16 @@ export const surfacePoints = <T>(face: KernelShape, work: (at: (u: number, v: nu
     });
   });
 
+/** Two rows of points across the whole surface of which a face is a part. None where that has no end. */
+export const rowsOfSurface = (face: KernelShape): [Vec3[], Vec3[]] | undefined =>
+  onSurface(face, s => {
+    const [from, to] = [s.FirstUParameter(), s.LastUParameter()];
+    if (to - from > 1e50) return undefined;
+    const { v } = parameterRange(face);
+    const row = (at: number) => [0.1, 0.4, 0.8].map(t => take(s.Value(from + (to - from) * t, at)));
+    return [row(v[0]), row(v[1])];
+  });
+
 export const pointAt = (face: KernelShape, u: number, v: number): Vec3 =>
   onSurface(face, surface => take(surface.Value(u, v)));
 

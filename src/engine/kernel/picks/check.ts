@@ -10,6 +10,8 @@ const isStand = having({
   high: isPoint(3),
   middle: maybe(isPoint(3)),
   marks: maybe(recordOf(isPoint(3))),
+  around: maybe(recordOf(listOf(isPoint(3)))),
+  walls: texts,
   by: texts,
 });
 

@@ -419,6 +419,22 @@ const loft = ({ x, y }: Pose, height: number) => [
   drawn('s2', [{ id: 'r', t: 'ellipse', c: [x, y], rx: 15, ry: 10, rot: 0 }], { ref: 'p2' }),
   { id: 'b', type: 'loft', sketches: ['s', 's2'], op: 'new' },
 ];
+/** Arcs one after another, with centre, radius, and where they begin and end in degrees. */
+const arcs = (p: Pose, ...all: number[][]) =>
+  all.map(([x, y, r, from, to], i) => {
+    const [a0, a1] = [from, to].map(angle => (angle * Math.PI) / 180);
+    return { id: `a${i}`, t: 'arc', c: [x + p.x, y + p.y], r, a0, a1 };
+  });
+const LENS = (Math.asin(0.6) * 180) / Math.PI;
+const CAM = (Math.atan(1 / 3) * 180) / Math.PI;
+const ASIDE = 50 * Math.SQRT1_2;
+/** The top of a block with such an outline. */
+const curved = (outline: (p: Pose) => object[]): Kind => ({
+  records: p => [drawn('s', outline(p)), E('b', 's', 12 + p.grow)],
+  at: [33, 25, 12],
+  n: up,
+  want: p => [33 + p.x, 25 + p.y, 12 + p.grow],
+});
 const slant: Vec3 = [0, -Math.SQRT1_2, Math.SQRT1_2];
 
 Object.assign(KINDS, {
@@ -540,6 +556,21 @@ Object.assign(KINDS, {
     at: [30, 20, -1],
     n: up,
   },
+  lens: curved(p => arcs(p, [30, 0, 50, LENS, 180 - LENS], [30, 60, 50, 180 + LENS, 360 - LENS])),
+  cam: curved(p =>
+    arcs(p, [30, 20, 30, 90, 270], [30, 30, 40, 270, 360], [40, 20, Math.sqrt(1000), CAM, CAM + 90])),
+  'slot between arcs': curved(p =>
+    arcs(p, [30, -20, 60, 45, 135], [30 - ASIDE, ASIDE - 20, 10, 135, 315],
+      [30, -20, 40, 45, 135], [30 + ASIDE, ASIDE - 20, 10, 225, 405])),
+  'top between splines': curved(({ x, y }) =>
+    [[[0, 20], [30, 2], [70, 15]], [[70, 15], [60, 50], [25, 45], [0, 20]]].map((pts, i) => (
+      { id: `w${i}`, t: 'spline', pts: pts.map(([a, b]) => [a + x, b + y]) }))),
+  'half moon': curved(p => [
+    ...arcs(p, [30, 20, 40, 0, 180]),
+    { id: 'l', t: 'line', a: [-10 + p.x, 20 + p.y], b: [70 + p.x, 20 + p.y] },
+  ]),
+  'ellipse top': curved(p => [{ id: 'e', t: 'ellipse', c: [30 + p.x, 22 + p.y], rx: 30, ry: 20, rot: 0.3 }]),
+  'round top': curved(p => [{ id: 'e', t: 'circle', c: [30 + p.x, 22 + p.y], r: 25 }]),
   triangles: {
     records: p => [...block(p), { id: 'm', type: 'tessellate', body: 'b' }],
     at: [30, 20, 20],

@@ -18,7 +18,8 @@ import { keepLost, notedOf, noteEdge, noteFace, noteFacePieces, notePieces } fro
 import { type HealedFace, healEdge, healFace } from './heal';
 import { courseOf, SAMPLES } from './boxes';
 import { edgeMid, edgesAround, edgeWithMid, facesNear, nearestEdge } from './near';
-import { marksOfMesh, moveBetween } from './stand';
+import { moveBetween } from './rigid-move';
+import { marksOfMesh } from './stand';
 
 export interface FoundFace {
   body: BodyRecord;

@@ -12,7 +12,8 @@ import { healEdge, healFace } from './heal';
 import { edgeMid, edgeWithMid, facesNear, pointWithin } from './near';
 import { edgesNamed, facesNamed } from './names';
 import { seatKey, seatNow } from './seats';
-import { marksOfMesh, moveBetween } from './stand';
+import { moveBetween } from './rigid-move';
+import { marksOfMesh } from './stand';
 
 type Refs = Record<string, PickFingerprint>;
 

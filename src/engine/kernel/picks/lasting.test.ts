@@ -32,6 +32,34 @@ test('a chamfer stays on the last hole of a pattern', () => {
   expect([d.said, d.circles(4.5, 20)]).toEqual([{}, ['51,22,20']]);
 });
 
+test('a chamfer stays on its hole when the row moves by one pitch, and one of it lies beside the plate', () => {
+  const row = (x: number) => [0, 1, 2, 3].map(i => [x + 10 * i, 0, 10]);
+  const d = new KeptDesign([
+    { id: 'b', type: 'box', w: 60, d: 40, h: 10, at: [0, 0, 0] },
+    { id: 'h', type: 'hole', points: row(-21), n: [0, 0, 1], diameter: 6, through: true },
+    { id: 'c', type: 'chamfer', edges: [[-4, 0, 10]], distance: 1 },
+  ] as FeatureRecord[]);
+  for (const x of [-31, -21]) {
+    d.set('h', { points: row(x) });
+    expect([d.said, d.circles(4, 10)]).toEqual([{}, [`${x + 20},0,10`]]);
+  }
+});
+
+test('a joint in the middle of a face with a chamfer stays there, also in an older design', () => {
+  const d = new KeptDesign([
+    { id: 'b', type: 'box', w: 60, d: 40, h: 10, at: [0, 0, 0] },
+    { id: 'c', type: 'chamfer', edges: [[30, 0, 10]], distance: 4 },
+    { id: 'j', type: 'jointorigin', p: [-2, 0, 10], n: [0, 0, 1] },
+  ] as FeatureRecord[]);
+  const [noted] = Object.values(d.features[2].refs!);
+  delete noted.b!.walls;
+  noted.s!.p = [0, 0, 0];
+  for (const [w, x] of [[60, -2], [60, -2], [80, -2], [60, -2]]) {
+    d.set('b', { w });
+    expect([d.said, d.result.points.j.p]).toEqual([{}, [x, 0, 10].map(v => expect.closeTo(v, 6))]);
+  }
+}); // biome-ignore format: sizes
+
 test('the copies of a suppressed hole go with the face, and a chamfer is not told of a seam at its old place', () => {
   const d = new KeptDesign([
     { id: 'b', type: 'box', w: 90, d: 50, h: 10, at: [0, 0, 0] },

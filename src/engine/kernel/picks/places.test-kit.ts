@@ -245,16 +245,24 @@ export function guestsAt(kind: Kind, at: Vec3): Guest[] {
   return bodies.flatMap(({ shape, sm }) => {
     const face = [...facesNear(shape, at, 1e-3)].find(one => dot(normalAt(one, at), norm(kind.n)) > 0.99);
     const edges = face ? edgesOf(face).filter(edge => distanceTo(edge, at) > 5) : [];
-    return edges.flatMap((edge): Guest[] => {
-      const mid = edgeMid(edge);
-      const pin = { type: 'cylinder', radius: 2, height: 3 };
-      return [
-        ...(sm ? [() => ({ type: 'flange', edges: [{ mid }], height: 12, radius: 3 })] : []),
-        () => ({ type: 'chamfer', edges: [mid], distance: 0.7 }),
-        () => ({ type: 'fillet', edges: [mid], radius: 0.7 }),
-        (place, n) => ({ ...pin, at: add(place(mid), scale(n, -1.5)), dir: n, op: 'join' }),
-        (place, n) => ({ ...pin, at: add(place(mid), scale(n, -1.5)), dir: n, op: 'cut' }),
-      ];
-    });
+    const around = edges.map(edgeMid);
+    const ring = (type: string, size: object) => () => ({ type, edges: around, ...size });
+    const rings: Guest[] =
+      sm || around.length < 2 ? [] : [ring('chamfer', { distance: 0.7 }), ring('fillet', { radius: 0.7 })];
+    return rings.concat(
+      edges.flatMap((edge): Guest[] => {
+        const mid = edgeMid(edge);
+        const pin = { type: 'cylinder', radius: 2, height: 3 };
+        return [
+          ...(sm ? [() => ({ type: 'flange', edges: [{ mid }], height: 12, radius: 3 })] : []),
+          () => ({ type: 'chamfer', edges: [mid], distance: 0.7 }),
+          () => ({ type: 'fillet', edges: [mid], radius: 0.7 }),
+          (place, n) => ({ ...pin, at: add(place(mid), scale(n, -1.5)), dir: n, op: 'join' }),
+          (place, n) => ({ ...pin, at: add(place(mid), scale(n, -1.5)), dir: n, op: 'cut' }),
+          // Its end becomes one with the face.
+          (place, n) => ({ ...pin, at: add(place(mid), scale(n, -3)), dir: n, op: 'join' }),
+        ];
+      }),
+    );
   });
 }

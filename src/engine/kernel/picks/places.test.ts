@@ -52,13 +52,14 @@ class Followed {
     private readonly kind: Kind,
     private readonly thing: Thing,
     private readonly guest?: Guest,
+    isThere = false,
   ) {
     this.at = placeOn(kind);
     const n = norm(kind.n);
     const records = [
       ...timeline(kind, AT_FIRST),
       groove(this.at, n, 0),
-      ...this.visit(AT_FIRST, false),
+      ...this.visit(AT_FIRST, isThere),
       ...thing.make(this.at, n),
     ];
     this.d = new KeptDesign(structuredClone(records) as FeatureRecord[]);
@@ -89,10 +90,9 @@ class Followed {
       }
   }
 
-  /** The model moves, and something has come to an edge of the face by the time it is built. */
-  meets(pose: Pose): void {
-    this.visited();
-    for (const { edges, ...guest } of this.visit(pose, true) as { edges?: unknown }[])
+  /** The model moves, and something has come to an edge of the face, or left it, by the time it is built. */
+  meets(pose: Pose, isThere = true): void {
+    for (const { edges, ...guest } of this.visit(pose, isThere) as { edges?: unknown }[])
       Object.assign(this.d.features.find(({ id }) => id === 'guest')!, guest);
     this.to(pose);
   }
@@ -191,10 +191,14 @@ test('what comes to the edges of a face, and goes, leaves what is on it where it
     const guest = pick(guests);
     const pose = { ...AT_FIRST };
     try {
-      const followed = new Followed(KINDS[name], THINGS[what], guest);
+      // Joined to both pieces of a body, it would make them one.
+      const isThere = name !== 'split piece' && between(0, 1) < 0.5;
+      const followed = new Followed(KINDS[name], THINGS[what], guest, isThere);
+      if (!isThere) followed.visited();
       Object.assign(pose, CHANGES[pick(hows)]);
       for (const key of Object.keys(pose) as (keyof Pose)[]) pose[key] *= between(0.3, 1.3);
-      followed.meets({ ...pose });
+      followed.meets({ ...pose }, !isThere);
+      followed.meets(AT_FIRST, isThere);
       followed.visited();
     } catch (error) {
       const text = JSON.stringify([guest(p => p, [0, 0, 1]), pose]);

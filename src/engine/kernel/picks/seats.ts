@@ -38,7 +38,7 @@ import {
   seamIds,
   surfaceType,
 } from '../occt';
-import type { BodyRecord, KernelShape, PickFingerprint, SeatPlace } from '../types';
+import type { BodyRecord, FaceStand, KernelShape, PickFingerprint, SeatPlace } from '../types';
 import {
   edgesOnBodies,
   faceByName,
@@ -233,9 +233,10 @@ function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   const [own] = edge ? facesByEdge(shape).get(edge)! : [face];
   const frame = frameOf(own, nameText(own))!;
   const back = m4Inverse(frame);
-  const place = at === 'middle' ? sub(m4Pt(back, p), middleOf([face], frame)) : m4Pt(back, p);
   // A middle may lie beside its face, as that of a bore does.
   const print = printOf(spotOf(face, p), edge ?? face, shape, !!edge);
+  const place =
+    at === 'middle' ? m4Dir(back, sub(p, middleNow([face], [shape, face, frame], print.b))) : m4Pt(back, p);
   const side = edge && { side: printOf(spotOf(face, p), face, shape, false) };
   const ends = edge && isAlong(at) && { ends: endsSeen(shape, edge, p) };
   return { ...print, s: { at, p: place, n: m4Dir(back, n), ...side, ...ends } };
@@ -253,6 +254,18 @@ function middleOf(pieces: readonly KernelShape[], frame: Mat4): Vec3 {
   const local = outlinePoints(pieces).map(q => m4Pt(back, q));
   const ends = [Math.min, Math.max].map(end => [0, 1, 2].map(i => end(...local.map(q => q[i]))) as Vec3);
   return mid(ends[0], ends[1]);
+}
+
+/** The same in space, of the face as it was before its edges were cut off. */
+function middleNow(
+  pieces: readonly KernelShape[],
+  [shape, face, frame]: [KernelShape, KernelShape, Mat4],
+  was?: FaceStand,
+): Vec3 {
+  const middle = m4Pt(frame, middleOf(pieces, frame));
+  return was
+    ? add(middle, cutFromMiddle(outlinePoints(pieces), [shape, face, groundOf(frame)], was))
+    : middle;
 }
 
 type Placed = Seat & {
@@ -318,13 +331,12 @@ function seatOnFace(
   const frame = frameOf(face, noted.w[0]) ?? m4I();
   const { at, p, n } = noted.s;
   // What a groove parts keeps its middle.
-  const middle = () => {
-    const named = facesByName([body], noted, seat.p).map(piece => piece.face);
-    const pieces = named.length ? named : [face];
-    const cut = noted.b && cutFromMiddle(outlinePoints(pieces), [body.shape, face, groundOf(frame)], noted.b);
-    return add(m4Pt(frame, add(middleOf(pieces, frame), p)), cut ?? [0, 0, 0]);
-  };
-  const now = at === 'spot' ? point : middle();
+  const named = at === 'middle' ? facesByName([body], noted, seat.p).map(piece => piece.face) : [];
+  const pieces = named.length ? named : [face];
+  const middle = (was?: FaceStand) => middleNow(pieces, [body.shape, face, frame], was);
+  const now = at === 'spot' ? point : add(middle(noted.b), m4Dir(frame, p));
+  const print = notedAt(spotOf(face, now), face, body.shape, noted);
+  if (at === 'middle') print.s = { ...noted.s, p: m4Dir(m4Inverse(frame), sub(now, middle(print.b))) };
   return {
     p: now,
     n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))),
@@ -332,7 +344,7 @@ function seatOnFace(
     on: body.key,
     comp: body.comp,
     ...(at === 'spot' && { face }),
-    print: notedAt(spotOf(face, now), face, body.shape, noted),
+    print,
   };
 }
 

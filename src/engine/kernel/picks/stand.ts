@@ -12,7 +12,6 @@ import {
   m4Dir,
   m4I,
   m4Inverse,
-  m4Mul,
   m4Pt,
   type Mat4,
   mid,
@@ -40,10 +39,11 @@ import {
   wireCount,
 } from '../occt';
 import type { FaceStand, KernelShape } from '../types';
-import { frameMatrix } from '../planes';
 import type { TriMesh } from '../../meshops';
-import { facesNamed, nameText } from './names';
+import { allAround, facesNamed, isRounding, nameText } from './names';
 import { facesBeyond } from './near';
+import { curvedWalls, movedWith } from './curved-walls';
+import { moveBetween } from './rigid-move';
 import { crossing, crossingOf, type Level } from './walls';
 import { liesClearlyWithin } from './within-flat-face';
 
@@ -221,25 +221,6 @@ export function marksOfMesh({ pos }: TriMesh): Record<string, Vec3> {
   return Object.fromEntries(some.map(i => [`${count}.${i}`, [...pos.subarray(3 * i, 3 * i + 3)] as Vec3]));
 }
 
-/** The move that brings all marks from where they were to where they are; none when the form is another one now. */
-export function moveBetween(was: FaceStand['marks'], now: FaceStand['marks']): Mat4 | undefined {
-  const both = Object.keys(was ?? {}).flatMap(name => (now?.[name] ? [[was![name], now[name]]] : []));
-  if (both.length < 3) return undefined;
-  const farthest = (off: (p: Vec3) => number) =>
-    both.reduce((best, one) => (off(one[0]) > off(best[0]) ? one : best));
-  const [a] = both;
-  const b = farthest(p => dist(p, a[0]));
-  const aside = (p: Vec3) => len(cross(sub(p, a[0]), sub(b[0], a[0])));
-  const c = farthest(aside);
-  if (aside(c[0]) < SAME) return undefined;
-  const [from, to] = [0, 1].map(i => {
-    const x = norm(sub(b[i], a[i]));
-    return frameMatrix({ o: a[i], x, n: norm(cross(x, sub(c[i], a[i]))) });
-  });
-  const move = m4Mul(to, m4Inverse(from));
-  return both.every(([p, q]) => dist(m4Pt(move, p), q) < SAME) ? move : undefined;
-}
-
 type Reach = [Vec3, Vec3];
 
 const reachOf = (points: Vec3[], axes: Axes): Reach =>
@@ -251,15 +232,23 @@ const meanOf = (points: Vec3[]): Vec3 => scale(points.reduce(add), 1 / points.le
 
 const rounded = (v: Vec3): Vec3 => v.map(x => roundTo(x, 9)) as Vec3;
 
-/** The walls up to which a face reaches, or the two that make its outermost corner. */
+/**
+ * The walls up to which a face reaches, or the two that make its outermost corner. Where its edge is cut off,
+ * the reach is drawn out to the wall behind.
+ */
 function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
   const ways = outline.n ? axes.slice(0, 2) : axes;
   const bounds = outline.bounds.filter(({ wall, beyond }) => wall && beyond);
   const walls = ways.flatMap((way, i) =>
-    reach.map(end => {
+    reach.map((end, side) => {
+      const behind = outline.n && wallBehind(outline, bounds, way, end[i], side);
+      if (behind) {
+        end[i] = behind.at;
+        return nameText(behind.wall);
+      }
       const reaches = (some: Bound[]) => {
         const faces = some.map(({ wall }) => wall!);
-        return Math.abs((crossing(faces, way, outline) ?? Number.NaN) - end[i]) < SAME;
+        return Math.abs((crossing(faces, way, outline, side) ?? Number.NaN) - end[i]) < SAME;
       };
       const square = bounds.find(one => reaches([one]));
       if (square) return square.beyond!;
@@ -276,12 +265,29 @@ function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
   return walls.some(Boolean) ? walls : [];
 }
 
+const namesBehind = (shape: KernelShape, { wall, beyond }: Bound): string[] =>
+  wall && beyond && isRounding(beyond) ? allAround(shape, wall) : [];
+
+/** The flat wall beyond a chamfer or a fillet that runs all along one end of a flat face. */
+function wallBehind(outline: Outline, bounds: Bound[], way: Vec3, end: number, side: number) {
+  const isAtEnd = (p: Vec3) => Math.abs(dot(m4Pt(outline.back, p), way) - end) < SAME;
+  const cut = bounds.find(
+    ({ edge, beyond }) => isRounding(beyond!) && segmentOf(edge) && pointsOnEdge(edge, [0, 1]).every(isAtEnd),
+  );
+  if (!cut) return undefined;
+  const found = facesBeyond(outline.shape, cut.wall!, edgesOf(cut.wall!)).flatMap(wall => {
+    const at = wall && crossing([wall], way, outline, side);
+    return wall && at !== undefined && (side ? at > end + SAME : at < end - SAME) ? [{ wall, at }] : [];
+  });
+  return found.sort((a, b) => Math.abs(a.at - end) - Math.abs(b.at - end))[0];
+}
+
 /** Where those walls are now, also where the face no longer reaches up to them. */
 function wallsNow(outline: Outline, axes: Axes, walls: string[] = []): (number | undefined)[] {
   const key = JSON.stringify([walls, axes]);
   if (outline.asked?.key === key) return outline.asked.at;
   const at = walls.map((name, k) =>
-    name ? crossingOf(outline.shape, name, axes[k >> 1], outline) : undefined,
+    name ? crossingOf(outline.shape, name, axes[k >> 1], outline, k % 2) : undefined,
   );
   outline.asked = { key, at };
   return at;
@@ -294,8 +300,9 @@ function wallsNow(outline: Outline, axes: Axes, walls: string[] = []): (number |
 export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4, was?: FaceStand): FaceStand {
   const outline = outlineOf(shape, face, frame);
   const stand = (outline.stand ??= standIn(outline));
+  const around = was?.around && curvedWalls(shape, Object.keys(was.around), outline);
   const lost = (was?.walls ?? []).map(name => (stand.walls?.includes(name) ? '' : name));
-  if (!lost.some(Boolean)) return stand;
+  if (!lost.some(Boolean)) return around ? { ...stand, around } : stand;
   const before = axesNow(was!, outline);
   const axes = axesOf(stand);
   const now = { ...stand, low: [...stand.low] as Vec3, high: [...stand.high] as Vec3 };
@@ -344,8 +351,10 @@ function standIn(outline: Outline): FaceStand {
         [0, 0, 0],
         [0, 0, 0],
       ];
-  const [low, high] = reach;
   const walls = wallsOf(outline, axesOf({ x, n }), reach);
+  const [low, high] = reach;
+  const names = outline.bounds.flatMap(bound => [bound.beyond ?? '', ...namesBehind(outline.shape, bound)]);
+  const around = flat && !first ? curvedWalls(outline.shape, names, outline) : undefined;
   return {
     x: rounded(x),
     n: rounded(n),
@@ -356,6 +365,7 @@ function standIn(outline: Outline): FaceStand {
       ? { middle: rounded(meanOf(points)), by: [digestOf(outline.bounds)] }
       : {}),
     ...(marks && { marks }),
+    ...(around && { around }),
     ...(first && { by: [first, second].flatMap(side => side?.beyond ?? []) }),
     ...(second && { at: roundTo(angleAbout(n, first.way, second.way), 6) }),
   };
@@ -391,7 +401,7 @@ export function carried(
 ): Carried {
   const outline = outlineOf(shape, face, frame);
   const before = axesOf(was);
-  const move = moveBetween(was.marks, outline.marks);
+  const move = moveBetween(was.marks, outline.marks) ?? movedWith(was, shape, outline);
   if (move) return { o: m4Pt(move, o), axes: before.map(way => m4Dir(move, way)) as Axes };
   const axes = axesNow(was, outline);
   if (!outline.points.length) return { o, axes };
@@ -404,7 +414,9 @@ export function carried(
   const middle = was.middle && meanOf(outline.points);
   // A chamfer all around an outline without straight sides takes away as much everywhere.
   const isRing = outline.n && outline.bounds.every(({ beyond }) => beyond === outline.bounds[0].beyond);
-  const isCut = isRing && (middle ? was.by && was.by[0] !== digestOf(outline.bounds) : !was.by);
+  const lost = [0, 1].map(i => low[i] - was.low[i] - high[i] + was.high[i]);
+  const isEven = Math.abs(lost[0] - lost[1]) <= 0.1 * Math.abs(lost[0]) + SAME;
+  const isCut = isRing && isEven && (middle ? was.by && was.by[0] !== digestOf(outline.bounds) : !was.by);
   const by = [0, 1, 2].map(i => {
     const ends = [low[i] - was.low[i], high[i] - was.high[i]];
     const isWhole = Math.abs(ends[0] - ends[1]) < SAME;

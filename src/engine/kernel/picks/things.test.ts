@@ -70,9 +70,13 @@ test('a hole in a bent foot goes with it when the plate rises, also in the blank
   }
 });
 
-test.each(['inside', 'outside'])(
-  'what lies on a sheet stays there while walls %s its edges come and go',
-  position => {
+test.each([
+  ['inside', false],
+  ['outside', false],
+  ['outside', true],
+])(
+  'what lies on a sheet stays there while walls %s its edges come and go, bare at first: %s',
+  (position, suppressed) => {
     const wall = (id: string, ...mid: number[]) => ({
       id,
       type: 'flange',
@@ -80,6 +84,7 @@ test.each(['inside', 'outside'])(
       height: 12,
       radius: 2,
       position,
+      suppressed,
     });
     const d = new KeptDesign([
       outline('s', box(-30, -20, 30, 20), 'XY'),

@@ -1,7 +1,7 @@
 // The flat faces that bound another face. One that is cut off at its foot, by a chamfer or a groove, still tells how
 // far that face belongs.
-import { add, cross, dot, type Mat4, m4Dir, m4Pt, scale, sub, type Vec3 } from '../../../base/vec';
-import { isFlatFace, planeOfFace } from '../occt';
+import { add, cross, dot, type Mat4, m4Dir, m4Pt, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { edgesOf, isFlatFace, planeOfFace, segmentOf } from '../occt';
 import type { KernelShape } from '../types';
 import { facesNamed } from './names';
 
@@ -14,9 +14,17 @@ export interface Level {
 
 const SAME = 1e-4;
 
-/** Where a wall that stands square to an axis crosses it, or a corner between two walls lies along it. */
-export function crossing(walls: readonly KernelShape[], axis: Vec3, level: Level): number | undefined {
-  if (!walls.every(isFlatFace)) return undefined;
+/**
+ * Where a wall that stands square to an axis crosses it, or a corner between two walls lies along it. Of two corners
+ * between a flat wall and a curved one, `end` says which is meant: 0 for the first along the axis, 1 for the last.
+ */
+export function crossing(
+  walls: readonly KernelShape[],
+  axis: Vec3,
+  level: Level,
+  end: number,
+): number | undefined {
+  if (!walls.every(isFlatFace)) return walls.length > 1 ? uprightBetween(walls, axis, level, end) : undefined;
   const planes = walls.map(wall => {
     const { o, n } = planeOfFace(wall);
     const way = m4Dir(level.back, n);
@@ -50,6 +58,17 @@ function cornerOf([a, b]: Plane[], axis: Vec3, { n, height }: Level): number | u
   return dot(parts.reduce(add), axis) / size;
 }
 
+/** The edges that stand square on the face are left when its own are cut off. */
+function uprightBetween([a, b]: readonly KernelShape[], axis: Vec3, { back, n }: Level, end: number) {
+  if (!n) return undefined;
+  const others = edgesOf(b);
+  const at = edgesOf(a).flatMap(edge => {
+    const line = others.includes(edge) ? segmentOf(edge)?.map(p => m4Pt(back, p)) : null;
+    return line && Math.abs(dot(norm(sub(line[1], line[0])), n)) > 1 - 1e-9 ? [dot(line[0], axis)] : [];
+  });
+  return at.length ? (end ? Math.max(...at) : Math.min(...at)) : undefined;
+}
+
 function wallsNamed(shape: KernelShape, name: string): KernelShape[] {
   const { faces, sure } = facesNamed(shape, name);
   return sure ? [...faces.keys()] : [];
@@ -60,10 +79,16 @@ const common = (all: number[]): number | undefined =>
   all.every(at => Math.abs(at - all[0]) < SAME) ? all[0] : undefined;
 
 /** The same for walls that are known by name, wherever they are on the solid now. */
-export function crossingOf(shape: KernelShape, names: string, axis: Vec3, level: Level): number | undefined {
+export function crossingOf(
+  shape: KernelShape,
+  names: string,
+  axis: Vec3,
+  level: Level,
+  end: number,
+): number | undefined {
   const [first, second] = names.split('|').map(name => wallsNamed(shape, name));
   const sets = second ? first.flatMap(a => second.map(b => [a, b])) : first.map(a => [a]);
-  return common(sets.flatMap(walls => crossing(walls, axis, level) ?? []));
+  return common(sets.flatMap(walls => crossing(walls, axis, level, end) ?? []));
 }
 
 /** How far along a line it runs into a wall. */
