@@ -2,7 +2,7 @@
 import { add, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { planeFromNormal } from '../../planes';
 import type { KernelShape } from '../../types';
-import { line, planeFace } from '../curves';
+import { arcThrough, line, planeFace } from '../curves';
 import { offsetSheet } from '../details';
 import type { Bounds } from '../measure';
 import { sphere, torus } from '../solids';
@@ -44,7 +44,11 @@ export function surfaceBehind(face: KernelShape, depth: number, [min, max]: Boun
       const { o, d, ring, tube } = ringOf(face);
       const out = sub(middleOf(face), o);
       const radius = tube - depth * bulge(face, add(o, scale(norm(awayFrom(out, d)), ring)));
-      return radius > 1e-6 ? facesOf(torus(ring, radius, o, d))[0] : null;
+      if (radius < 1e-6) return null;
+      if (radius < ring) return facesOf(torus(ring, radius, o, d))[0];
+      const way = norm(awayFrom(out, d));
+      const isInner = Math.abs(dist(middleOf(face), add(o, scale(way, ring))) - tube) > 1e-4;
+      return turnedArc(o, d, scale(way, isInner ? -ring : ring), way, radius);
     }
     default: {
       const whole = wholeSurface(face, reach);
@@ -52,6 +56,13 @@ export function surfaceBehind(face: KernelShape, depth: number, [min, max]: Boun
       return offsetSheet(whole, -depth * Math.sign(dot(normalAt(whole, p), normalAt(face, p))));
     }
   }
+}
+
+/** A ring thicker than its hole runs through itself, which the kernel may not outlive: this is one side of it. */
+function turnedArc(o: Vec3, d: Vec3, aside: Vec3, way: Vec3, radius: number): KernelShape {
+  const height = Math.sqrt(radius ** 2 - dot(aside, aside));
+  const [top, bottom] = [height, -height].map(at => add(o, scale(d, at)));
+  return facesOf(revolve(arcThrough(top, add(add(o, aside), scale(way, radius)), bottom), o, d))[0];
 }
 
 /** Equal for faces of one surface that look the same way; empty for a free-form one. */

@@ -21,6 +21,7 @@ import { extrude } from '../sweeps';
 import { compound, edgesOf, facesByEdge, facesOf, hashOf, partsOf } from '../topology';
 import { solidsAround } from '../touching';
 import { surfaceBehind, surfaceOf } from './behind';
+import { goesOnThrough } from './flat-borders';
 import { longFormBehind } from './long-form';
 import { type Reach, wallProof } from './proof';
 import { pointsWithin } from './within';
@@ -210,12 +211,6 @@ const shared = ([min, max]: Bounds, [low, high]: Bounds, room: number): Bounds =
   min.map((v, i) => Math.max(v, low[i] - room)) as Vec3,
   max.map((v, i) => Math.min(v, high[i] + room)) as Vec3,
 ];
-
-const goesOnThrough = (space: KernelShape, face: KernelShape): boolean => {
-  if (!isFlatFace(face)) return true;
-  const { o, n } = planeOfFace(face);
-  return edgesOf(space).some(edge => pointsOnEdge(edge, [0, 0.3, 0.7]).some(p => dot(sub(p, o), n) > 1e-5));
-};
 
 /** Tells of pieces between the sides of a wall whether they belong to it. A positive wall grows inwards. */
 function withinWall(

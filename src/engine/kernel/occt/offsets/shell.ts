@@ -12,6 +12,7 @@ import { oc, R } from '../runtime/kernel';
 import { areaOfFace, roughArea, roughVolume, volume } from '../measure';
 import { carvedWall, isFreeForm } from './carve';
 import { isSmooth, slopesAround } from './flat-borders';
+import { wallAround } from './grown';
 import { hollowQuilt, isQuilt } from './patch-wall';
 import { carry, giveOrigins, nameNew, originsOf } from '../names';
 import { provenWall } from './rebuilt';
@@ -123,10 +124,23 @@ function byWays(
 /** A wall whose faces need all be crossed with each other, and with round outer corners, where sharp ones take too long. */
 export function crossedWall(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   const round = attempt(() => withPatience(2 * enoughFor(shape), () => crossed(shape, open, reach)));
-  if (!round || !wallProof(shape, open, reach).holds(round)) return carvedWall(shape, open, reach);
+  if (!round || !wallProof(shape, open, reach).holds(round))
+    return (reach.outwards && quicklyAround(shape, open, reach)) || carvedWall(shape, open, reach);
   const sides = 2 * (facesOf(shape).length - open.length);
   if (facesOf(round).length <= sides + open.length) return round;
   return attempt(() => withPatience(2 * PATIENCE, () => carvedWall(shape, open, reach, [{}]))) ?? round;
+}
+
+/** Sharp outer corners where they are found quickly. */
+function quicklyAround(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  reach: Reach,
+): KernelShape | undefined {
+  const sharp = attempt(() => withPatience(PATIENCE / 2, () => carvedWall(shape, open, reach, [{}])));
+  if (sharp || isTooTight(shape, open, -reach.outwards)) return sharp;
+  const round = attempt(() => withPatience(4 * enoughFor(shape), () => wallAround(shape, open, reach.outwards))); // biome-ignore format: one line
+  return round && isValid(round) && wallProof(shape, open, reach).holds(round) ? round : undefined;
 }
 
 function crossed(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
