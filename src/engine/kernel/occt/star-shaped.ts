@@ -4,10 +4,11 @@ import { inSteps } from '../../../base/numbers';
 import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { type TriMesh, vertexAt, weld } from '../../meshops';
 import type { KernelShape } from '../types';
+import { pointsOnEdge } from './edges';
 import { trianglesOf } from './meshing/triangles';
 import { oc } from './runtime/kernel';
 import { isFlatFace, parameterRange, surfacePoints } from './surfaces';
-import { facesOf, solidsOf, wireCount } from './topology';
+import { bordersOf, edgesOf, facesOf, solidsOf, wireCount } from './topology';
 import { detached } from './transform';
 
 /** How far each triangle's plane must lie from the point, of a skin as wide as 1: between its corners it bends. */
@@ -34,7 +35,10 @@ function look(shape: KernelShape): boolean {
   const flat = isSolid && !isPlain ? faces.filter(isFlatFace) : [];
   const bent = faces.filter(face => !flat.includes(face));
   if (bent.length > MOST || flat.some(face => wireCount(face) > 1)) return false;
-  const { pos, idx } = evenly(isSolid && isPlain ? trianglesOf(detached(shape)) : netsOn(bent));
+  const ends = flat.flatMap(edgesOf);
+  // Where they lie side by side, each is filled on its own.
+  const fans = new Set(ends).size < ends.length ? flat.splice(0) : [];
+  const { pos, idx } = evenly(isSolid && isPlain ? trianglesOf(detached(shape)) : netsOn(bent, fans));
   const rims = rimsOf(idx);
   if (!rims || (isSolid && rims.length !== flat.length)) return false;
   const corners = Array.from({ length: pos.length / 3 }, (_, i) => vertexAt(pos, i));
@@ -143,7 +147,7 @@ function rimsOf(idx: Uint32Array): number[][] | null {
   return rims;
 }
 
-function netsOn(faces: readonly KernelShape[]): TriMesh {
+function netsOn(faces: readonly KernelShape[], fans: readonly KernelShape[]): TriMesh {
   const steps = faces.length > 4 ? 10 : faces.length > 1 ? 14 : 20;
   const [pos, idx]: number[][] = [[], []];
   for (const face of faces) {
@@ -160,6 +164,19 @@ function netsOn(faces: readonly KernelShape[]): TriMesh {
         const [b, c, d] = [a + 1, a + steps + 1, a + steps + 2];
         idx.push(...(isReversed ? [a, b, c, b, d, c] : [a, c, b, b, c, d]));
       }
+  }
+  for (const fan of fans) {
+    const rows = bordersOf(fan).map(({ edge, way }) => {
+      const row = pointsOnEdge(edge, inSteps(steps));
+      return way < 0 ? row.toReversed() : row;
+    });
+    const tip = pos.length / 3;
+    pos.push(...meanOf(rows.flat()));
+    for (const row of rows) {
+      const first = pos.length / 3;
+      pos.push(...row.flat());
+      for (let i = 0; i < steps; i++) idx.push(first + i, first + i + 1, tip);
+    }
   }
   return { pos: Float64Array.from(pos), idx: Uint32Array.from(idx) };
 }
