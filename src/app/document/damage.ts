@@ -18,6 +18,7 @@ import {
 import { BAD, type Fields, is, list, mapOf, or, type Reader, record, Sieve } from '../../base/sieve';
 import { counted } from '../../base/words';
 import { DamagedFile } from './losses';
+import { isFingerprint } from '../../engine/kernel/picks/check';
 import { isConstraint, isEntity } from '../../engine/sketchcore/checks';
 
 const NOT_OPENED =
@@ -131,7 +132,7 @@ const isAreaName = {
   part: maybe(having({ ...isAround, shape: isAreaShape, box: isPoint(4) })),
 };
 const isKnownAreas = having({
-  used: listOf(having({ pt: maybe(isPoint(2)), around: listOf(isText) })),
+  used: listOf(having({ pt: maybe(isPoint(2)), area: number, around: listOf(isText) })),
   names: maybe(listOf(having({ ...isAreaName, was: maybe(having(isAreaName)) }))),
   curves: listOf(isText),
   others: maybe(listOf(isText)),
@@ -142,7 +143,7 @@ const FEATURE: Fields = {
   name: is(isText),
   group: is(isKey),
   exprs: byKey(isText),
-  refs: is(recordOf(isRecord)),
+  refs: byKey(isFingerprint),
   targets: each(isText),
   areas: is(listOf(isKnownAreas)),
 };

@@ -142,6 +142,7 @@ test.each<[string, object, object]>([
   ['browser groups', { brGroups: { bodies: [7] } }, { brGroups: { bodies: [], sketches: [] } }],
   ['units', { units: 'toString' }, { units: 'mm' }],
   ['Plan', { features: [{ id: 's', type: 'sketch', name: 'Plan', plane: 'XY', entities: [{ t: 'line', a: [0, 'x'] }] }] }, { features: [{ entities: [] }] }],
+  ['Shelf', { features: [{ ...plane('p'), name: 'Shelf', refs: { '0,0,5': { k: 'f', n: [0, 0, 1], d: 7, t: 'PLANE' } } }] }, { features: [{ name: 'Shelf' }] }],
 ])('a design with damaged %s opens without them, says so, and can be saved', (name, parts, saved) => {
   loadDoc(file(parts));
   expect(notes.at(-1)).toContain(name);

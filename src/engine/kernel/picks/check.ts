@@ -1,5 +1,5 @@
 // Fingerprints as they come from a file.
-import { type Check, having, isPoint, isText, listOf, maybe, recordOf } from '../../../base/checks';
+import { type Check, having, isNumber, isPoint, isText, listOf, maybe, recordOf } from '../../../base/checks';
 
 const texts = maybe(listOf(isText));
 
@@ -13,6 +13,7 @@ const isStand = having({
   around: maybe(recordOf(listOf(isPoint(3)))),
   walls: texts,
   by: texts,
+  at: maybe(isNumber),
 });
 
 const isSeat = having({
@@ -21,6 +22,15 @@ const isSeat = having({
   n: isPoint(3),
   last: maybe(isPoint(3)),
   side: maybe(value => isFingerprint(value)),
+  ends: texts,
+});
+
+const isCurve = having({
+  id: isText,
+  t: isText,
+  sides: listOf(isNumber),
+  body: isText,
+  p: isPoint(3),
 });
 
 export const isFingerprint: Check = having({
@@ -28,6 +38,7 @@ export const isFingerprint: Check = having({
   n: isPoint(3),
   d: isPoint(3),
   t: isText,
+  a: maybe(listOf(having({ d: isPoint(3), t: isText }))),
   w: texts,
   v: texts,
   u: maybe(having({ own: listOf(isText), others: listOf(isText) })),
@@ -37,5 +48,8 @@ export const isFingerprint: Check = having({
   h: maybe(having({ o: isPoint(3), b: isStand })),
   x: maybe(isPoint(3)),
   q: maybe(recordOf(isPoint(3))),
+  id: maybe(isText),
   s: maybe(isSeat),
+  m: maybe(isPoint(16)),
+  curve: maybe(isCurve),
 });
