@@ -129,6 +129,7 @@ const isAreaName = {
   shape: maybe(isAreaShape),
   beside: maybe(listOf(isPoint(2))),
   away: maybe(recordOf(isPoint(4))),
+  around: maybe(listOf(isText)),
   part: maybe(having({ ...isAround, shape: isAreaShape, box: isPoint(4) })),
 };
 const isKnownAreas = having({

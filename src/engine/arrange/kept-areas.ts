@@ -7,6 +7,7 @@ import { arrangeCurves } from './arrange';
 import { around, regionHas } from './faces';
 import { exact, findArea, pieces } from './find-area';
 import { remembered } from './followed';
+import { aroundAll } from './joint';
 import { hasMoved, neighbours, placed, placesAway, pointsOf, shapeOf } from './laid-over';
 import { areFound, type Meant, meant } from './meant';
 import { mergeFaces } from './merge';
@@ -181,7 +182,11 @@ export function stillKnown(
   sketch: BuiltSketch,
 ): KnownAreas {
   if (!before || !hasNames(known) || !hasMoved(named(before), named(arrOf(sketch)))) return known;
-  const names = known.names.map(({ shape: _, beside: __, away: ___, ...name }) => name);
+  const shapes = known.names.map(({ shape }) => shape);
+  const names = known.names.map(({ shape: _, beside: __, away: ___, ...name }, i) => {
+    const around = [...aroundAll(shapes, i)];
+    return around.length ? { ...name, around } : name;
+  });
   return { ...known, names, used: known.used.map(one => ({ ...one, pt: null })) };
 }
 

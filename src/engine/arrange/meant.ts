@@ -69,7 +69,9 @@ function findAll(entities: SketchEntity[], arr: Arrangement, known: KnownNames):
   const found = known.names.map((_, i) => findOne(edit, i));
   const shapes = known.names.map(({ shape }) => shape);
   found.forEach((one, i) => {
-    if (one.areas.length > 1) found[i] = { ...one, areas: withinAll(all, one.areas, aroundAll(shapes, i)) };
+    if (one.areas.length < 2) return;
+    const around = shapes[i] ? aroundAll(shapes, i) : new Set(known.names[i].around);
+    found[i] = { ...one, areas: withinAll(all, one.areas, around) };
   });
   const meant = new Set(found.flatMap(({ areas }) => areas));
   found.forEach((one, i) => {

@@ -2,7 +2,16 @@ import { describe, expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
 import type { BuiltSketch } from '../kernel/types';
 import type { ProfilePick, SketchEntity, Vec2 } from '../sketchcore';
-import { areasUsed, arrange, hasLost, mergeFaces, profileIndices, profileRegions, regionHas } from '.';
+import {
+  areasUsed,
+  arrange,
+  hasLost,
+  mergeFaces,
+  profileIndices,
+  profileRegions,
+  regionHas,
+  stillKnown,
+} from '.';
 
 const circle = (c: Vec2, r: number): SketchEntity => ({ id: `c${r}`, t: 'circle', c, r });
 const line = (a: Vec2, b: Vec2): SketchEntity => ({ id: 'l', t: 'line', a, b });
@@ -211,18 +220,20 @@ test('what was picked side by side keeps its outline where a curve of that comes
   const cases: [BuiltSketch, (p: Vec2) => boolean, [BuiltSketch, number][]][] = [
     [halves(-9), ([x, y]) => Math.hypot(x + 9, y) > 4, [[halves(-2), plate], [halves(1), plate], [halves(9), plate], [halves(-9), plate]]], // biome-ignore format: a list
     [wheel(60, 6), p => Math.hypot(...p) > 50, [[wheel(54, 6), ring(50, 54)], [wheel(60, 6), ring(50, 60)]]], // biome-ignore format: a list
-    [wheel(60, 6), ([x, y]) => x * x + y * y > 36 && x * x + y * y < 256, [[wheel(60, 9), ring(9, 16)], [wheel(60, 6), ring(6, 16)]]], // biome-ignore format: a list
+    [wheel(60, 6), ([x, y]) => x * x + y * y > 36 && x * x + y * y < 256, [[wheel(60, 9), ring(9, 16)], [wheel(65, 9), ring(9, 16)], [wheel(60, 6), ring(6, 16)]]], // biome-ignore format: a list
   ];
   for (const [first, isPicked, changes] of cases) {
     const { regions } = arrange(first.feature.entities);
     const picked = regions.flatMap(({ pt }, i) => (isPicked(pt!) ? [i] : []));
     const pick: ProfilePick = { profiles: picked, profilePts: picked.map(i => regions[i].pt), profileV: 2 };
     pick.areas = [areasUsed(first, pick)];
+    let last = first;
     for (const [now, area] of changes) {
       const isLost = hasLost(pick.areas[0], now, pick);
       const size = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
       expect(size).toBeCloseTo(area, 6);
-      if (!isLost) pick.areas = [areasUsed(now, pick)];
+      pick.areas = [isLost ? stillKnown(pick.areas[0], last.arr, now) : areasUsed(now, pick)];
+      last = now;
     }
   }
 });

@@ -231,6 +231,8 @@ export interface AreaName {
   beside?: Vec2[];
   /** Where those of its curves lay then that did not reach it. */
   away?: Record<string, [x0: number, y0: number, x1: number, y1: number]>;
+  /** The curves around all that was picked side by side with it, once that has no shapes any more. */
+  around?: string[];
   /** What was picked of it, where a curve between that and its neighbour is gone since. */
   part?: AreaPart;
   /** What it was called before curves around it went, which may be projected again. */
