@@ -143,13 +143,19 @@ export function facesByName(bodies: readonly BodyRecord[], noted: Noted, p: Vec3
   const { v, u } = noted;
   const own = v ? u && ownPieces(faces, u, ({ body, face }) => allAround(body.shape, face)) : faces;
   if (sure && own) {
-    const pieces = placed(own, noted, p);
+    const pieces = placed(own, noted, p).filter(
+      (one, _, [first]) => noted.t !== 'PLANE' || isAlong(one, first),
+    );
     const kin = pieces.length > 1 ? kinOf(bodies, pieces[0].body) : [];
     return pieces.length > 1 ? pieces.filter(({ body }) => kin.includes(body)) : pieces;
   }
   const one = faceByName(bodies, noted, p);
   return one ? [one] : [];
 }
+
+/** Pieces of a plane may lean a little by now. Another side that has a name in common with it was never one of them. */
+const isAlong = (a: NamedFace, b: NamedFace): boolean =>
+  a === b || dot(normalAt(a.face, a.point), normalAt(b.face, b.point)) > Math.SQRT1_2;
 
 /** On the line along which a round face closes, both pieces are as good. */
 const isOnBoth = (a: NamedFace, b: NamedFace): boolean =>

@@ -130,3 +130,15 @@ test('halves that are split again are still pieces of the body that was picked o
     expect([d.said, d.result.bodies.length, solids(d)]).toEqual([{}, i + 2, expect.closeTo(55_200, 3)]);
   });
 });
+
+test('a side that only shares a name with the picked one is no piece of it', () => {
+  const d = new KeptDesign([
+    { id: 'b', type: 'box', w: 50, d: 50, h: 20, at: [0, 0, 0] },
+    { id: 'g', type: 'box', w: 10, d: 50, h: 5, at: [0, 0, 15], op: 'cut' },
+    { id: 'p', type: 'presspull', distance: 4, face: { p: [-15, 0, 20] } },
+    { id: 'o', type: 'offsetface', distance: 2, faces: [{ p: [-25, 0, 10] }] },
+  ]);
+  // The groove is a tunnel now, and the whole top is pushed.
+  d.set('b', { h: 24 });
+  expect([d.said, volume(d.result.bodies[0].shape)]).toEqual([{}, expect.closeTo(52 * 50 * 28 - 2500, 3)]);
+});
