@@ -12,6 +12,7 @@ import {
   edgesOf,
   extrude,
   faceCentre,
+  faceIn,
   facesByEdge,
   facesOf,
   fuse,
@@ -97,18 +98,25 @@ const endsAt = (shape: KernelShape, from: Vec3, n: Vec3, distance: number): Kern
   });
 
 /** All that lies around a face as far as a plane. Its end there is called as if the face alone had gone there. */
-function layerOver(face: KernelShape, distance: number): KernelShape {
+function layerOver(face: KernelShape, distance: number, drawing = around(face, distance)): KernelShape {
+  const { n } = planeOfFace(face);
+  const centre = faceCentre(face);
+  const way = scale(n, distance);
+  const layer = extrude(drawing, way);
+  const [[end], [called]] = [layer, wayOfFace(face, way)].map(one => endsAt(one, centre, n, distance));
+  giveOrigins(end, originsOf(called));
+  return layer;
+}
+
+/** A square far beyond a face. */
+function around(face: KernelShape, distance: number): KernelShape {
   const { n } = planeOfFace(face);
   const centre = faceCentre(face);
   const aside = (p: Vec3) => len(cross(sub(p, centre), n));
   const reach = 2 * Math.max(...outlineOf(face).map(aside)) + Math.abs(distance);
   const plane = planeFromNormal(centre, n);
   const corners: Vec2[] = [[-reach, -reach], [reach, -reach], [reach, reach], [-reach, reach]]; // biome-ignore format: a square
-  const way = scale(n, distance);
-  const layer = extrude(polygonFace(corners.map(p => toWorld(plane, p))), way);
-  const [[end], [called]] = [layer, wayOfFace(face, way)].map(one => endsAt(one, centre, n, distance));
-  giveOrigins(end, originsOf(called));
-  return layer;
+  return polygonFace(corners.map(p => toWorld(plane, p)));
 }
 
 /**
@@ -141,27 +149,34 @@ export function withEndMoved(
   distance: number,
 ): KernelShape | undefined {
   return attempt(() => {
-    const moved = distance < 0 ? endCutOff(shape, face, distance) : pocketFilled(shape, face, distance);
-    return isBetweenWalls(moved.gone, shape, face) ? moved.rest : undefined;
+    if (distance > 0) return filledUp(shape, face, distance);
+    const { gone, rest } = endCutOff(shape, face, distance);
+    const walls = edgesOf(face).flatMap(edge => wallAt(shape, face, edge) ?? []);
+    const isOnWall = (p: Vec3) => walls.some(wall => distanceTo(wall, p) < 1e-4);
+    return isBetween(gone, face, isOnWall) ? rest : undefined;
   });
 }
 
-function pocketFilled(shape: KernelShape, face: KernelShape, distance: number) {
-  const { n } = planeOfFace(face);
-  const room = solidsOf(cut(layerOver(face, distance), [shape]));
+/** Fills what lies between the walls around a face, or over it where nothing stands around it. */
+function filledUp(shape: KernelShape, face: KernelShape, distance: number): KernelShape | undefined {
+  const { o, n } = planeOfFace(face);
+  const { outer } = wiresOfFace(face);
   const [p] = pointsWithin(face);
-  const gone = room.find(one => distanceTo(one, add(p, scale(n, distance / 2))) < 1e-6)!;
-  return { gone, rest: fuse([shape, gone]) };
+  const middle = add(p, scale(n, distance / 2));
+  const isOverRim = (q: Vec3) => distanceTo(outer, sub(q, scale(n, dot(sub(q, o), n)))) < 1e-4;
+  const isHeld = (q: Vec3) => distanceTo(shape, q) < 1e-4 || isOverRim(q);
+  for (const layer of [layerOver(face, distance), layerOver(face, distance, faceIn(outer))]) {
+    const room = solidsOf(cut(layer, [shape])).find(one => distanceTo(one, middle) < 1e-6);
+    if (room && isBetween(room, face, isHeld)) return fuse([shape, room]);
+  }
 }
 
-/** Whether a piece has nothing but a face, what is level with it, and its walls around it. */
-function isBetweenWalls(piece: KernelShape, shape: KernelShape, face: KernelShape): boolean {
+/** Whether a piece has nothing but a face, what is level with it, and sides of some kind. */
+function isBetween(piece: KernelShape, face: KernelShape, isSide: (p: Vec3) => boolean): boolean {
   const { n } = planeOfFace(face);
-  const walls = edgesOf(face).flatMap(edge => wallAt(shape, face, edge) ?? []);
   const isEnd = (one: KernelShape) => isFlatFace(one) && len(cross(planeOfFace(one).n, n)) < 1e-6;
-  const isOnWall = (p: Vec3) => walls.some(wall => distanceTo(wall, p) < 1e-4);
   const sides = facesOf(piece).filter(one => !isEnd(one));
-  return facesOf(piece).length === sides.length + 2 && sides.every(one => pointsWithin(one).every(isOnWall));
+  return facesOf(piece).length === sides.length + 2 && sides.every(one => pointsWithin(one).every(isSide));
 }
 
 const wallAt = (shape: KernelShape, face: KernelShape, edge: KernelShape) =>

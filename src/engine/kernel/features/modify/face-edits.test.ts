@@ -185,10 +185,24 @@ describe('offset face', () => {
   test.each([
     ['an end that gets wider behind it moves in whole', -1, [0, 0, 10], bevelled, (200 + 61 / 3) * PI],
     ['the floor of a funnel fills it', 1, [0, 0, 4], funnel, 4000 - (150 - 89 / 3) * PI],
-  ])('%s, and a rim or gap that has to stay is told', (_, distance, p, first, volume) => {
+  ])('%s', (_, distance, p, first, volume) => {
     const { volumes, warning } = offset(p, distance, ...first);
     expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
-    expect(offset(p, 3 * distance, ...first).warning).toMatch(/so a (rim|gap) stays around it/);
+  });
+
+  test('a rim that has to stay is told', () =>
+    expect(offset([0, 0, 10], -3, ...bevelled).warning).toContain('so a rim stays around it'));
+
+  // Turned about the post, the round is (7 - sqrt(4 - u²)) wide at u below its top.
+  const round = 53 - 1 / 3 - 14 * (Math.sqrt(3) / 2 + PI / 3);
+  test.each([
+    [1, 1600 * 11 + PI * (round + 25 * 8)],
+    [3, 1600 * 13 + PI * 25 * 7],
+  ])('a plate grows by %d over the round at the foot of a post', (distance, volume) => {
+    const foot = { id: 'f', type: 'fillet', radius: 2, edges: [[5, 0, 10]] };
+    const post = [block('b', [-20, -20], [20, 20], 10), rod('p', 5, 20, { op: 'join' }), foot];
+    const { volumes, warning } = offset([15, 15, 10], distance, ...post);
+    expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
   });
 
   test('no radius is left', () =>

@@ -67,7 +67,7 @@ export function pushFace(
 const RIM_LEFT =
   'The part gets wider behind this face, so a rim stays around it — drag this in front of the fillet, chamfer or draft in the timeline, or cut the rim off with Split Body';
 const GAP_LEFT =
-  'The pocket gets wider above this face, so a gap stays around it — drag this in front of the fillet, chamfer or draft in the timeline';
+  'What stands beside this face leans away from it, so a gap stays around it — drag this in front of the fillet, chamfer or draft in the timeline';
 
 /** False for a face that would run through itself on its way, such as the whole wall of a hole. */
 function looksAlong(face: KernelShape, way: Vec3): boolean {
