@@ -56,8 +56,10 @@ function onTube(keep: Keep, face: KernelShape, o: Vec3, sum: Float64Array): AddU
   const addTo = tubeRows(face, o);
   return curves => {
     for (const { curve, sign } of curves) {
-      const [at, points] = outlineOf(keep, curve, [SMOOTH, 2]);
-      if (!points) continue;
+      const [at, most] = outlineOf(keep, curve, [SMOOTH, 2]);
+      if (!most) continue;
+      // The spans of a spline are short.
+      const points = Math.min(most, SMOOTH);
       const spans = spansOf(keep, curve);
       const turns = spans.map(t => at(t)[0]);
       for (let i = 1; i < spans.length; i++) {
