@@ -65,6 +65,8 @@ export interface Footing {
   /** The way that it points. */
   x: Vec3;
   targets?: string[];
+  /** The body, where the face is round. */
+  ground?: KernelShape;
 }
 
 /**
@@ -87,7 +89,8 @@ export function footing(
   const n = wayOn(found, way, notedOf(p, 'f'));
   if (!near3(n, way, 1e-7)) keepInRecord(f, { n });
   const x = headingOn(found, p, n, planeFromNormal(p, n).x);
-  return { p: found.point, n, x, targets: body ? [found.body.key] : undefined };
+  const ground = surfaceType(found.face) === 'PLANE' ? undefined : found.body.shape;
+  return { p: found.point, n, x, targets: body ? [found.body.key] : undefined, ground };
 }
 
 /** The way that something on a face points, square to `n`: the usual one at first, from then on it turns with the face. */

@@ -4,20 +4,24 @@ import { applyOp, strokePoly, turnsSharply } from '../../bodies';
 import { lengthOr, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
+  circle,
   cut,
   cylinder,
   edgesOf,
   extrude,
+  faceIn,
   fillet,
   isValid,
   pointsOnEdge,
   polygonFace,
+  wireOf,
 } from '../../occt';
 import { offsetPlane, toWorld } from '../../planes';
 import { sketchChains, unite } from '../../profiles';
 import type { BuiltSketch, FeatureCase, FeatureRecord, KernelShape, PlaneFrame } from '../../types';
 import { footing } from '../picked';
 import { feature } from '../registry';
+import { grounded } from './foot';
 import { sketchOf } from '../sketched/sketch-based';
 
 interface Wall {
@@ -42,11 +46,13 @@ feature('boss', (f, bodies) => {
   const outside = lengthOr(f.od, 8, 'outer diameter');
   const bore = sizeOr(f.hd, 3, 'hole diameter');
   if (bore >= outside) throw new Error('The bore must be smaller than the boss');
-  const { p, n, targets } = footing(bodies, f, 'boss');
+  const { p, n, targets, ground } = footing(bodies, f, 'boss');
   const post = cylinder(outside / 2, height, p, n);
   const hollow = bore > 0 ? cut(post, [cylinder(bore / 2, height + 0.02, add(p, scale(n, -0.01)), n)]) : post;
   const boss = roundedTop(hollow, add(p, scale(n, height)), n, Number(f.fillet) || 0);
-  applyOp(bodies, boss, 'join', f.id, { targets });
+  const ring = (diameter: number) => wireOf([circle(p, n, diameter / 2)]);
+  const foot = () => faceIn(ring(outside), bore > 0 ? [ring(bore)] : []);
+  applyOp(bodies, grounded(boss, foot, n, ground), 'join', f.id, { targets });
 });
 
 function roundedTop(post: KernelShape, top: Vec3, n: Vec3, radius: number): KernelShape {

@@ -1,6 +1,6 @@
 // Lips, slits, vents, seats, dovetails and hooks. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
-import { isValid, readStep, volume, writeStep } from '../../occt';
+import { isValid, readStep, solidsOf, volume, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 
@@ -209,6 +209,17 @@ test('a rest is cleared above its sketch and filled below it', () => {
   const rest = { type: 'rest', sketch: 'k', depth: 3 };
   expect(added([cube, seat], rest)).toBeCloseTo(16 * 3 - 16 * 2, 2);
   expect(() => added([cube, sketch(30, rect(4, 4))], rest)).toThrow('does not touch any body');
+});
+
+test.each<[string, object, number, number]>([
+  ['snapfit', { angle: 0 }, 97.5, 1.369],
+  ['snapfit', { angle: 90 }, 97.5, 0.339],
+  ['boss', { od: 8, hd: 3, height: 8 }, 110 * PI, 10.066],
+])('a %s %j stands on a round face with its whole foot', (type, fields, size, under) => {
+  const rod = { id: 'c', type: 'cylinder', radius: 10, height: 60, at: [-30, 0, 0], dir: [1, 0, 0] };
+  const made = built(rod, { id: 'f', type, p: [0, 0, 10], n: [0, 0, 1], ...fields });
+  expect(made.volumes[0] - 6000 * PI).toBeCloseTo(size + under, 2);
+  expect(made.shapes.map(shape => solidsOf(shape).length)).toEqual([1]);
 });
 
 test('a snap fit turns its barb, and its ramp is at most 0.6 of its length', () => {

@@ -7,6 +7,7 @@ import { extrude, polygonFace } from '../../occt';
 import { planeY, toWorld } from '../../planes';
 import { footing } from '../picked';
 import { feature } from '../registry';
+import { grounded } from './foot';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -32,7 +33,7 @@ feature('snapfit', (f, bodies) => {
   const ramp = Math.min(0.6 * length, sizeOr(f.hookLength, 2.5, 'ramp height'));
   if (!(length > ramp && Math.min(ramp, thick, width, barb) > 0)) throw new Error('Check the snap-fit sizes');
 
-  const { p: o, x: along, n: up, targets } = footing(bodies, f, 'hook');
+  const { p: o, x: along, n: up, targets, ground } = footing(bodies, f, 'hook');
   const base = { o, x: along, n: up };
   const angle = toRadians(Number(f.angle) || 0);
   const x = add(scale(base.x, Math.cos(angle)), scale(planeY(base), Math.sin(angle)));
@@ -47,5 +48,7 @@ feature('snapfit', (f, bodies) => {
     [0, length],
   ];
   const hook = extrude(polygonFace(outline.map(p => toWorld(side, p))), scale(n, width));
-  applyOp(bodies, hook, f.op ?? 'join', f.id, { targets });
+  const [a, b] = [[0, 0], [thick, 0]].map(([u, v]) => toWorld(side, [u, v])); // biome-ignore format: a pair
+  const foot = () => polygonFace([a, b, add(b, scale(n, width)), add(a, scale(n, width))]);
+  applyOp(bodies, grounded(hook, foot, up, ground), f.op ?? 'join', f.id, { targets });
 });
