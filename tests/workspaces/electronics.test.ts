@@ -58,6 +58,7 @@ test('a mirrored and turned transistor is drawn where its pins connect, and a te
 });
 
 test('a scripted board becomes a solid, and is the same after saving and opening', async () => {
+  const steps = await run('A.history.length');
   const made = await script(`
     kn.elecClear();
     kn.elecPart('R', 0, 0, { fp: 'AXIAL-0.4' }); kn.elecPart('LED', 25, 10);
@@ -79,6 +80,7 @@ test('a scripted board becomes a solid, and is the same after saving and opening
     ['FR-4', 'Copper', 'Copper', 'IC Package (epoxy)', 'IC Package (epoxy)'],
     '2D PCB',
   ]);
+  expect(await run('A.history.length')).toBe(steps + 1);
   await see('#tree', 'all routed');
   await expect(script(`kn.elecPlace('R1', 'left', 0)`)).rejects.toThrow('x must be a number');
   await expect(script(`kn.elecConnect('R1.3', 'D1.A')`)).rejects.toThrow('R1 has no pin 3 (1, 2)');

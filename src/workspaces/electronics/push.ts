@@ -30,13 +30,13 @@ const lookOf = (dev: string) => ({
   roughness: 0.5,
 });
 
-/** Makes the design's PCB feature or brings it up to date, as one undo step of the design. */
-export function pushBoard() {
+/** Makes the design's PCB feature or brings it up to date. That is a step to undo, unless it belongs to a script's. */
+export function pushBoard(isStep = true) {
   const { sch, brd } = A.elec;
   syncBoard(sch, brd);
   const old = A.features.find(f => f.type === 'pcb3d');
   const data = boardSolid(sch, brd, old?.data);
-  snapshot();
+  if (isStep) snapshot();
   const id = old?.id ?? nid('pb');
   if (old) old.data = data;
   else insertFeature({ id, type: 'pcb3d', name: 'PCB', data });

@@ -307,7 +307,7 @@ const onBoard = {
 
   push3d() {
     scriptChanges();
-    const { id } = pushBoard();
+    const { id } = pushBoard(false);
     return { feature: id, bodies: A.result.bodies.filter(body => body.comp === id).map(bodyName) };
   },
 };
