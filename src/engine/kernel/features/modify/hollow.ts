@@ -100,6 +100,7 @@ const SHARES: [number, string][] = [
   [0.5, 'half'],
   [0.2, 'a fifth'],
 ];
+const ROUND_LATER = '. If its edges are rounded, hollow it out first and round them afterwards';
 /** For what might help. */
 const PROPOSAL_MS = 2500;
 
@@ -132,7 +133,8 @@ function reasonFor(
   if (share) return new Error(kernelText('shell') + such);
   if (outwards && isMade(open, { inwards: inwards + outwards, outwards: 0 }))
     return new Error('Around this shape no wall can grow outwards — choose Inside');
-  if (!isTried) return undefined;
+  // A rounding between free forms meets neither of them at an angle, and the other sides of all three run together.
+  if (!isTried) return isFreeForm(shape) ? new Error(`${kernelText('shell')}${ROUND_LATER}`) : undefined;
   return new Error('This shape cannot be hollowed out — cut a smaller one of the same kind out of it');
 }
 
