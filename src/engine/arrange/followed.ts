@@ -48,13 +48,15 @@ export function followed(all: Named, name: AreaName, rings: Ring[]): number[] | 
   const isSure = (areas: number[]) =>
     (forward.length === 1 || !hasRival(all, areas, name)) && !areas.some(i => isOpen(all, i, name, rings));
   const found = able.filter((_, k) => origins[k] && regionHas(picked, origins[k]));
-  if (found.length) return isSure(found) ? found : [];
+  // The way back may be lost on one side of a curve that has come across.
   const at = follow(forward, pt);
   const grown = able.find((i, k) => at && !origins[k] && regionHas(arr.regions[i], at));
-  if (grown === undefined) return [];
-  const others = regions.filter(region => region !== picked).map(region => follow(forward, region.pt!));
-  const isMerged = others.some(p => p && regionHas(arr.regions[grown], p));
-  return !isMerged && isSure([grown]) ? [grown] : [];
+  if (grown !== undefined) {
+    const others = regions.filter(region => region !== picked).map(region => follow(forward, region.pt!));
+    if (others.some(p => p && regionHas(arr.regions[grown], p))) return [];
+    found.push(grown);
+  }
+  return isSure(found) ? found : [];
 }
 
 /** What turns could have turned the other way: whether another area has more of the corners that this one had. */

@@ -1,3 +1,20 @@
+// Areas of a sketch: how they are found, and how a picked one is found again when the sketch has changed.
+//
+// Curves are cut where they meet (`pieces`), become half-edges (`half-edges`) and enclose areas (`faces`). An area is
+// called by the curves around it, each with the side on which it lies (`names`). With a pick go these names, and the
+// shape, the place and the neighbours that each area had at the last build (`kept-areas`).
+//
+// What a name means now (`meant`) is answered by the first of these that can:
+//  1. Its curves lie where they lay, and so does its shape (`asItLay`). New curves across it leave it picked in all
+//     its pieces, and new outlines in it are holes.
+//  2. A curve around it is gone or ends earlier, and nothing is closed behind it (`isOpened`): it is lost.
+//  3. All its curves are there, at other sizes (`find-area`): the area of the same name, among all curves or among
+//     its own; else the one that its old place leads to when the curves move over (`followed`); else the one with
+//     most of its corners (`likely`).
+//  4. Some are gone. Those that were drawn again in their old places take their names over (`renamed`); else its old
+//     shape is laid over the sketch (`laidOver`); else what was drawn in its place is meant (`inPlace`).
+// A border that is gone makes it one with its neighbour, which is said, and its part comes back with the border. Where
+// nothing decides between several areas, it is lost, and that is said too.
 export { areasUsed, changeOf, hasLost, stillKnown } from './kept-areas';
 export { arrange, arrangeAgain } from './arrange';
 export { mergeFaces, type ProfileRegion } from './merge';

@@ -1,6 +1,6 @@
 // Where curves were deleted or drawn anew, and the others stayed, an area is where it was: its old shape is laid over
 // the sketch as it is now.
-import { type Box2, boxesMeet, boxOf } from '../../base/box2';
+import { type Box2, boxAround, boxesMeet, boxOf } from '../../base/box2';
 import { groupBy } from '../../base/maps';
 import { inPoly, polyArea, polyLength } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
@@ -128,7 +128,15 @@ export function asItLay(all: Named, name: AreaName): number[] | null {
   }
   if (Math.abs(left) > ROUNDING * size || outside > 5 * ROUNDING * size) return null;
   const isLarger = beside.some(p => found.some(i => regionHas(arr.regions[i], p)));
-  return isLarger ? null : found.sort((a, b) => a - b);
+  return isLarger || isCut(all, name, found) ? null : found.sort((a, b) => a - b);
+}
+
+/** Whether one of the curves around an area has slid along itself or bent, and runs across it now. */
+function isCut({ names }: Named, name: AreaName, areas: number[]): boolean {
+  if (areas.length < 2) return false;
+  const own = new Set([...wordsOf(name), ...name.shape!.flat().map(({ word }) => word)]);
+  const now = new Set(areas.flatMap(i => wordsOf(names[i])));
+  return [...own].some(word => !own.has(otherSide(word)) && now.has(word) && now.has(otherSide(word)));
 }
 
 /** Whether an area of another kind was drawn in the place of one, such as a round hole for a square one. */
@@ -211,15 +219,34 @@ function isUnmoved(all: Named, name: AreaName, most: number): boolean {
   const sources = sourcesOf(all);
   const now = placesAway(all, name, shape);
   const own = new Set(wordsOf(name).map(curveOf));
-  const isSame = (a: Box2, b: Box2) => a.every((v, i) => Math.abs(v - b[i]) < near);
   return (
     shape.flat().every(({ word, pts }) => {
       const curve = sources.get(curveOf(word));
       return !curve || isOn(pts, curve, near);
     }) &&
     (!away ||
-      Object.entries(now).every(([curve, box]) => (away[curve] ? isSame(box, away[curve]) : !own.has(curve))))
+      Object.entries(now).every(([curve, box]) =>
+        away[curve] ? isAt(box, away[curve], near) : !own.has(curve),
+      ))
   );
+}
+
+const placeOf = (curve: ArrangementSource[]): Box2 =>
+  boxAround(curve.map(({ box }) => box)).map(v => Math.round(v * 1e4) / 1e4) as Box2;
+
+const isAt = (a: Box2, b: Box2, near: number): boolean => a.every((v, i) => Math.abs(v - b[i]) < near);
+
+/** Whether a curve that did not reach an area is gone, and none was drawn in its place. */
+export function hasLeft(
+  all: Named,
+  { away = {}, shape = [] }: AreaName,
+  isNew: (id: string) => boolean,
+): boolean {
+  const near = DRAWN_AGAIN * sizeOf(shape);
+  const gone = Object.keys(away).filter(curve => !all.ids.has(curve));
+  if (!gone.length) return false;
+  const fresh = [...sourcesOf(all).values()].filter(([s]) => isNew(s.id)).map(placeOf);
+  return gone.some(curve => !fresh.some(box => isAt(box, away[curve], near)));
 }
 
 /** Where those curves lie that do not reach an area, but belong to the outlines around it. */
@@ -229,14 +256,10 @@ export function placesAway(all: Named, name: AreaName, shape: AreaShape): Record
     [...wordsOf(name).map(curveOf), ...around].flatMap(curve => all.outlines?.of.get(curve)?.names ?? curve),
   );
   const sources = sourcesOf(all);
-  const corners = ({ box: [x0, y0, x1, y1] }: ArrangementSource): Vec2[] => [
-    rounded([x0, y0]),
-    rounded([x1, y1]),
-  ];
   return Object.fromEntries(
     [...own].flatMap(curve => {
       const there = !around.has(curve) && sources.get(curve);
-      return there ? [[curve, boxOf(there.flatMap(corners))]] : [];
+      return there ? [[curve, placeOf(there)]] : [];
     }),
   );
 }

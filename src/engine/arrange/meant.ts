@@ -5,7 +5,7 @@ import { idsAround } from './faces';
 import { arrangeCurves } from './arrange';
 import { exact, findArea, pieces } from './find-area';
 import { aroundAll, withinAll } from './joint';
-import { asItLay, isLike, isOpened, laidOver, partOf, successors, vacated } from './laid-over';
+import { asItLay, hasLeft, isLike, isOpened, laidOver, partOf, successors, vacated } from './laid-over';
 import { corners, curveOf, type KnownNames, type Named, named, otherSide, wordsOf } from './names';
 import { joined, outlinesOf, withoutHoles } from './outlines';
 import { renamed } from './renamed';
@@ -123,6 +123,8 @@ function findLying(edit: Edit, name: AreaName): Meant | null {
   const inside = asItLay(all, name);
   if (!inside?.length) return null;
   const { words, left } = newHoles(edit, withoutHoles(entities, all, inside));
+  // What runs across may be a curve that lay beside it before.
+  if (between(all, edit.newWords, left).length && hasLeft(all, name, isNew)) return { areas: [] };
   const isThere = shape.flat().every(({ word }) => all.ids.has(curveOf(word)));
   const now = isThere ? name : renamed(name, successors(all, shape, isNew));
   if (!isThere && !isWhole(all, now)) return { areas: left, change: 'anew' };

@@ -5,6 +5,7 @@ import type { ProfilePick, SketchEntity, Vec2 } from '../sketchcore';
 import {
   areasUsed,
   arrange,
+  changeOf,
   hasLost,
   mergeFaces,
   profileIndices,
@@ -327,6 +328,22 @@ test('a line across an area leaves all its pieces picked, also beside a wall tha
   pick.areas = [areasUsed(plate(40), pick)];
   const found = profileRegions(plate(60, line([10, -5], [17, 45])), pick);
   expect(found.map(region => region.area)).toEqual([expect.closeTo(1600, 6)]);
+});
+
+test('a small corner of a hole that opens to a picked plate is said to have joined it', () => {
+  const side = (id: string, a: Vec2, b: Vec2): SketchEntity => ({ id, t: 'line', a, b });
+  const plate = (top: SketchEntity) =>
+    sketch(
+      { id: 'r', t: 'rect', a: [0, 0], b: [60, 40] },
+      side('below', [10, 10], [40, 10]),
+      side('right', [40, 10], [40, 20]),
+      side('left', [10, 20], [10, 10]),
+      side('across', [38, 5], [38, 25]),
+      top,
+    );
+  const pick: ProfilePick = { profilePts: [[50, 30]] };
+  pick.areas = [areasUsed(plate(side('top', [40, 20], [10, 20])), pick)];
+  expect(changeOf(pick.areas[0], plate(side('trimmed', [38, 20], [10, 20])), pick)).toBe('merged');
 });
 
 test('a plate stays picked when all its corners are rounded, and when they are sharp again', () => {

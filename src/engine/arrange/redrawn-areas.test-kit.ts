@@ -251,8 +251,12 @@ export const EDITS: Record<string, Edit> = {
     if (form !== part.form) Object.assign(part, { form, v: part.v + 1 });
   },
   outline({ parts }, d) {
-    parts.outline.form = d.pick(FORMS.outline);
-    for (const key in parts) if (/side|outline/.test(key)) parts[key].v++;
+    const form = d.pick(FORMS.outline);
+    const own = Object.keys(parts).filter(key => /side|outline/.test(key));
+    // As a rectangle it would have the side again that is gone.
+    if (own.some(key => parts[key].there !== 'yes')) return;
+    parts.outline.form = form;
+    for (const key of own) parts[key].v++;
   },
   round(plate, d) {
     const { form } = plate.parts.outline;
