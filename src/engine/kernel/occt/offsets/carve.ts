@@ -23,6 +23,7 @@ import { solidsAround } from '../touching';
 import { surfaceBehind, surfaceOf } from './behind';
 import { goesOnThrough } from './flat-borders';
 import { longFormBehind } from './long-form';
+import { bendsTightly } from './parallel';
 import { type Reach, wallProof } from './proof';
 import { pointsWithin } from './within';
 
@@ -70,6 +71,10 @@ export function carvedWall(
 ): KernelShape {
   // Free-form faces beside each other have no sides that meet.
   if (ways === WAYS && isFreeForm(solid)) throw new KernelFailure('the wall does not close');
+  // Behind a keel a free-form sheet would turn over, which the kernel may not outlive.
+  const isFolded = (face: KernelShape) => !open.includes(face) && bendsTightly(face, reach);
+  if (ways.some(way => way.longForms) && facesOf(solid).some(isFolded))
+    throw new KernelFailure('a face bends more tightly than the wall is thick');
   const proof = wallProof(solid, open, reach);
   if (!proof.hasRoom()) throw new KernelFailure('no room is left inside the wall');
   for (const way of ways) {
