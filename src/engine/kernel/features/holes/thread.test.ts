@@ -29,3 +29,14 @@ test.each([
   });
   expect([warning !== '', warning]).toEqual([said !== '', expect.stringContaining(said)]);
 });
+
+test('a thread on the rounded corner of a cup says that it cuts into the walls', () => {
+  const cup = [
+    { id: 'b', type: 'box', w: 30, d: 22, h: 12 },
+    { id: 'f', type: 'fillet', radius: 2, edges: { select: 'vertical' } },
+    { id: 'h', type: 'shell', thickness: 2, faces: { select: 'top' } },
+  ];
+  const face = { o: [-13 - Math.SQRT2, 9 + Math.SQRT2, 8] };
+  const thread = { id: 't', type: 'thread', modeled: true, pitch: 1.5, length: 8, face };
+  expect(built(...cup, thread).warning).toContain('beside this face');
+});

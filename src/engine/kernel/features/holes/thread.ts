@@ -58,8 +58,22 @@ feature('thread', (f, bodies, _sketches, ctx) => {
   };
   if (isThrough(body.shape, thread))
     warn('The thread is deeper than the wall and cuts through it — choose a smaller pitch or a thicker wall');
+  if (cutsBeside(body.shape, thread))
+    warn('The thread also cuts into what goes on beside this face — pick a shaft or a hole that stands free');
   body.shape = cutThread(body.shape, thread);
 });
+
+/** Whether the face runs on into something that the thread meets on its way around, as a rounded corner does. */
+function cutsBeside(shape: KernelShape, t: Parameters<typeof cutThread>[1]): boolean {
+  const foot = planeFromNormal(t.axis.o, t.axis.d);
+  const beside = t.r * (t.external ? 1.03 : 0.97);
+  return [0.31, 0.67].some(share =>
+    Array.from({ length: 16 }, (_, i) => (i * Math.PI) / 8 + 0.1).some(a => {
+      const p: Vec3 = [beside * Math.cos(a), beside * Math.sin(a), share * t.length];
+      return distanceTo(shape, toWorld(foot, p)) < 1e-9;
+    }),
+  );
+}
 
 /** Whether there is nothing left under the thread, all around at some height. */
 function isThrough(shape: KernelShape, t: Parameters<typeof cutThread>[1]): boolean {
