@@ -118,7 +118,8 @@ export interface NamedFace {
 export function faceByName(bodies: readonly BodyRecord[], noted: Noted, p: Vec3): NamedFace | null {
   const { faces, sure } = facesOfName(bodies, noted);
   const best = Math.max(...faces.map(({ score }) => score));
-  const named = faces.filter(({ score }) => score === best);
+  // Of several of one name, the picked one may be the one that has become one with something else.
+  const named = faces.filter(({ score }) => score === best || (noted.u && score >= 1));
   const told = toldApart(named, noted, sure);
   const [first, second] = placed(told, noted, p);
   if (!second) return first ?? null;

@@ -208,8 +208,12 @@ test('what comes to the edges of a face, and goes, leaves what is on it where it
   expect(wrong).toEqual([]);
 });
 
-test('a boss on a bent leg stays there when a flange comes to the side of the leg', () => {
-  const edges = [{ mid: [75, 0, -14.952655126017902] }];
-  const flange = () => ({ type: 'flange', edges, height: 12, radius: 3 });
-  new Followed(KINDS['bent leg'], THINGS.boss, flange).visited();
+test('a boss on a bent leg stays there when a flange or a pad comes to the side of the leg', () => {
+  const mid: Vec3 = [75, 0, -14.952655126017902];
+  const flange = () => ({ type: 'flange', edges: [{ mid }], height: 12, radius: 3 });
+  const pad: Guest = (place, dir) => ({
+    ...{ type: 'cylinder', radius: 2, height: 3, dir, op: 'join' },
+    at: sub(place(mid), scale(dir, 3)),
+  });
+  for (const guest of [flange, pad]) new Followed(KINDS['bent leg'], THINGS.boss, guest).visited();
 });
