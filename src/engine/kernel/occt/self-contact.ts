@@ -43,11 +43,11 @@ function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | '
     const length = dist(from, to);
     if (!(length > 4 * off)) continue;
     const d = scale(sub(to, from), 1 / length);
-    const hitFrom = (o: Vec3) => tree.cast(o, d, 2 * off, length - 2 * off) < length;
+    const hitFrom = (o: Vec3) => tree.cast(o, d, 0, length) < length;
     const at = tree.cast(from, d, 2 * off, length - 2 * off);
     if (!(at < length && Math.min(at, length - at) * tree.squareness(d) > 2 * off)) continue;
     // A side along the edge of another face only touches the triangles there: a little aside it misses them.
-    if (around(d).every(way => hitFrom(add(from, scale(way, off))))) return 'crossed';
+    if (around(d).every(way => hitFrom(add(from, scale(way, 0.1 * off))))) return 'crossed';
   }
   const layersAt = ({ p, n }: { p: Vec3; n: Vec3 }) => {
     let layers = 0;
