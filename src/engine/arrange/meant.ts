@@ -109,7 +109,11 @@ function findOne(edit: Edit, i: number): Meant {
   if (again && again.length === 1) return { areas: again, change: 'parted' };
   if (!lying && shape && !exact(all, name) && isOpened(all, shape, isNew)) return { areas: [] };
   const found = lying ?? (isWhole(all, name) ? findWhole(edit, name) : findChanged(edit, i));
-  if (!part || found.areas.length < 2) return found;
+  if (!part) return found;
+  // It has been divided again, and its name does not tell on which side the part lies that was picked.
+  const isHalf = found.areas.length === 1 && !lying && !found.name && isWhole(all, name) && !exact(all, name);
+  if (isHalf) return { areas: [] };
+  if (found.areas.length < 2) return found;
   const side = partOf(all.arr, part, found.areas);
   if (side.length === found.areas.length) return found;
   return side.length && !isSame ? { areas: side, change: 'parted' } : { ...found, change: 'unclear' };
