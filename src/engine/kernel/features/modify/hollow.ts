@@ -50,8 +50,8 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
     () => withAllowance(PATIENCE + 1000 * edges + 5 * edges * edges, first),
     failure => {
       // What took all its time would mostly take it again.
-      const until = isSlow ? 0 : performance.now() + PROPOSAL_MS;
-      const reason = withAllowance(PATIENCE / 4, () => reasonFor(shape, open, reach, until));
+      const time = isSlow ? 0 : PROPOSAL_MS;
+      const reason = withAllowance(PATIENCE / 4, () => reasonFor(shape, open, reach, time));
       throw reason ?? failure;
     },
   );
@@ -109,9 +109,10 @@ function reasonFor(
   shape: KernelShape,
   open: readonly KernelShape[],
   reach: Reach,
-  until: number,
+  time: number,
 ): Error | undefined {
   if (!wallProof(shape, open, reach).hasRoom()) return undefined;
+  const until = performance.now() + time;
   const { inwards, outwards } = reach;
   let isTried = true;
   const isMade = (faces: readonly KernelShape[], other: Reach) => {
