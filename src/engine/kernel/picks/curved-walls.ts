@@ -1,6 +1,6 @@
 // The curved walls that stand square on the edges of a flat face. A chamfer or a fillet all around that face leaves
 // them where they are, and so they tell how the face was moved.
-import { add, dot, type Mat4, m4Pt, near3, scale, type Vec3 } from '../../../base/vec';
+import { add, dot, m4Dir, type Mat4, m4Pt, near3, scale, type Vec3 } from '../../../base/vec';
 import { roundTo } from '../../../base/numbers';
 import { axisOfFace, isFlatFace, rowsOfSurface } from '../occt';
 import type { FaceStand, KernelShape } from '../types';
@@ -52,13 +52,19 @@ function rowsOf(wall: KernelShape): Vec3[][] | null {
   return known;
 }
 
-/** How a face was moved with those walls; undefined where they have another form now. */
+/**
+ * How a face was moved with those walls; undefined where they have another form now, or have turned: the end of a
+ * thread turns when the rod grows.
+ */
 export function movedWith({ around, n }: FaceStand, shape: KernelShape, level: Level): Mat4 | undefined {
   const now = around && level.n && curvedWalls(shape, Object.keys(around), level);
-  return now && moveBetween(marksOf(around, n), marksOf(now, level.n!));
+  const move = now && moveBetween(marksOf(around, n), marksOf(now, level.n!));
+  return move && [X, Y].every(way => near3(m4Dir(move, way), way, SAME)) ? move : undefined;
 }
+const X: Vec3 = [1, 0, 0];
+const Y: Vec3 = [0, 1, 0];
 
-/** With a second one above each, two tell how a flat face has turned. */
+/** With a second one above each, two are enough. */
 const marksOf = (around: Points, n: Vec3): Record<string, Vec3> =>
   Object.fromEntries(
     Object.entries(around).flatMap(([name, points]) =>
