@@ -48,10 +48,16 @@ function insidePoint(face: SketchRegion): Vec2 | null {
       if (xs[i + 1] - xs[i] > 1e-6)
         stretches.push({ width: xs[i + 1] - xs[i], middle: [(xs[i] + xs[i + 1]) / 2, y] });
   }
-  // A level line may just touch a hole.
+  // A level line may just touch a hole, or a corner.
   const step = 1e-3 * (high - low);
-  const isFree = ({ middle: [x, y] }: Stretch) =>
-    [y, y - step, y + step].every(level => regionHas(face, [x, level]));
+  const isCorner = ({ width, middle: [x, y] }: Stretch) =>
+    [face.outer, ...face.holes].some(({ pts }) =>
+      pts.some(p => Math.abs(p[1] - y) < step && Math.abs(p[0] - x) < 1e-3 * width),
+    );
+  const isFree = (one: Stretch) => {
+    const [x, y] = one.middle;
+    return [y, y - step, y + step].every(level => regionHas(face, [x, level])) && !isCorner(one);
+  };
   const widest = widestOf(stretches);
   if (!widest || isFree(widest)) return widest?.middle ?? null;
   const free = widestOf(stretches.filter(isFree)) ?? widest;
