@@ -192,7 +192,7 @@ const isAgainOn = (pts: Vec2[], curve: ArrangementSource[], near: number): boole
 
 /** How far a curve may be from its old place and still count as there, as a share of the size of the area. */
 const DRAWN_AGAIN = 0.03;
-const UNMOVED = 0.005;
+export const UNMOVED = 0.005;
 
 function sizeOf(shape: AreaShape): number {
   const box = boxOf(shape.flatMap(pointsOf));
@@ -213,7 +213,7 @@ function sourcesOf(all: Named): Map<string, ArrangementSource[]> {
  * Whether the curves that are left of an area lie where they lay, with those that did not reach it any more: when
  * one of these moves or is back, the area may be what it was before.
  */
-function isUnmoved(all: Named, name: AreaName, most: number): boolean {
+export function isUnmoved(all: Named, name: AreaName, most: number): boolean {
   const { shape = [], away } = name;
   const near = most * sizeOf(shape);
   const sources = sourcesOf(all);

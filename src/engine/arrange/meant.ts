@@ -7,6 +7,7 @@ import { exact, findArea, pieces } from './find-area';
 import { aroundAll, withinAll } from './joint';
 import { asItLay, hasLeft, isLike, isOpened, laidOver, partOf, successors, vacated } from './laid-over';
 import { corners, curveOf, type KnownNames, type Named, named, otherSide, wordsOf } from './names';
+import { hasOpenHole } from './open-hole';
 import { joined, outlinesOf, withoutHoles } from './outlines';
 import { renamed } from './renamed';
 import { asResized } from './resized-circle';
@@ -109,6 +110,8 @@ function findOne(edit: Edit, i: number): Meant {
   if (again && again.length === 1) return { areas: again, change: 'parted' };
   if (!lying && shape && !exact(all, name) && isOpened(all, shape, isNew)) return { areas: [] };
   const found = lying ?? (isWhole(all, name) ? findWhole(edit, name) : findChanged(edit, i));
+  if ((!found.change || found.change === 'anew') && hasOpenHole(all, name, found.areas, isNew))
+    return { areas: found.areas, change: 'merged' };
   if (!part) return found;
   // It has been divided again, and its name does not tell on which side the part lies that was picked.
   const isHalf = found.areas.length === 1 && !lying && !found.name && isWhole(all, name) && !exact(all, name);

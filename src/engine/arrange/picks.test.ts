@@ -61,6 +61,21 @@ test('a stored point finds its area after others were added', () => {
   expect(profileRegions(after, pick)[0].outer).toMatchObject({ kind: 'circle', r: 5 });
 });
 
+test('the point of an area is in no other, also where all corners have round sizes', () => {
+  const d = dice(1);
+  const at = (): Vec2 => [10 * d.whole(0, 6), 10 * d.whole(0, 6)];
+  for (let n = 0; n < 300; n++) {
+    const shapes = Array.from({ length: d.whole(1, 3) }, (_, i): SketchEntity => {
+      const [a, b] = [at(), at()];
+      return d.next() < 0.7 ? { id: `r${i}`, t: 'rect', a, b } : { id: `l${i}`, t: 'line', a, b };
+    });
+    const plate = sketch({ id: 'r', t: 'rect', a: [0, 0], b: [60, 60] }, ...shapes);
+    const { regions } = arrange(plate.feature.entities);
+    const found = regions.map(({ pt }) => profileIndices(plate, { profilePts: [pt] }));
+    expect(found, JSON.stringify(shapes)).toEqual(regions.map((_, i) => [i]));
+  }
+});
+
 test('an area that a new line cuts through the stored point stays whole', () => {
   const after = sketch(circle([0, 0], 5), line([-30, 0], [30, 0]));
   const [whole, ...others] = profileRegions(after, { profiles: [0], profilePts: [[0, 0]], profileV: 2 });
@@ -345,6 +360,36 @@ test('a small corner of a hole that opens to a picked plate is said to have join
   pick.areas = [areasUsed(plate(side('top', [40, 20], [10, 20])), pick)];
   expect(changeOf(pick.areas[0], plate(side('trimmed', [38, 20], [10, 20])), pick)).toBe('merged');
 });
+
+test.each([
+  [60, 15],
+  [1000, 3],
+])(
+  'in a plate of %i mm a hole of %i mm that opens is said to have joined it, and has left it once closed',
+  (size, width) => {
+    const square = (id: string, [x, y]: Vec2, w: number): SketchEntity[] => {
+      const corners: Vec2[] = [[x, y], [x + w, y], [x + w, y + w], [x, y + w]]; // biome-ignore format: a list
+      return corners.map((a, i) => ({ id: `${id}${i}`, t: 'line', a, b: corners[(i + 1) % 4] }));
+    };
+    const outside = square('plate', [0, 0], size);
+    const [first, ...others] = square('hole', [size / 3, size / 3], width);
+    const closed = () => sketch(...outside, first, ...others);
+    const shorter: SketchEntity = { ...first, b: [size / 3 + 0.85 * width, size / 3] } as SketchEntity;
+    const { regions } = arrange(closed().feature.entities);
+    const i = regions.findIndex(({ holes }) => holes.length);
+    for (const left of [[], [shorter], [{ ...shorter, id: 'trimmed' }]]) {
+      const pick: ProfilePick = { profiles: [i], profilePts: [regions[i].pt], profileV: 2 };
+      pick.areas = [areasUsed(closed(), pick)];
+      const open = sketch(...outside, ...left, ...others);
+      expect(changeOf(pick.areas[0], open, pick)).toBe('merged');
+      pick.areas = [areasUsed(open, pick)];
+      expect(changeOf(pick.areas[0], open, pick)).toBe(undefined);
+      expect(profileRegions(closed(), pick).map(({ area }) => area)).toEqual([
+        expect.closeTo(size ** 2 - width ** 2, 6),
+      ]);
+    }
+  },
+);
 
 test('a plate stays picked when all its corners are rounded, and when they are sharp again', () => {
   const plate = (r: number) => {
