@@ -13,6 +13,9 @@ import { sketchOf } from './random-areas.test-kit';
 const SKETCHES = Number(process.env.SKETCHES) || 15;
 const FROM = Number(process.env.FROM) || 0;
 
+/** In these, a hole and two lines come to cut a small corner off. */
+const CORNERS = [80125, 200017];
+
 interface Plate {
   w: number;
   h: number;
@@ -39,26 +42,43 @@ const drawn = ({ w, h, holes, cuts }: Plate): SketchEntity[] => [
   ...cuts.map(([a, b], i): SketchEntity => ({ id: `l${i}`, t: 'line', a, b })),
 ];
 
+/** All areas of a plate but its holes. */
+function pickedWhole(plate: Plate): ProfilePick {
+  // Lines may also meet beside the plate.
+  const isSolid = (p: Vec2) =>
+    boxesMeet([...p, ...p], [0, 0, plate.w, plate.h]) && plate.holes.every(({ c, r }) => dist(p, c) > r);
+  const { regions } = arrange(drawn(plate));
+  const own = regions.flatMap(({ pt }, i) => (isSolid(pt!) ? [i] : []));
+  const pick: ProfilePick = { profiles: own, profilePts: own.map(i => regions[i].pt), profileV: 2 };
+  return { ...pick, areas: [areasUsed(sketchOf(drawn(plate)), pick)] };
+}
+
+/** What is found of a plate, and how large it is without its holes. */
+function sizesOf(plate: Plate, pick: ProfilePick): { area: number; wanted: number } {
+  const area = profileRegions(sketchOf(drawn(plate)), pick).reduce((sum, one) => sum + one.area!, 0);
+  return { area, wanted: plate.w * plate.h - plate.holes.reduce((sum, { r }) => sum + Math.PI * r * r, 0) };
+}
+
+test('a triangle between three lines is no part of the plate where a hole moves over it', () => {
+  const cuts: Plate['cuts'] = [[[20, -5], [20, 45]], [[-5, 20], [65, 20]], [[-5, 49], [49, -5]]]; // biome-ignore format: three lines
+  const plate = (c: Vec2): Plate => ({ w: 60, h: 40, holes: [{ c, r: 6 }], cuts });
+  const { area, wanted } = sizesOf(plate([21.5, 21.5]), pickedWhole(plate([50, 30])));
+  expect(area).toBeCloseTo(wanted, 3);
+});
+
 test('a plate that was picked piece by piece is whole but for its holes, whatever moves', () => {
   const tally = { right: 0, said: 0, saidAndRight: 0 };
   const wrong: string[] = [];
-  for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
+  for (const seed of [...Array.from({ length: SKETCHES }, (_, i) => FROM + 1 + i), ...CORNERS]) {
     const d = dice(seed);
     const count = { holes: d.whole(1, 3), cuts: d.whole(1, 3) };
     const first = sized(d, count);
-    // Lines may also meet beside the plate.
-    const isSolid = (p: Vec2) =>
-      boxesMeet([...p, ...p], [0, 0, first.w, first.h]) && first.holes.every(({ c, r }) => dist(p, c) > r);
-    const { regions } = arrange(drawn(first));
-    const own = regions.flatMap(({ pt }, i) => (isSolid(pt!) ? [i] : []));
-    const pick: ProfilePick = { profiles: own, profilePts: own.map(i => regions[i].pt), profileV: 2 };
-    pick.areas = [areasUsed(sketchOf(drawn(first)), pick)];
+    const pick = pickedWhole(first);
     for (let step = 0; step < 6; step++) {
       const plate = step === 5 ? first : sized(d, count);
       const sketch = sketchOf(drawn(plate));
-      const isLost = hasLost(pick.areas[0], sketch, pick);
-      const area = profileRegions(sketch, pick).reduce((sum, one) => sum + one.area!, 0);
-      const wanted = plate.w * plate.h - plate.holes.reduce((sum, { r }) => sum + Math.PI * r * r, 0);
+      const isLost = hasLost(pick.areas![0], sketch, pick);
+      const { area, wanted } = sizesOf(plate, pick);
       const isRight = Math.abs(area - wanted) < 0.01;
       if (!isRight && (!isLost || step === 5))
         wrong.push(`sketch ${seed}, change ${step}: ${area.toFixed(2)} for ${wanted.toFixed(2)}`);

@@ -42,7 +42,8 @@ export const pointsOf = (loop: AreaShape[number]): Vec2[] => loop.flatMap(({ pts
 
 const loopsOf = ({ outer, holes }: SketchRegion): Vec2[][] => [outer, ...holes].map(({ pts }) => pts);
 
-const isIn = (p: Vec2, loops: Vec2[][]): boolean => loops.filter(loop => inPoly(p, loop)).length % 2 === 1;
+export const isIn = (p: Vec2, loops: Vec2[][]): boolean =>
+  loops.filter(loop => inPoly(p, loop)).length % 2 === 1;
 
 /** What is drawn again by hand lies this much beside its old place at the most, as a share of the area. */
 const BESIDE = 0.1;

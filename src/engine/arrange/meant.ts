@@ -4,7 +4,7 @@ import type { AreaName, KnownAreas, SketchEntity, SketchRegion } from '../sketch
 import { idsAround } from './faces';
 import { arrangeCurves } from './arrange';
 import { exact, findArea, pieces } from './find-area';
-import { aroundAll, withinAll } from './joint';
+import { aroundAll, wholeAgain, withinAll } from './joint';
 import { asItLay, hasLeft, isLike, isOpened, laidOver, partOf, successors, vacated } from './laid-over';
 import { corners, curveOf, type KnownNames, type Named, named, otherSide, wordsOf } from './names';
 import { hasOpenHole } from './open-hole';
@@ -73,6 +73,10 @@ function findAll(entities: SketchEntity[], arr: Arrangement, known: KnownNames):
     if (one.areas.length < 2) return;
     const around = shapes[i] ? aroundAll(shapes, i) : new Set(known.names[i].around);
     found[i] = { ...one, areas: withinAll(all, one.areas, around) };
+  });
+  const areas = found.map(one => one.areas);
+  wholeAgain(all, shapes, areas).forEach((now, i) => {
+    if (now !== areas[i]) found[i] = { ...found[i], areas: now };
   });
   const meant = new Set(found.flatMap(({ areas }) => areas));
   found.forEach((one, i) => {
