@@ -137,9 +137,9 @@ test('a picked area stays picked when its sketch is edited with the tools, or is
       const near = /fillet|chamfer/.test(tool) ? 3 : 0.1;
       const isClear = (p: Vec2) =>
         rims.every(({ pts }) => pts.every((b, k) => segDist(p, pts.at(k - 1)!, b) > near));
-      const gone = GRID.filter(
-        p => isIn(before, p) && !isIn(found, p) && !isIn([...drawn, ...wider], p) && isClear(p),
-      );
+      // What has joined it may be closed off again.
+      const isOwn = (p: Vec2) => isIn([first[i]], p) && !isIn([...drawn, ...wider], p);
+      const gone = GRID.filter(p => isIn(before, p) && !isIn(found, p) && isOwn(p) && isClear(p));
       const more = GRID.filter(p => !isIn(before, p) && isIn(found, p) && !isIn(removed, p) && isClear(p));
       if (gone.length) wrong.push(`${where}: ${gone.length} gone`);
       else if (more.length && !change) wrong.push(`${where}: ${more.length} more`);
