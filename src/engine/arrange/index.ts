@@ -16,8 +16,8 @@
 //
 // Before that, a circle that was deleted and drawn again around its centre counts as the old one at another size
 // (`resized-circle`); after it, what was picked side by side keeps its common outline (`joint`). A border that is gone
-// makes an area one with its neighbour, which is said, and its part comes back with the border. Where nothing decides
-// between several areas, it is lost, and that is said too.
+// makes an area one with its neighbour or with a hole (`open-hole`), which is said, and its part comes back with the
+// border. Where nothing decides between several areas, it is lost, and that is said too.
 export { areasUsed, changeOf, hasLost, stillKnown } from './kept-areas';
 export { arrange, arrangeAgain } from './arrange';
 export { mergeFaces, type ProfileRegion } from './merge';
