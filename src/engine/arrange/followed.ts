@@ -46,7 +46,8 @@ export function followed(all: Named, name: AreaName, rings: Ring[]): number[] | 
   const able = [...arr.regions.keys()].filter(i => rings.every(ring => isBeside(all, i, ring)));
   const origins = able.map(i => follow(back, arr.regions[i].pt!));
   const isSure = (areas: number[]) =>
-    (forward.length === 1 || !hasRival(all, areas, name)) && !areas.some(i => isOpen(all, i, name, rings));
+    !(forward.length === 1 ? isOutdone(all, areas, able, name) : hasRival(all, areas, name)) &&
+    !areas.some(i => isOpen(all, i, name, rings));
   const found = able.filter((_, k) => origins[k] && regionHas(picked, origins[k]));
   // The way back may be lost on one side of a curve that has come across.
   const at = follow(forward, pt);
@@ -59,13 +60,24 @@ export function followed(all: Named, name: AreaName, rings: Ring[]): number[] | 
   return isSure(found) ? found : [];
 }
 
-/** What turns could have turned the other way: whether another area has more of the corners that this one had. */
-function hasRival({ names }: Named, found: number[], name: AreaName): boolean {
+/** How many of the corners that an area had each of some others has. */
+function cornersKept({ names }: Named, areas: number[], name: AreaName): number {
   const before = new Set(corners(name.loop));
-  const kept = names.map(({ loop }) => corners(loop).filter(corner => before.has(corner)).length);
-  const most = (isFound: boolean) => Math.max(0, ...kept.filter((_, i) => found.includes(i) === isFound));
-  return most(false) > most(true);
+  return Math.max(0, ...areas.map(i => corners(names[i].loop).filter(corner => before.has(corner)).length));
 }
+
+/** What turns could have turned the other way: whether another area has more of the corners that this one had. */
+function hasRival(all: Named, found: number[], name: AreaName): boolean {
+  const others = [...all.names.keys()].filter(i => !found.includes(i));
+  return cornersKept(all, others, name) > cornersKept(all, found, name);
+}
+
+/**
+ * Two areas may have become one on the way, and parted elsewhere: whether all corners that are left of this one are
+ * at another on the same sides.
+ */
+const isOutdone = (all: Named, found: number[], able: number[], name: AreaName): boolean =>
+  !cornersKept(all, found, name) && cornersKept(all, able, name) > 0;
 
 /** Whether a line that bounded an area now ends in it, or lies on its other side. */
 function isOpen({ arr, curves, names }: Named, i: number, name: AreaName, rings: Ring[]): boolean {

@@ -105,6 +105,20 @@ function build(entities: SketchEntity[], pick: ProfilePick) {
   return { isLost, found, size: found.reduce((sum, { area }) => sum + area, 0) };
 }
 
+test('the end of a slot is lost where a plate uncovers it up to the other end, and leaves a sliver apart', () => {
+  const sized = (half: number, w: number, h: number) =>
+    drawn([
+      { kind: 'slot', id: 'slot', sizes: [3.19, 6.25, 0.54, half, 5.94] },
+      { kind: 'rect', id: 'plate', sizes: [12.78, -14.27, w, h] },
+    ]);
+  const first = sized(22.7, 31.93, 54.84);
+  const { regions } = arrange(first);
+  const end = regions.findIndex(region => regionHas(region, [-4.36, 0.84]));
+  const pick: ProfilePick = { profiles: [end], profilePts: [regions[end].pt], profileV: 2 };
+  expect(build(first, pick).isLost).toBe(false);
+  expect(build(sized(24.25, 70.82, 23.37), pick).isLost).toBe(true);
+});
+
 test('the area around a mark stays picked, with all its pieces and nothing else', () => {
   withBlockLetters();
   const wrong: string[] = [];
