@@ -38,16 +38,26 @@ export function withinAll({ names }: Named, pieces: number[], around: Set<string
   return within.length ? within : pieces;
 }
 
-/** Whether areas that lie side by side are all that is between the curves around them: no border is left within. */
-function isWhole(joint: AreaShape[], words: Set<string>): boolean {
+/**
+ * Whether areas that lie side by side are all that is between the outlines around them: no border is left within.
+ * Where such outlines cross each other, there may be more between them at other sizes.
+ */
+function isWhole({ outlines }: Named, joint: AreaShape[], words: Set<string>): boolean {
   const loops = joint.map(shape => shape.map(pointsOf));
-  return joint.every(shape =>
-    shape.flat().every(({ word, pts: [a, b] }) => {
-      if (!words.has(otherSide(word))) return true;
+  const ends = new Map<string, unknown>();
+  return joint.flat(2).every(({ word, pts }) => {
+    const [a, b] = pts;
+    if (words.has(otherSide(word))) {
       const beyond = polar(mid(a, b), 1e-3, Math.atan2(b[1] - a[1], b[0] - a[0]) - TAU / 4);
       return loops.some(own => isIn(beyond, own));
-    }),
-  );
+    }
+    const outline = outlines!.of.get(curveOf(word)) ?? word;
+    return [a, pts.at(-1)!].every(p => {
+      const other = ends.get(p.join()) ?? outline;
+      ends.set(p.join(), outline);
+      return other === outline;
+    });
+  });
 }
 
 const edgesOf = ({ arr }: Named, area: number): number[] =>
@@ -78,7 +88,7 @@ export function wholeAgain(all: Named, shapes: (AreaShape | undefined)[], found:
     if (joint.size < 2) continue;
     const own = [...joint].map(k => shapes[k]!);
     const words = new Set(own.flat(2).map(({ word }) => word));
-    if (!isWhole(own, words)) continue;
+    if (!isWhole(all, own, words)) continue;
     const isBetween = (h: number) => words.has(otherSide(wordOf(all, h)));
     const isWithin = (h: number) =>
       words.has(wordOf(all, h)) && (!isBetween(h) || joint.has(owners.get(hFace[h ^ 1])!));

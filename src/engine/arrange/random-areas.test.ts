@@ -19,6 +19,9 @@ import {
 const SKETCHES = Number(process.env.SKETCHES) || 8;
 const FROM = Number(process.env.FROM) || 0;
 
+/** Here two areas were picked whose neighbour is gone at some sizes, and comes back. */
+const NEIGHBOUR = 400003;
+
 const isThere = ({ middle, others }: ReturnType<typeof became>, found: number[]) =>
   middle.some(i => found.includes(i)) || others().some(i => found.includes(i));
 
@@ -27,7 +30,7 @@ test('a picked area stays that area whatever its sketch is sized, or is said to 
   const tally = { right: 0, pieces: 0, lost: 0 };
   const wrong: string[] = [];
   const needless: string[] = [];
-  for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
+  for (const seed of [...Array.from({ length: SKETCHES }, (_, i) => FROM + 1 + i), NEIGHBOUR]) {
     const d = dice(seed);
     const first = shapes(d);
     const { regions } = arrange(drawn(first));
