@@ -7,10 +7,9 @@ import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import type { SketchEntity } from '../sketchcore';
 import type { ProfilePick } from '../sketchcore/types';
-import { areasUsed, arrange, changeOf, hasLost, profileIndices, stillKnown } from '.';
+import { areasUsed, arrange } from '.';
 import { idsAround } from './faces';
-import { sketchOf } from './random-areas.test-kit';
-import type { Arrangement } from './types';
+import { rebuildsOf, sketchOf } from './random-areas.test-kit';
 
 /** `SKETCHES=2000 npm test -- projected-areas` for a longer run, `FROM=500` for others. */
 const SKETCHES = Number(process.env.SKETCHES) || 100;
@@ -91,17 +90,7 @@ test.each([
 
       const pick: ProfilePick = { profiles: [i], profilePts: [regions[i].pt], profileV: 2 };
       pick.areas = [areasUsed(sketchOf(first), pick)];
-      let last: Arrangement | undefined;
-      const build = (entities: SketchEntity[]) => {
-        const sketch = sketchOf(entities);
-        const known = pick.areas![0];
-        const isLost = hasLost(known, sketch, pick);
-        const change = changeOf(known, sketch, pick);
-        const found = profileIndices(sketch, pick).map(k => sketch.arr!.regions[k]);
-        pick.areas = [isLost ? stillKnown(known, last, sketch) : areasUsed(sketch, pick)];
-        last = sketch.arr;
-        return { isSaid: isLost || !!change, change, found };
-      };
+      const build = rebuildsOf(pick);
       for (let step = 1; step < 4; step++) {
         body = changed(body, d);
         if (d.next() < 0.3) {
@@ -109,7 +98,8 @@ test.each([
           // A hole that is gone is filled, and what is drawn later is another curve.
           around.delete('h');
         }
-        const { isSaid, found } = build([...projected(body, edges === 'new' ? step : 0), ...own]);
+        const { isLost, change, found } = build([...projected(body, edges === 'new' ? step : 0), ...own]);
+        const isSaid = isLost || !!change;
         tally[isSaid ? 'said' : 'right']++;
         if (isSaid) break;
         const sides = found.map(({ pt }) => sideOf(pt!));

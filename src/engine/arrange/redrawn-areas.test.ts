@@ -1,10 +1,9 @@
 // Rooms of a plate are picked, and the plate is edited as people do. What each room became is known from a mark in it.
 import { expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
-import type { KnownAreas, ProfilePick } from '../sketchcore/types';
-import { areasUsed, arrange, changeOf, hasLost, profileIndices, regionHas, stillKnown } from '.';
-import type { Arrangement } from './types';
-import { sketchOf, SLIVER } from './random-areas.test-kit';
+import type { ProfilePick } from '../sketchcore/types';
+import { areasUsed, arrange, profileIndices, regionHas } from '.';
+import { rebuildsOf, sketchOf, SLIVER } from './random-areas.test-kit';
 import { drawn, edit, EDITS, marksOf, plate, type Plate } from './redrawn-areas.test-kit';
 
 /** `SKETCHES=500 npm test -- redrawn-areas` for a longer run, `FROM=500` for others. */
@@ -40,7 +39,7 @@ test('a room of a plate stays picked however the plate is edited, or is said to 
     pick.areas = [areasUsed(sketchOf(drawn(now)), pick)];
     const done: string[] = [];
     let joined = chosen.length;
-    let last: Arrangement | undefined;
+    const build = rebuildsOf(pick);
     let wasLost = false;
     for (let step = 0; step < 10; step++) {
       const isOne = d.next() < 0.75;
@@ -49,13 +48,7 @@ test('a room of a plate stays picked however the plate is edited, or is said to 
       for (const name of edits) edit(now, name, d);
       done.push(edits.join('+'));
 
-      const sketch = sketchOf(drawn(now));
-      const known: KnownAreas = pick.areas![0];
-      const isLost = hasLost(known, sketch, pick);
-      const change = changeOf(known, sketch, pick);
-      const found = profileIndices(sketch, pick);
-      pick.areas = [isLost ? stillKnown(known, last, sketch) : areasUsed(sketch, pick)];
-      last = sketch.arr;
+      const { isLost, change, indices: found } = build(drawn(now));
       const again = profileIndices(sketchOf(drawn(now)), pick);
       if (!isLost && again.toSorted().join() !== found.toSorted().join())
         wrong.push(`sketch ${seed}, change ${step}: ${again} for ${found} when it is built again`);

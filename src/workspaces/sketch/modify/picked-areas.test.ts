@@ -4,18 +4,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { type Dice, dice } from '../../../base/dice.test-kit';
 import type { Vec2 } from '../../../base/vec';
 import { segDist } from '../../../base/vec2';
-import {
-  areasUsed,
-  arrange,
-  changeOf,
-  hasLost,
-  profileIndices,
-  regionHas,
-  stillKnown,
-} from '../../../engine/arrange';
+import { areasUsed, arrange, regionHas } from '../../../engine/arrange';
 import { idsAround } from '../../../engine/arrange/faces';
-import { sketchOf } from '../../../engine/arrange/random-areas.test-kit';
-import type { Arrangement } from '../../../engine/arrange/types';
+import { rebuildsOf, sketchOf } from '../../../engine/arrange/random-areas.test-kit';
 import { polyOf, type SketchEntity } from '../../../engine/sketchcore';
 import type { ProfilePick, SketchRegion } from '../../../engine/sketchcore/types';
 import { notes } from '../../../ui/messages';
@@ -94,7 +85,8 @@ test('a picked area stays picked when its sketch is edited with the tools, or is
     const pick: ProfilePick = { profiles: [i], profilePts: [first[i].pt], profileV: 2 };
     pick.areas = [areasUsed(sketchOf(structuredClone(s.ents)), pick)];
     let before = [first[i]];
-    let last: Arrangement | undefined;
+    const rebuilt = rebuildsOf(pick);
+    const look = (ents: SketchEntity[]) => rebuilt(structuredClone(ents));
     const done: string[] = [];
     for (let step = 0; step < 6; step++) {
       const old = structuredClone(s.ents);
@@ -105,16 +97,6 @@ test('a picked area stays picked when its sketch is edited with the tools, or is
         tally.nothing++;
         continue;
       }
-      const look = (ents: SketchEntity[]) => {
-        const sketch = sketchOf(structuredClone(ents));
-        const known = pick.areas![0];
-        const isLost = hasLost(known, sketch, pick);
-        const change = changeOf(known, sketch, pick);
-        const found = profileIndices(sketch, pick).map(k => sketch.arr!.regions[k]);
-        pick.areas = [isLost ? stillKnown(known, last, sketch) : areasUsed(sketch, pick)];
-        last = sketch.arr;
-        return { isLost, change, found };
-      };
       const where = `sketch ${seed}, change ${step}, ${done.join(' > ')}`;
       const { isLost, change, found } = look(s.ents);
       if (isLost) {
