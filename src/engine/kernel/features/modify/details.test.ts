@@ -4,6 +4,9 @@ import { near3, type Vec3 } from '../../../../base/vec';
 import { primBox } from '../../../form/primitives';
 import { meshVolume } from '../../../meshops';
 import {
+  bordersOf,
+  closedMesh,
+  distanceTo,
   edgesOf,
   facesOf,
   isFlatFace,
@@ -425,6 +428,41 @@ describe('faces', () => {
       r * r * (PI - Math.acos(at / r)) + at * Math.sqrt(r * r - at * at);
     const along = { w: 90, d: 20, h: 300, at: [0, -37.5, -50] };
     expect(shelled(along, {})).toBeCloseTo(100 * disc(30, 27.5) - 98.3 * disc(28.3, 25.8), 1);
+  });
+
+  test('a post that stands on a wall leaves no line on its other side', () => {
+    const post = { id: 'b', type: 'box', op: 'join', w: 4, d: 4, h: 20, at: [0, 0, 95] };
+    const shaft = { id: 'c', type: 'cylinder', radius: 30, height: 100 };
+    const { shapes } = built(shaft, post, { id: 's', type: 'shell', thickness: 4, faces: [[20, 0, 100]] });
+    expect(
+      facesOf(shapes[0])
+        .flatMap(bordersOf)
+        .filter(({ way }) => !way),
+    ).toEqual([]);
+  });
+
+  const flattened = [
+    { id: 'c', type: 'cylinder', radius: 27, height: 80 },
+    { id: 'b', type: 'box', op: 'cut', w: 100, d: 100, h: 300, at: [-72, 0, -100] },
+  ];
+  const openedAtFlat = (thickness: number) =>
+    built(...flattened, { id: 's', type: 'shell', thickness, faces: [[-22, 1, 40]] });
+
+  test('a wall too thick to come to the plane of an opening ends round beside it', () => {
+    const [wall] = openedAtFlat(10).shapes;
+    expect(distanceTo(wall, [-22, 0, 40])).toBeCloseTo(Math.sqrt(27 ** 2 - 22 ** 2) - 10, 4);
+  });
+  test('a wall that fills an opening says so', () => {
+    expect(openedAtFlat(16).warning).toMatch('closes over a face');
+  });
+
+  test('a wall around a box with round corners is whole where a side is open, too', () => {
+    const box = { id: 'b', type: 'box', w: 66.74, d: 31.62, h: 22.06 };
+    const round = { id: 'r', type: 'fillet', radius: 8.67, edges: { select: 'vertical' } };
+    const faces = [[8, -5, 22.06], [33.37, -2, 7]]; // biome-ignore format: points
+    const wall = { id: 's', type: 'shell', thickness: 0.77, direction: 'outside', faces };
+    const [shape] = built(box, round, wall).shapes;
+    expect(meshVolume(closedMesh(shape)) / volume(shape)).toBeCloseTo(1, 2);
   });
 
   // The kernel itself reports none of these.

@@ -10,6 +10,7 @@ import {
   mergeFaces,
   normalAt,
   orElse,
+  staysShut,
   surfacePoint,
   surfaceType,
   trianglesOf,
@@ -93,8 +94,15 @@ feature('shell', (f, bodies) => {
   const home = { ...body, shape };
   const kin = kinOf(bodies, body).map(one => (one === body ? home : one));
   const opened = pickFaces(underWall(f.faces, shape, outwards), home, kin);
-  changeAll(bodies, opened, (one, open) => hollow(one.shape, open, { inwards: wall - outwards, outwards }));
+  changeAll(bodies, opened, (one, open) => {
+    const made = hollow(one.shape, open, { inwards: wall - outwards, outwards });
+    if (staysShut(open, made)) warn(SHUT);
+    return made;
+  });
 });
+
+const SHUT =
+  'The wall is so thick that it closes over a face that was to be open — try a thinner wall, or pick the faces beside it too';
 
 /** All of them, or none where one cannot be changed. */
 function changeAll(

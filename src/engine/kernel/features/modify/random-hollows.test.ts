@@ -2,7 +2,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../../base/dice.test-kit';
 import { regenerate } from '../..';
-import { kernelLost, replaceKernel, solidsOf } from '../../occt';
+import { attempt, closedMesh, kernelLost, replaceKernel, solidsOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { pointsWithin } from '../../occt/offsets/within';
 import type { FeatureRecord } from '../../types';
@@ -57,7 +57,8 @@ async function tried(seeds: number[], vessel: typeof randomVessel) {
       if (kernelLost()) return 'crashed';
       if (after.errors.s) return 'refused';
       const { missing, surplus, points } = judged(shape, wall, after.bodies[0].shape);
-      return missing + surplus > 0.005 * points ? `wrong ${missing} ${surplus}` : 'right';
+      if (missing + surplus > 0.005 * points) return `wrong ${missing} ${surplus}`;
+      return attempt(() => closedMesh(after.bodies[0].shape)) ? 'right' : 'wrong: does not close';
     };
     const found = verdict();
     if (kernelLost()) await replaceKernel();

@@ -3,7 +3,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../../base/dice.test-kit';
 import { regenerate } from '../..';
-import { solidsOf } from '../../occt';
+import { attempt, closedMesh, kernelLost, replaceKernel, solidsOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { pointsWithin } from '../../occt/offsets/within';
 import type { FeatureRecord } from '../../types';
@@ -22,8 +22,12 @@ const HARD = process.env.PARTS ? [] : [23, 97, 66, 85, 131, 5006, 90072];
 
 beforeAll(loadKernel);
 
-test('walls of cut rounds are whole, and no thicker than they should be', () => {
+test('walls of cut rounds are whole, and no thicker than they should be', async () => {
   const wrong: string[] = [];
+  const told = (line: string) => {
+    wrong.push(line);
+    console.info(line);
+  };
   const tally = { made: 0, refused: 0 };
   for (const seed of [...Array.from({ length: PARTS }, (_, i) => FIRST + i), ...HARD]) {
     const d = dice(seed);
@@ -34,8 +38,13 @@ test('walls of cut rounds are whole, and no thicker than they should be', () => 
     const wall = randomWall(d, part, shape);
     const { thickness, direction, open } = wall;
     const shell = { id: 's', type: 'shell', body: key, thickness, direction, faces: open.map(face => pointsWithin(face)[0]) }; // biome-ignore format: a record
-    const { bodies: after, errors } = regenerate([...part.records, shell] as FeatureRecord[]);
-    const { missing, surplus, room } = judged(
+    const { bodies: after, errors, warnings } = regenerate([...part.records, shell] as FeatureRecord[]);
+    if (kernelLost()) {
+      await replaceKernel();
+      told(`${seed} ${part.name}, ${direction} ${thickness}: crashed`);
+      continue;
+    }
+    const { missing, surplus, room, shut } = judged(
       d,
       part,
       shape,
@@ -44,10 +53,14 @@ test('walls of cut rounds are whole, and no thicker than they should be', () => 
       100,
     );
     errors.s ? tally.refused++ : tally.made++;
-    if (missing || surplus || (errors.s && room && direction === 'inside'))
-      wrong.push(`${seed} ${part.name}, ${direction} ${thickness}: ${errors.s ?? `${missing}, ${surplus}`}`);
+    const isMute = shut && !warnings.s;
+    const torn = !errors.s && !attempt(() => closedMesh(after[0].shape));
+    if (missing || surplus || torn || isMute || (errors.s && room && direction === 'inside'))
+      told(
+        `${seed} ${part.name}, ${direction} ${thickness}: ${errors.s ?? `${missing}, ${surplus}${torn ? ', does not close' : ''}${isMute ? ', stays shut' : ''}`}`,
+      );
   }
-  console.info(tally, wrong);
+  console.info(tally);
   expect(wrong).toEqual([]);
   expect(tally.made).toBeGreaterThan(PARTS / 2);
 });

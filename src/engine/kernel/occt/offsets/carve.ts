@@ -20,8 +20,10 @@ import { bulgeOf, isFlatFace, normalAt, planeOfFace, surfaceType } from '../surf
 import { extrude } from '../sweeps';
 import { compound, edgesOf, facesByEdge, facesOf, hashOf, partsOf } from '../topology';
 import { solidsAround } from '../touching';
+import { bareFaces } from './bare-faces';
 import { surfaceBehind, surfaceOf } from './behind';
 import { goesOnThrough } from './flat-borders';
+import { lipsAround, staysShut } from './lips';
 import { longFormBehind } from './long-form';
 import { bendsTightly } from './parallel';
 import { type Reach, wallProof } from './proof';
@@ -45,6 +47,8 @@ export interface Way {
   roof?: Roof;
   /** Free-form faces that meet others at edges: their other sides are made long enough to meet. */
   longForms?: boolean;
+  /** The wall ends round at its openings, where else it would close over them. */
+  lips?: boolean;
 }
 const WAYS: readonly Way[] = [
   {},
@@ -77,10 +81,17 @@ export function carvedWall(
     throw new KernelFailure('a face bends more tightly than the wall is thick');
   const proof = wallProof(solid, open, reach);
   if (!proof.hasRoom()) throw new KernelFailure('no room is left inside the wall');
-  for (const way of ways) {
+  const made = (way: Way) => {
     const make = () => (way.roof ? unitedWall : cutWall)(solid, open, reach, way);
     const wall = attempt(() => withPatience(PATIENCE, make));
-    if (wall && isValid(wall) && volume(wall) > 0 && proof.holds(wall)) return wall;
+    return wall && isValid(wall) && volume(wall) > 0 && proof.holds(wall) ? wall : undefined;
+  };
+  const canHaveLips = reach.inwards > 0 && lipsAround(solid, open, reach.inwards).length > 0;
+  for (const way of ways) {
+    const wall = made(way);
+    if (wall && !staysShut(open, wall)) return wall;
+    const opened = canHaveLips && way === ways[0] && made({ lips: true });
+    if (opened || wall) return opened || wall!;
   }
   throw new KernelFailure('the wall does not close');
 }
@@ -130,7 +141,7 @@ function parted(
   solid: KernelShape,
   open: readonly KernelShape[],
   wall: number,
-  { throughout, inTurn, closely, roof, longForms }: Way,
+  { throughout, inTurn, closely, roof, longForms, lips }: Way,
 ): { walled: KernelShape[]; free: KernelShape[] } {
   const kept = facesOf(solid).filter(face => !open.includes(face) && !roof?.patches.includes(face));
   const box = roughBounds(space);
@@ -142,12 +153,13 @@ function parted(
     // The wall ends where an open face would go on.
     ...surfacesBehind(open.filter(face => goesOnThrough(space, face)), 0, box, ''),
     ...open.flatMap(face => curtainsBelow(solid, open, face, wall)),
+    ...(lips && wall > 0 ? lipsAround(solid, open, wall) : []),
   ]; // biome-ignore format: a list
   const pieces = inTurn
     ? sides.reduce<KernelShape[]>((parts, side) => splitSolids(compound(parts), side), [space])
     : splitSolids(space, ...sides);
   trianglesOf(compound(pieces), 0.1 * Math.abs(wall), 0.5);
-  const isBehind = kept.length ? withinWall(kept, open, wall, closely) : () => false;
+  const isBehind = kept.length ? withinWall(kept, lips && wall > 0 ? [] : open, wall, closely) : () => false;
   const isBelow = roof ? underRoof(roof, Math.abs(wall)) : () => false;
   const walled = pieces.filter(piece => isBelow(piece) || isBehind(piece));
   if (!walled.length || walled.length === pieces.length) throw new KernelFailure('the wall does not close');
@@ -281,7 +293,7 @@ function united(pieces: readonly KernelShape[], keepsSeams = false): KernelShape
   const faces = pieces.flatMap(bordersOf);
   const uses = new Map<number, number>();
   for (const face of faces) uses.set(hashOf(face), (uses.get(hashOf(face)) ?? 0) + 1);
-  const rough = solidsAround(faces.filter(face => uses.get(hashOf(face)) === 1));
+  const rough = solidsAround(bareFaces(faces.filter(face => uses.get(hashOf(face)) === 1)));
   const merged = !keepsSeams && attempt(() => mergeFaces(rough));
   return merged && isValid(merged) ? merged : rough;
 }

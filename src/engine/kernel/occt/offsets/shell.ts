@@ -17,7 +17,7 @@ import { hollowQuilt, isQuilt } from './patch-wall';
 import { carry, giveOrigins, nameNew, originsOf } from '../names';
 import { provenWall } from './rebuilt';
 import { refitted } from './refit';
-import { type Reach, wallProof } from './proof';
+import { endAtCorners, type Reach, wallProof } from './proof';
 import { isWhole, under } from './through-flats';
 import { withPatience } from '../runtime/patience';
 import { scoped } from '../runtime/scope';
@@ -287,6 +287,7 @@ function isWall(
   if (!isValid(hollow) && isValid(shape)) return false; // faces are missing
   if (open.some(face => isStillThere(face, hollow))) return false; // the cavity runs out through it
   const old = new Set(edgesOf(shape));
+  if (!endAtCorners(edgesOf(hollow).filter(edge => !old.has(edge)))) return false;
   const faces = facesOf(shape).filter(face => !open.includes(face));
   const kept = compound(faces);
   const onRim = (p: Vec3) => open.some(face => heightOver(face, p) < 1e-4);

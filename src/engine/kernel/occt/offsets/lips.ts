@@ -1,0 +1,56 @@
+// Where a face leans outwards at an opening, a thick wall behind it never comes to the plane of that opening, and would
+// close over it. There it ends round: at its thickness from the edge.
+import { add, cross, dist, dot, norm, scale, sub } from '../../../../base/vec';
+import type { KernelShape } from '../../types';
+import { distanceTo } from '../distance';
+import { circleOf, pointOnEdge, segmentOf, tangentAt } from '../edges';
+import { normalAt } from '../surfaces';
+import { cylinder, torus } from '../solids';
+import { compound, edgesOf, facesByEdge, facesOf } from '../topology';
+import { pointsWithin } from './within';
+
+/** Tubes around the edges at which a wall of that depth can end round. */
+export function lipsAround(solid: KernelShape, open: readonly KernelShape[], wall: number): KernelShape[] {
+  const leaning = [...facesByEdge(solid)].flatMap(([edge, faces]) => {
+    const mouth = faces.find(face => open.includes(face));
+    const kept = faces.find(face => !open.includes(face));
+    if (!mouth || !kept) return [];
+    const p = pointOnEdge(edge, 0.5);
+    const slope = dot(normalAt(mouth, p), normalAt(kept, p));
+    return slope > 0.01 && slope < 0.9999 ? edge : [];
+  });
+  return leaning.flatMap(edge => tubeAround(edge, wall) ?? []);
+}
+
+function tubeAround(edge: KernelShape, radius: number): KernelShape | undefined {
+  const line = segmentOf(edge);
+  if (line) {
+    const way = norm(sub(line[1], line[0]));
+    const start = sub(line[0], scale(way, 2 * radius));
+    return facesOf(cylinder(radius, dist(...line) + 4 * radius, start, way))[0];
+  }
+  const round = circleOf(edge);
+  return round && round.r > radius ? facesOf(torus(round.r, radius, round.o, round.n))[0] : undefined;
+}
+
+/** Whether the wall fills all of a face that was to be opened, and of those beside it. */
+export const staysShut = (open: readonly KernelShape[], hollow: KernelShape): boolean =>
+  sideBySide(open).some(faces => {
+    if (faces.some(face => pointsWithin(face).some(p => distanceTo(hollow, p) > 1e-4))) return false;
+    const [mouth, rim] = [compound(faces), compound(faces.flatMap(edgesOf))];
+    // However narrow an opening is, its edges lie within the face.
+    return !edgesOf(hollow).some(edge => {
+      const p = pointOnEdge(edge, 0.5);
+      if (distanceTo(mouth, p) > 1e-5 || distanceTo(rim, p) < 1e-4) return false;
+      const aside = cross(normalAt(faces.find(face => distanceTo(face, p) < 1e-5)!, p), tangentAt(edge, 0.5));
+      return [1e-3, -1e-3].some(step => distanceTo(hollow, add(p, scale(norm(aside), step))) > 1e-4);
+    });
+  });
+
+const sideBySide = (faces: readonly KernelShape[]): KernelShape[][] =>
+  faces.reduce<KernelShape[][]>((groups, face) => {
+    const edges = new Set(edgesOf(face));
+    const touches = (group: KernelShape[]) =>
+      group.some(other => edgesOf(other).some(edge => edges.has(edge)));
+    return [...groups.filter(group => !touches(group)), [face, ...groups.filter(touches).flat()]];
+  }, []);
