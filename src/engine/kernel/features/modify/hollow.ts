@@ -1,9 +1,11 @@
 // Solids hollowed out, also where the wall is thicker than their edges are round.
+import { dist } from '../../../../base/vec';
 import {
   attempt,
   bendsTightly,
   bulgeOf,
   carvedWall,
+  closedMesh,
   common,
   crossedWall,
   distance,
@@ -17,10 +19,12 @@ import {
   isOutOfPatience,
   isQuilt,
   isValid,
+  KernelFailure,
   normalAt,
   openedThrough,
   orElse,
   provenWall,
+  roughBounds,
   type Reach,
   shell,
   solidsOf,
@@ -74,13 +78,23 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
   if (inwards && outwards) return walledBothWays(shape, open, reach);
   const wall = inwards - outwards;
   return (
-    attempt(() => shell(shape, open, wall)) ??
-    attempt(() => behindSharpEdges(shape, open, wall)) ??
-    (isFreeForm(shape)
-      ? (attempt(() => openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))) ??
-        carvedWall(shape, open, reach, [{ longForms: true }]))
-      : crossedWall(shape, open, reach))
+    attempt(() => closed(shape, shell(shape, open, wall))) ??
+    attempt(() => closed(shape, behindSharpEdges(shape, open, wall))) ??
+    closed(
+      shape,
+      isFreeForm(shape)
+        ? (attempt(() => openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))) ??
+            carvedWall(shape, open, reach, [{ longForms: true }]))
+        : crossedWall(shape, open, reach),
+    )
   );
+}
+
+/** Fails where no other program could read the wall: the kernel may call it sound all the same. */
+function closed<T extends KernelShape | null>(shape: KernelShape, wall: T): T {
+  const closes = (one: KernelShape) => !!attempt(() => closedMesh(one, 0.002 * dist(...roughBounds(one)), 0.5)); // biome-ignore format: one call
+  if (wall && !closes(wall) && closes(shape)) throw new KernelFailure('the wall does not close');
+  return wall;
 }
 
 function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
@@ -90,9 +104,10 @@ function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach:
   const halves = attempt(() => sides.map(side => walled(shape, open, side)));
   const whole = halves && attempt(() => fuse(halves));
   const wanted = halves?.reduce((sum, part) => sum + volume(part), 0) ?? 0;
-  if (whole && Math.abs(volume(whole) - wanted) < 1e-5 * wanted) return whole;
+  const isRight = whole && Math.abs(volume(whole) - wanted) < 1e-5 * wanted;
+  if (isRight && attempt(() => closed(shape, whole))) return whole;
   const sharp = facesOf(shape).every(isFlatFace) && provenWall(shape, open, reach);
-  return sharp || carvedWall(shape, open, reach);
+  return closed(shape, sharp || carvedWall(shape, open, reach));
 }
 
 /** What may be proposed in place of a wall that does not fit. */
