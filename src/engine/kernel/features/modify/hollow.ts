@@ -33,6 +33,8 @@ import {
   volume,
   wallProof,
   withAllowance,
+  withinTime,
+  withPatience,
 } from '../../occt';
 import { kernelText } from '../../regenerate/failure';
 import type { KernelShape } from '../../types';
@@ -55,8 +57,7 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
     failure => {
       // What took all its time would mostly take it again.
       const time = isSlow ? 0 : PROPOSAL_MS;
-      const reason = withAllowance(PATIENCE / 4, () => reasonFor(shape, open, reach, time));
-      throw reason ?? failure;
+      throw reasonFor(shape, open, reach, time) ?? failure;
     },
   );
 }
@@ -131,8 +132,11 @@ function reasonFor(
   const { inwards, outwards } = reach;
   let isTried = true;
   const isMade = (faces: readonly KernelShape[], other: Reach) => {
+    const make = () => withPatience(PATIENCE, () => walled(shape, faces, other));
+    const left = until - performance.now();
+    const made = left > 0 && attempt(() => withinTime(left, make));
     isTried &&= performance.now() < until;
-    return isTried && !!attempt(() => walled(shape, faces, other));
+    return !!made;
   };
   const strips = facesOf(shape).filter(face => !open.includes(face) && isStripBetween(open, face));
   if (strips.length && isMade([...open, ...strips], reach))
@@ -150,8 +154,9 @@ function reasonFor(
   if (outwards && isMade(open, { inwards: inwards + outwards, outwards: 0 }))
     return new Error('Around this shape no wall can grow outwards — choose Inside');
   // A rounding between free forms meets neither of them at an angle, and the other sides of all three run together.
-  if (!isTried) return isFreeForm(shape) ? new Error(`${kernelText('shell')}${ROUND_LATER}`) : undefined;
-  return new Error('This shape cannot be hollowed out — cut a smaller one of the same kind out of it');
+  const more = isFreeForm(shape) ? ROUND_LATER : '';
+  if (!isTried) return more ? new Error(kernelText('shell') + more) : undefined;
+  return new Error(`This shape cannot be hollowed out — cut a smaller one of the same kind out of it${more}`);
 }
 
 /** Where a face looks, as the view cube calls it. */

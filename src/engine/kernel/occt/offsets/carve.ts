@@ -24,7 +24,7 @@ import { bareFaces } from './bare-faces';
 import { surfaceBehind, surfaceOf } from './behind';
 import { goesOnThrough } from './flat-borders';
 import { lipsAround, staysShut } from './lips';
-import { longFormBehind } from './long-form';
+import { longFormsBehind } from './long-form';
 import { bendsTightly } from './parallel';
 import { type Reach, wallProof } from './proof';
 import { pointsWithin } from './within';
@@ -146,8 +146,9 @@ function parted(
   const kept = facesOf(solid).filter(face => !open.includes(face) && !roof?.patches.includes(face));
   const box = roughBounds(space);
   const plain = longForms ? kept.filter(isPlain) : kept;
+  const long = kept.filter(face => !plain.includes(face));
   const sides = [
-    ...kept.filter(face => !plain.includes(face)).map(face => named(longFormBehind(solid, face, wall), [face], '>in')),
+    ...longFormsBehind(solid, long, wall).map((form, i) => named(form, [long[i]], '>in')),
     ...surfacesBehind(plain, wall, box, '>in', throughout ? Infinity : 4 * Math.abs(wall)),
     ...(roof ? [roof.sheetBehind(wall)] : []),
     // The wall ends where an open face would go on.
