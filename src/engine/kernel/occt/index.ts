@@ -44,6 +44,7 @@ export * from './sections';
 export * from './self-contact';
 export * from './sewing';
 export * from './sheets';
+export { tangentPlanes } from './smooth-patch';
 export * from './offsets/sheet-proof';
 export * from './offsets/shell';
 export * from './solids';

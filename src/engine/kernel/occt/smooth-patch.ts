@@ -1,11 +1,11 @@
 // The surface of a face as its integrals need it: thousands of points with their normals, quickly, and the lines
 // between which it is smooth.
 import type { Adaptor3d_Surface, BRepAdaptor_Surface, Geom_BSplineSurface } from 'replicad-opencascadejs';
-import { add, cross, dot, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { numbersOf, take } from './points';
 import { oc } from './runtime/kernel';
-import type { Keep } from './runtime/scope';
+import { type Keep, scoped } from './runtime/scope';
 import { type Evaluate, splineSurface } from './spline-surface';
 import { axisOfFace, parameterRange, type SurfaceType, surfaceType } from './surfaces';
 
@@ -52,6 +52,22 @@ const TURNING = new Set<string>([...BALLS, 'GeomAbs_Cylinder', 'GeomAbs_Cone']);
 export const SMOOTH = 8;
 /** A little more, so that rounding adds no steps. */
 export const QUARTER = Math.PI / 2 + 1e-9;
+
+/** As `tangentPlane` for each place. For hundreds of them on a spline it takes a fifth of the time. */
+export const tangentPlanes = (
+  face: KernelShape,
+  places: readonly { u: number; v: number }[],
+): { o: Vec3; n: Vec3 }[] =>
+  scoped(keep => {
+    const { evaluate } = smoothPatch(keep, face);
+    const sign = face.wrapped.Orientation() === oc().TopAbs_Orientation.TopAbs_REVERSED ? -1 : 1;
+    const into = new Float64Array(6);
+    return places.map(({ u, v }) => {
+      evaluate(u, v, into);
+      const [x, y, z, nx, ny, nz] = into;
+      return { o: [x, y, z], n: norm([sign * nx, sign * ny, sign * nz]) };
+    });
+  });
 
 /** How far apart the breaks may be, and the Gauss points between them. */
 const ELEMENTARY: Partial<Record<SurfaceType, { u: number; v: number; points: [number, number] }>> = {

@@ -13,7 +13,7 @@ import {
   pointAt,
   surfaceType,
   tangentAt,
-  tangentPlane,
+  tangentPlanes,
 } from '../../occt';
 import type { KernelShape } from '../../types';
 
@@ -95,20 +95,25 @@ const GRID = inSteps(24);
 function bendsOn(face: KernelShape): Bend[] {
   const { u, v } = parameterRange(face);
   const spot = (s: number, t: number): Spot => ({ u: u[0] + s * (u[1] - u[0]), v: v[0] + t * (v[1] - v[0]) });
-  const at = (s: number, t: number) => tangentPlane(face, spot(s, t).u, spot(s, t).v);
   const step = (t: number) => t + (t > 0.5 ? -1e-3 : 1e-3);
-  const bend = (s: number, t: number, places: Spot[]): Bend => ({
-    ...growthOf(at(s, t), at(step(s), t), at(s, step(t))),
-    places,
-  });
+  const bendsAt = (places: { s: number; t: number; same: Spot[] }[]): Bend[] => {
+    const around = places.flatMap(({ s, t }) => [spot(s, t), spot(step(s), t), spot(s, step(t))]);
+    const planes = tangentPlanes(face, around);
+    return places.map(({ same }, i) => ({
+      ...growthOf(planes[3 * i], planes[3 * i + 1], planes[3 * i + 2]),
+      places: same,
+    }));
+  };
   // What was drawn out or turned bends in the same way all along.
   const type = surfaceType(face);
-  if (type === 'EXTRUSION_SURFACE') return GRID.map(s => bend(s, 0.5, GRID.map(t => spot(s, t)))); // biome-ignore format: one line
-  if (type === 'REVOLUTION_SURFACE') return GRID.map(t => bend(0.5, t, GRID.map(s => spot(s, t)))); // biome-ignore format: one line
-  return GRID.flatMap(s => GRID.map(t => bend(s, t, [spot(s, t)])));
+  if (type === 'EXTRUSION_SURFACE')
+    return bendsAt(GRID.map(s => ({ s, t: 0.5, same: GRID.map(t => spot(s, t)) })));
+  if (type === 'REVOLUTION_SURFACE')
+    return bendsAt(GRID.map(t => ({ s: 0.5, t, same: GRID.map(s => spot(s, t)) })));
+  return bendsAt(GRID.flatMap(s => GRID.map(t => ({ s, t, same: [spot(s, t)] }))));
 }
 
-type Place = ReturnType<typeof tangentPlane>;
+type Place = ReturnType<typeof tangentPlanes>[number];
 
 function growthOf(a: Place, b: Place, c: Place): { whole: number; middle: number } {
   const [u, v] = [sub(b.o, a.o), sub(c.o, a.o)];

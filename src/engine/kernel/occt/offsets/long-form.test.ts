@@ -31,7 +31,8 @@ const isCurved = (face: KernelShape): boolean => !isFlatFace(face);
 
 test('a barrel with a grip has long forms, and none once the grip is rounded into it', () => {
   const sharp = build(barrel);
-  const isJoint = (faces: KernelShape[]) => faces.every(isCurved) && new Set(faces.map(surfaceType)).size > 1;
+  const isJoint = (faces: readonly KernelShape[]) =>
+    faces.every(isCurved) && new Set(faces.map(surfaceType)).size > 1;
   const [joint] = [...facesByEdge(sharp)].find(([, faces]) => isJoint(faces))!;
   const rounded = build([
     ...barrel,

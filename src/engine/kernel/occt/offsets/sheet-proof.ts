@@ -85,7 +85,7 @@ export function sheetProof(
 function proofByPoints(sheet: KernelShape, range: readonly [number, number]): (wall: KernelShape) => boolean {
   const [from, to] = [Math.min(...range), Math.max(...range)];
   const thick = to - from;
-  const fine = Math.max(0.08 * thick, 0.001 * dist(...roughBounds(sheet)));
+  const fine = Math.max(0.15 * thick, 0.001 * dist(...roughBounds(sheet)));
   const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.4));
   const skin = skinOf(sheet);
   /** A point at a height, unless another part of the surface is as near. */
@@ -106,7 +106,7 @@ function proofByPoints(sheet: KernelShape, range: readonly [number, number]): (w
   return wall => {
     const made = skinOf(wall);
     const turns = places.map(({ p }) => made.turnsAround(p));
-    const isClear = (p: Vec3) => !made.isNear(p, 2 * fine);
+    const isClear = (p: Vec3) => !made.isNear(p, Math.max(0.2 * thick, 1.2 * fine));
     const doubled = places.filter(({ p }, i) => ![0, 1].includes(turns[i]) && isClear(p));
     // It runs through itself.
     if (doubled.length > 0.01 * places.length) return false;
