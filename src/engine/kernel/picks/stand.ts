@@ -65,6 +65,8 @@ interface Outline extends Level {
   /** The longest first. */
   sides: Side[];
   marks?: Record<string, Vec3>;
+  /** The features that made the face. */
+  makers: string[];
   /** Asked for by each of many holes in a face. */
   stand?: FaceStand;
   asked?: { key: string; at: (number | undefined)[] };
@@ -94,6 +96,7 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
     points,
     sides: [],
     height: 0,
+    makers: makersOf(nameText(face)),
   };
   if (surfaceType(face) === 'PLANE' && points.length) {
     outline.n = norm(m4Dir(back, normalAt(face)));
@@ -118,7 +121,7 @@ interface Bound {
  */
 function rimOf(face: KernelShape, all: Bound[]): Bound[] {
   const makers = makersOf(nameText(face));
-  const own = all.filter(({ beyond }) => beyond && makersOf(beyond).some(maker => makers.includes(maker)));
+  const own = all.filter(({ beyond }) => beyond && isBy(makers, beyond));
   const between = all.filter(({ beyond }) => beyond !== undefined);
   return [isOneLine(own) ? [] : own, between, all].find(some => some.length) ?? [];
 }
@@ -154,7 +157,8 @@ function boundsOf(shape: KernelShape, face: KernelShape): Bound[] {
 const outlineEdges = (face: KernelShape): readonly KernelShape[] =>
   wireCount(face) < 2 ? edgesOf(face) : (attempt(() => edgesOf(outerWireOf(face))) ?? []);
 
-const makersOf = (name: string): string[] => name.split('+').map(one => one.split('.')[0]);
+const makersOf = (name: string): string[] => name.split(/[+|]/).map(one => one.split('.')[0]);
+const isBy = (makers: string[], name: string) => makersOf(name).some(maker => makers.includes(maker));
 
 /** Round edges grow about their centres. */
 function pointsOf(edge: KernelShape): Vec3[] {
@@ -294,6 +298,26 @@ function wallsNow(outline: Outline, axes: Axes, walls: string[] = []): (number |
 }
 
 /**
+ * Which of its walls bound a face no longer because it has one of its own there again: a pocket that was open at a
+ * side had ended at that of the block.
+ */
+function closedOff(outline: Outline, axes: Axes, walls: string[] = []): boolean[] {
+  const { makers, n, points, bounds } = outline;
+  const isForeign = walls.map(name => !!name && !isBy(makers, name));
+  if (!n || !points.length || !isForeign.some(Boolean)) return walls.map(() => false);
+  const reach = reachOf(points, axes);
+  return isForeign.map((foreign, k) => {
+    const [way, end] = [axes[k >> 1], reach[k % 2][k >> 1]];
+    const isThere = ({ wall, beyond }: Bound) =>
+      wall &&
+      beyond &&
+      isBy(makers, beyond) &&
+      Math.abs((crossing([wall], way, outline, k % 2) ?? Number.NaN) - end) < SAME;
+    return foreign && bounds.some(isThere);
+  });
+}
+
+/**
  * What is noted of a face, to be compared later. It is measured up to the walls that it had before, as long as these
  * are there.
  */
@@ -301,9 +325,11 @@ export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4, was?
   const outline = outlineOf(shape, face, frame);
   const stand = (outline.stand ??= standIn(outline));
   const around = was?.around && curvedWalls(shape, Object.keys(was.around), outline);
-  const lost = (was?.walls ?? []).map(name => (stand.walls?.includes(name) ? '' : name));
-  if (!lost.some(Boolean)) return around ? { ...stand, around } : stand;
-  const before = axesNow(was!, outline);
+  const missing = (was?.walls ?? []).map(name => (stand.walls?.includes(name) ? '' : name));
+  const before = missing.some(Boolean) ? axesNow(was!, outline) : undefined;
+  const closed = before && closedOff(outline, before, missing);
+  const lost = missing.map((name, k) => (closed?.[k] ? '' : name));
+  if (!before || !lost.some(Boolean)) return around ? { ...stand, around } : stand;
   const axes = axesOf(stand);
   const now = { ...stand, low: [...stand.low] as Vec3, high: [...stand.high] as Vec3 };
   const walls = [...(stand.walls ?? axes.slice(outline.n ? 1 : 0).flatMap(() => ['', '']))];
@@ -406,9 +432,11 @@ export function carried(
   const axes = axesNow(was, outline);
   if (!outline.points.length) return { o, axes };
   const [low, high] = reachOf(outline.points, axes);
+  const closed = closedOff(outline, axes, was.walls);
   const isGone = wallsNow(outline, axes, was.walls).map((at, k) => {
-    if (at !== undefined) (k % 2 ? high : low)[k >> 1] = at;
-    return at === undefined && !!was.walls![k];
+    const isThere = at !== undefined && !closed[k];
+    if (isThere) (k % 2 ? high : low)[k >> 1] = at;
+    return !isThere && !!was.walls![k];
   });
   const isTurned = axes.some((way, i) => !near3(way, before[i], 1e-7));
   const middle = was.middle && meanOf(outline.points);
@@ -426,7 +454,9 @@ export function carried(
     if (slid !== undefined) return isWhole && Math.abs(slid - ends[0]) < SAME ? ends[0] : 0;
     if (isWhole) return ends[0];
     const left = [0, 1].filter(end => !isGone[2 * i + end]);
-    if (left.length === 1 && isOnly) return ends[left[0]];
+    // A pocket that was made larger until it opens at a side has not moved.
+    const hasGrown = ends[0] < 0 && ends[1] > 0;
+    if (left.length === 1 && isOnly) return hasGrown ? 0 : ends[left[0]];
     if (isTurned) return endThatStayed(i, ends, [was.low, was.high], [low, high], before, axes);
     // One end may have moved more than the other: the face was moved by the less, and has grown by the rest.
     return isOnly ? ends.concat(0).sort((a, b) => a - b)[1] : 0;
