@@ -91,6 +91,11 @@ test('scripts make a sheet whose picture has 300 dots to the inch', async () => 
     kn.drawingView({ x: 150, y: 120, scale: '4:5' });
     await kn.drawingExport(${JSON.stringify(path)}, 'png')`);
   await expect(script(`kn.drawingDimension({ kind: 'radius' })`)).rejects.toThrow('a center and a radius');
+  const { result } = await program.api('/run', {
+    lang: 'js',
+    code: `for (const y of [-10, 3]) kn.drawingDimension({ p1: [-62.5, y], p2: [62.5, -10] })`,
+  });
+  expect(result.log).toEqual([expect.stringContaining('will not follow the model')]);
   const size = await run(`(async () => {
     const bytes = Uint8Array.from(atob('${await readFile(path, 'base64')}'), c => c.charCodeAt(0));
     const picture = await createImageBitmap(new Blob([bytes]));

@@ -31,7 +31,7 @@ operations('Drawings', {
     drawing('view', 'Puts a view on the sheet: "base", "projected" or "aux".', 'data'),
   'drawing_dimension(/ view, kind="linear", p1?, p2?, offset=12, center?, radius?, **)': drawing(
     'dimension',
-    'Dimensions a view: "linear", "aligned", "ordinate", "radius" or "diameter". Points are in the coordinates of the view.',
+    'Dimensions a view: "linear", "aligned", "ordinate", "radius" or "diameter". Points are in the coordinates of the view, whose middle is (0, 0).',
     'data',
   ),
   'drawing_export(path, fmt?)': {

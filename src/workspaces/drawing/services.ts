@@ -8,6 +8,7 @@ import type { DrawingOptions } from '../../engine/drawing/record';
 import type { DrawingView, Measure, NoteContent, Side } from '../../engine/drawing/types';
 import { auxView, type BaseOptions, baseView, projectedView, SIDES } from '../../engine/drawing/views';
 import { VIEW_DIRS } from '../../engine/hlr';
+import { toast } from '../../ui/messages';
 import { exportSheet } from './files';
 import { drawingOfDesign } from './model';
 import { addDrawing, ui } from './session';
@@ -164,7 +165,13 @@ export const drawing = {
     if ('p2' in measure && dist(measure.p1, measure.p2) < 1e-6)
       throw new Error('The two points of the dimension are the same');
     scriptChanges();
-    return { id: ui.addDimensions(v, measure) };
+    const id = ui.addDimensions(v, measure);
+    if (ui.d.dims.find(one => one.id === id)?.refs?.includes(null))
+      toast(
+        'A point of the dimension is no corner, middle or centre in the view, so it will not follow the model. (0, 0) is the middle of the view',
+        'err',
+      );
+    return { id };
   },
 
   async exportTo(format: string, path?: string | null) {
