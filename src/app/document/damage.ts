@@ -117,7 +117,9 @@ const PARTS: Record<string, [string, Reader]> = {
   panels: ['panels', each(isRecord)],
 };
 
-const isAreaShape = listOf(listOf(having({ word: isText, pts: listOf(isPoint(2)) })));
+const isAreaShape = listOf(
+  listOf(having({ word: isText, pts: listOf(isPoint(2)), round: maybe(isPoint(2)) })),
+);
 const isAround = {
   loop: listOf(isText),
   holes: listOf(isText),
@@ -129,6 +131,7 @@ const isAreaName = {
   shape: maybe(isAreaShape),
   beside: maybe(listOf(isPoint(2))),
   away: maybe(recordOf(isPoint(4))),
+  across: maybe(listOf(isText)),
   around: maybe(listOf(isText)),
   part: maybe(having({ ...isAround, shape: isAreaShape, box: isPoint(4) })),
 };

@@ -6,8 +6,9 @@ import type { AreaName, SketchEntity } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { followed } from './followed';
 import { likely } from './likely';
-import { curveOf, gapOf, type Named, named, NEAR, otherSide, textOf, wordsOf } from './names';
-import { isBeside, isSliverBeyond, outlinesOf, ringOf } from './outlines';
+import { curveOf, gapOf, type Named, named, NEAR, otherSide, textOf, wordOf, wordsOf } from './names';
+import { isBeside, isSliverBeyond, outlinesOf, outlinesWithin, ringOf, withoutHoles } from './outlines';
+import type { ArrangementSource } from './sources';
 import type { Arrangement } from './types';
 
 /**
@@ -40,14 +41,14 @@ function search(entities: SketchEntity[], all: Named, name: AreaName): number[] 
   const whole = exact(alone, name);
   if (whole) {
     const [i, ...others] = whole;
-    return others.length || isInHole(entities, alone, i, name) ? [] : pieces(alone, all, i);
+    return others.length || isInHole(entities, alone, i, name) ? [] : pieces(entities, alone, all, i);
   }
   const rings = own.flatMap(outline => ringOf(outline, words));
   const found = followed(alone, name, rings) ?? likely(alone, name, words, rings);
   const [from, areas] = found
     ? [alone, found]
     : [all, closed(all, likely(all, name, words, rings) ?? [], words)];
-  return [...new Set(areas.flatMap(i => pieces(from, all, i)))];
+  return [...new Set(areas.flatMap(i => pieces(entities, from, all, i)))];
 }
 
 /** Areas that were open until another curve came; none where that may have divided one of them from its other half. */
@@ -70,26 +71,48 @@ function isInHole(entities: SketchEntity[], all: Named, i: number, name: AreaNam
   return rings.some(ring => !isBeside(all, i, ring));
 }
 
+type Exactly = Pick<AreaName, 'loop' | 'holes' | 'spans' | 'shape'>;
+
 /** The areas of that very name. */
-export function exact(all: Named, name: Pick<AreaName, 'loop' | 'holes' | 'spans'>): number[] | null {
+export function exact(all: Named, name: Exactly): number[] | null {
   const gap = (i: number) => gapOf(all, all.names[i], name);
-  const found = (all.byText.get(textOf(name.loop)) ?? []).filter(i => gap(i) < NEAR);
+  const found = (all.byText.get(textOf(name.loop)) ?? []).filter(
+    i => gap(i) < NEAR && !hasHoleCrossed(all, i, name),
+  );
   if (found.length < 2) return found.length ? found : null;
   const over = found.filter(i => !gap(i));
   return over.length ? over : found;
 }
 
-/** The areas that lie in one of another arrangement. What lies by itself in it is a hole. */
-export function pieces(from: Named, all: Named, area: number): number[] {
+/** Whether an outline that did not bound an area runs across one of its holes. */
+function hasHoleCrossed(all: Named, area: number, { holes, shape = [] }: Exactly): boolean {
+  const { outlines, names, arr } = all;
+  const known = new Set(holes);
+  if (!outlines || names[area].holes.every(word => known.has(word))) return false;
+  for (const { word } of shape.flat()) known.add(word);
+  return arr.regions[area].holes.some(hole => {
+    const words = hole.halfEdges!.map(h => wordOf(all, h));
+    const own = new Set(
+      words.flatMap(word => (known.has(word) ? (outlines.of.get(curveOf(word)) ?? []) : [])),
+    );
+    return own.size > 0 && words.some(word => !own.has(outlines.of.get(curveOf(word))!));
+  });
+}
+
+/** The areas that lie in one of another arrangement, without the holes in it. */
+export function pieces(entities: SketchEntity[], from: Named, all: Named, area: number): number[] {
   const { regions } = all.arr;
   const { outer, holes } = from.arr.regions[area];
-  const own = wordsOf(from.names[area]);
+  const words = wordsOf(from.names[area]);
+  const own = new Set(from.arr.src.map(({ id }) => id));
   // Among thousands of holes most are nowhere near a point.
   const boxes = holes.map(({ pts }) => boxOf(pts));
   const isIn = ([x, y]: Vec2, [x0, y0, x1, y1]: Box2) => x >= x0 && x <= x1 && y >= y0 && y <= y1;
   const has = (p: Vec2) =>
     inPoly(p, outer.pts) && !boxes.some((box, i) => isIn(p, box) && inPoly(p, holes[i].pts));
-  const inside = regions.flatMap(({ pt }, i) => (pt && has(pt) && !isSliverBeyond(all, i, own) ? [i] : []));
-  const depth = Math.min(...inside.map(i => regions[i].depth));
-  return inside.filter(i => regions[i].depth === depth);
+  const inside = regions.flatMap(({ pt }, i) => (pt && has(pt) && !isSliverBeyond(all, i, words) ? [i] : []));
+  const left = withoutHoles(entities, all, inside);
+  const isOther = (outline: ArrangementSource[]) => !outline.some(({ id }) => own.has(id));
+  const enclosed = new Set(outlinesWithin(entities, all, left, isOther).flatMap(one => one.inside));
+  return left.filter(i => !enclosed.has(i));
 }

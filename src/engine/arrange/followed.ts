@@ -1,10 +1,10 @@
 // Finds an area that has other curves around it than when it was picked, by following it from there.
 import type { AreaName, SketchEntity } from '../sketchcore/types';
-import { arrangeCurves } from './arrange';
+import { arrange, arrangeCurves } from './arrange';
 import { regionHas } from './faces';
 import { follow, movers, reversed } from './follow';
-import { corners, curveOf, type Named, otherSide } from './names';
-import { isBeside, outlinesOf, type Ring, withHosts } from './outlines';
+import { corners, curveOf, type Named, named, otherSide } from './names';
+import { isBeside, outlinesOf, type Ring, ringOf, withHosts } from './outlines';
 import { type ArrangementSource, pointAt, sources } from './sources';
 import { stages } from './turning';
 
@@ -57,7 +57,19 @@ export function followed(all: Named, name: AreaName, rings: Ring[]): number[] | 
     if (others.some(p => p && regionHas(arr.regions[grown], p))) return [];
     found.push(grown);
   }
-  return isSure(found) ? found : [];
+  if (isSure(found)) return found;
+  return able.length === 1 && isAlone(name, rings) ? able : [];
+}
+
+/** Whether an area was the only one on its side of all the outlines around it, which are closed, when it was picked. */
+function isAlone({ loop, holes, picked }: AreaName, rings: Ring[]): boolean {
+  const words = [...loop, ...holes];
+  const closed = new Set(rings.flatMap(ring => ring.words));
+  if (!words.every(word => closed.has(word))) return false;
+  const { drawn } = picked!;
+  const then = named(arrange(drawn));
+  const own = outlinesOf(drawn, then, new Set(words.map(curveOf))).flatMap(one => ringOf(one, words));
+  return then.names.filter((_, i) => own.every(ring => isBeside(then, i, ring))).length === 1;
 }
 
 /** How many of the corners that an area had each of some others has. */

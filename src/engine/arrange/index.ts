@@ -2,11 +2,12 @@
 //
 // Curves are cut where they meet (`pieces`), become half-edges (`half-edges`) and enclose areas (`faces`). An area is
 // called by the curves around it, each with the side on which it lies (`names`). With a pick go these names, and the
-// shape, the place and the neighbours that each area had at the last build (`kept-areas`).
+// shape, the place and the neighbours that each area had at the last build (`kept-areas`, in files `brief-shapes`).
 //
 // What a name means now (`meant`) is answered by the first of these that can:
-//  1. Its curves lie where they lay, and so does its shape (`asItLay`). New curves across it leave it picked in all
-//     its pieces, and new outlines in it are holes.
+//  1. Its curves lie where they lay, and so does its shape (`asItLay`). What runs across it, be it a line or a
+//     circle over its edge, leaves it picked in all its pieces; an outline that lies wholly in it is a hole
+//     (`withoutHoles`, `outlinesWithin`).
 //  2. A curve around it is gone or ends earlier, and nothing is closed behind it (`isOpened`): it is lost.
 //  3. All its curves are there, at other sizes (`find-area`): the area of the same name, among all curves or among
 //     its own; else the one that its old place leads to when the curves move over (`followed`); else the one with
@@ -17,7 +18,8 @@
 // Before that, a circle that was deleted and drawn again around its centre counts as the old one at another size
 // (`resized-circle`); after it, what was picked side by side keeps its common outline (`joint`). A border that is gone
 // makes an area one with its neighbour or with a hole (`open-hole`), which is said, and its part comes back with the
-// border. Where nothing decides between several areas, it is lost, and that is said too.
+// border. One that has no room left between others that were picked with it is not lost (`closed`). Where nothing
+// decides between several areas, it is lost, and that is said too.
 export { areasUsed, changeOf, hasLost, stillKnown } from './kept-areas';
 export { arrange, arrangeAgain } from './arrange';
 export { mergeFaces, type ProfileRegion } from './merge';

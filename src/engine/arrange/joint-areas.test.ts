@@ -6,8 +6,8 @@ import { boxesMeet } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import type { ProfilePick, SketchEntity } from '../sketchcore/types';
-import { areasUsed, arrange, hasLost, profileRegions } from '.';
-import { sketchOf } from './random-areas.test-kit';
+import { areasUsed, arrange, profileRegions } from '.';
+import { rebuildsOf, sketchOf } from './random-areas.test-kit';
 
 /** `SKETCHES=500 npm test -- joint-areas` for a longer run, `FROM=500` for others. */
 const SKETCHES = Number(process.env.SKETCHES) || 15;
@@ -74,18 +74,19 @@ test('a plate that was picked piece by piece is whole but for its holes, whateve
     const count = { holes: d.whole(1, 3), cuts: d.whole(1, 3) };
     const first = sized(d, count);
     const pick = pickedWhole(first);
+    const build = rebuildsOf(pick);
+    build(drawn(first));
     for (let step = 0; step < 6; step++) {
       const plate = step === 5 ? first : sized(d, count);
-      const sketch = sketchOf(drawn(plate));
-      const isLost = hasLost(pick.areas![0], sketch, pick);
       const { area, wanted } = sizesOf(plate, pick);
+      const { isLost } = build(drawn(plate));
       const isRight = Math.abs(area - wanted) < 0.01;
       if (!isRight && (!isLost || step === 5))
         wrong.push(`sketch ${seed}, change ${step}: ${area.toFixed(2)} for ${wanted.toFixed(2)}`);
       else tally[isLost ? (isRight ? 'saidAndRight' : 'said') : 'right']++;
-      if (!isLost) pick.areas = [areasUsed(sketch, pick)];
     }
   }
   console.info(tally, wrong);
   expect(wrong).toEqual([]);
+  expect(tally.saidAndRight).toBeLessThan(0.01 * SKETCHES * 6 + 2);
 });

@@ -1,8 +1,8 @@
 // Areas that were picked side by side are one to whoever picked them: a curve around all of them that has come to run
 // across one still ends them there.
-import { mid, polar, TAU } from '../../base/vec2';
-import type { AreaShape } from '../sketchcore/types';
-import { isIn, pointsOf } from './laid-over';
+import type { Vec2 } from '../../base/vec';
+import type { AreaName, AreaShape } from '../sketchcore/types';
+import { besideOf, isIn, pointsOf } from './laid-over';
 import { curveOf, type Named, otherSide, wordOf, wordsOf } from './names';
 
 /** The same text for both sides of a piece of a curve. */
@@ -23,19 +23,61 @@ function jointWith(borders: Map<string, string>[], i: number): Set<number> {
   return joint;
 }
 
-/** The curves around a shape and those beside it, each with the side on which they lie; none where it was alone. */
-export function aroundAll(shapes: (AreaShape | undefined)[], i: number): Set<string> {
-  const borders = bordersOf(shapes);
-  const joint = jointWith(borders, i);
-  if (joint.size < 2) return new Set();
-  const words = new Set([...joint].flatMap(k => [...borders[k].values()]));
-  return new Set([...words].filter(word => !words.has(otherSide(word))));
+/** Whether a piece of an outline lies within some areas: they are on its other side, too. */
+function isWithin(pts: Vec2[], areas: Vec2[][][]): boolean {
+  const beyond = besideOf(pts.toReversed());
+  return areas.some(loops => isIn(beyond, loops));
 }
 
-/** The pieces of an area that lie within what was picked together. */
-export function withinAll({ names }: Named, pieces: number[], around: Set<string>): number[] {
-  const within = pieces.filter(k => !wordsOf(names[k]).some(word => around.has(otherSide(word))));
+/**
+ * The curves around a shape and those beside it, each with the side on which they lie; none where it was alone. One
+ * may also hold another, as long as nothing says which part of it is meant.
+ */
+export function aroundAll(
+  shapes: (AreaShape | undefined)[],
+  i: number,
+  isMeant: (side: AreaShape[number][number]) => boolean = () => true,
+): Set<string> {
+  const joint = jointWith(bordersOf(shapes), i);
+  if (joint.size < 2) return new Set();
+  const own = [...joint].map(k => shapes[k]!);
+  const sides = own.flat(2);
+  const words = new Set(sides.map(({ word }) => word));
+  const areas = own.map(shape => shape.map(pointsOf));
+  const isOutside = ({ word, pts }: (typeof sides)[number]) =>
+    !words.has(otherSide(word)) && !isWithin(pts, areas);
+  return new Set(sides.filter(side => isOutside(side) && isMeant(side)).map(({ word }) => word));
+}
+
+const edgesOf = ({ arr }: Named, area: number): number[] =>
+  [arr.regions[area].outer, ...arr.regions[area].holes].flatMap(({ halfEdges }) => halfEdges!);
+
+/**
+ * The pieces of an area that lie within what was picked together: a curve around all of that now runs across this
+ * area. Where such a curve only lies between two of the areas, it may bound both.
+ */
+export function withinAll(all: Named, pieces: number[], around: Set<string>): number[] {
+  const isAcross = (h: number) =>
+    around.has(otherSide(wordOf(all, h))) && pieces.includes(all.arr.hFace[h ^ 1]);
+  const within = pieces.filter(k => !edgesOf(all, k).some(isAcross));
   return within.length ? within : pieces;
+}
+
+/**
+ * Whether nothing is missing between the outlines `around` what was picked side by side, although one of the areas is
+ * not there: its neighbours have taken its place. `words` are all that bounded any of these areas.
+ */
+export function isClosed(all: Named, found: Set<number>, around: Set<string>, words: Set<string>): boolean {
+  const { hFace } = all.arr;
+  const isBetween = (h: number) => {
+    const word = wordOf(all, h);
+    return !found.has(hFace[h ^ 1]) && words.has(word) && words.has(otherSide(word));
+  };
+  const isOutside = (name: AreaName) => {
+    const own = wordsOf(name);
+    return own.some(word => around.has(otherSide(word))) || !own.some(word => words.has(word));
+  };
+  return all.names.every((name, i) => (found.has(i) ? !edgesOf(all, i).some(isBetween) : isOutside(name)));
 }
 
 /**
@@ -46,22 +88,15 @@ function isWhole({ outlines }: Named, joint: AreaShape[], words: Set<string>): b
   const loops = joint.map(shape => shape.map(pointsOf));
   const ends = new Map<string, unknown>();
   return joint.flat(2).every(({ word, pts }) => {
-    const [a, b] = pts;
-    if (words.has(otherSide(word))) {
-      const beyond = polar(mid(a, b), 1e-3, Math.atan2(b[1] - a[1], b[0] - a[0]) - TAU / 4);
-      return loops.some(own => isIn(beyond, own));
-    }
+    if (words.has(otherSide(word))) return isWithin(pts, loops);
     const outline = outlines!.of.get(curveOf(word)) ?? word;
-    return [a, pts.at(-1)!].every(p => {
+    return [pts[0], pts.at(-1)!].every(p => {
       const other = ends.get(p.join()) ?? outline;
       ends.set(p.join(), outline);
       return other === outline;
     });
   });
 }
-
-const edgesOf = ({ arr }: Named, area: number): number[] =>
-  [arr.regions[area].outer, ...arr.regions[area].holes].flatMap(({ halfEdges }) => halfEdges!);
 
 /**
  * Where everything between some curves was picked side by side, it stays so. What the curves within now cut off, such
@@ -90,10 +125,10 @@ export function wholeAgain(all: Named, shapes: (AreaShape | undefined)[], found:
     const words = new Set(own.flat(2).map(({ word }) => word));
     if (!isWhole(all, own, words)) continue;
     const isBetween = (h: number) => words.has(otherSide(wordOf(all, h)));
-    const isWithin = (h: number) =>
+    const isOwn = (h: number) =>
       words.has(wordOf(all, h)) && (!isBetween(h) || joint.has(owners.get(hFace[h ^ 1])!));
     const edges = edgesOf(all, area);
-    if (!owners.has(area) && edges.every(isWithin)) now[i] = [...now[i], area];
+    if (!owners.has(area) && edges.every(isOwn)) now[i] = [...now[i], area];
     if (owners.has(area) && edges.every(isBetween))
       for (const k of joint) now[k] = now[k].filter(one => one !== area);
   }

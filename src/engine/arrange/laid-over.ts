@@ -4,22 +4,22 @@ import { type Box2, boxAround, boxesMeet, boxOf } from '../../base/box2';
 import { groupBy } from '../../base/maps';
 import { inPoly, polyArea, polyLength } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
-import { add, dist, mul, polar, segDist, sub, TAU } from '../../base/vec2';
-import type { AreaName, AreaPart, AreaShape, SketchRegion } from '../sketchcore/types';
+import { add, dist, mid, mul, polar, segDist, sub, TAU } from '../../base/vec2';
+import type { AreaName, AreaPart, AreaShape, SketchEntity, SketchRegion } from '../sketchcore/types';
 import { besideArc, besideLine } from './beside';
+import { rounded } from './brief-shapes';
 import { exact } from './find-area';
 import { regionHas } from './faces';
 import { common } from './common';
 import { mergeFaces } from './merge';
 import { curveOf, type Named, otherSide, wordOf, wordsOf } from './names';
-import { type ArrangementSource, pointAt } from './sources';
+import { withoutHoles } from './outlines';
+import { type ArrangementSource, pointAt, TOL } from './sources';
 import type { Arrangement } from './types';
 import { areasUnder, sorted } from './under';
 
 /** Of an area with more curves around it, the shape is not kept. */
 const MOST = 60;
-
-const rounded = ([x, y]: Vec2): Vec2 => [Math.round(x * 1e4) / 1e4, Math.round(y * 1e4) / 1e4];
 
 /** The outlines of some areas as one, curve by curve. */
 export function shapeOf(all: Named, indices: number[]): AreaShape | undefined {
@@ -89,14 +89,11 @@ function classify(arr: Arrangement, loops: Vec2[][], filled: Vec2[][], among?: n
   if (wide >= 0) return { found: [wide, ...found, ...slivers], isMerged: true };
   if (!found.length) return { found };
   if (isUnclear || covered < 1 - BESIDE / 1.5) return { found: [] };
-  // What lies by itself in an area is a hole in it.
-  const depth = Math.min(...found.map(i => arr.regions[i].depth));
-  const isLevel = (i: number) => arr.regions[i].depth === depth;
-  return { found: found.filter(isLevel), slivers: slivers.filter(isLevel) };
+  return { found, slivers };
 }
 
 /** The part of an area that may be rounding where it lies as it lay. */
-const ROUNDING = 1e-3;
+export const ROUNDING = 1e-3;
 
 const sizeOfAll = (loops: Vec2[][]): number => Math.abs(loops.reduce((sum, loop) => sum + polyArea(loop), 0));
 
@@ -132,13 +129,17 @@ export function asItLay(all: Named, name: AreaName): number[] | null {
   return isLarger || isCut(all, name, found) ? null : found.sort((a, b) => a - b);
 }
 
-/** Whether one of the curves around an area has slid along itself or bent, and runs across it now. */
-function isCut({ names }: Named, name: AreaName, areas: number[]): boolean {
-  if (areas.length < 2) return false;
+/** The curves around an area that also run on into it. */
+export function runningOn({ names }: Named, name: AreaName, areas: number[]): string[] {
+  if (areas.length < 2) return [];
   const own = new Set([...wordsOf(name), ...name.shape!.flat().map(({ word }) => word)]);
   const now = new Set(areas.flatMap(i => wordsOf(names[i])));
-  return [...own].some(word => !own.has(otherSide(word)) && now.has(word) && now.has(otherSide(word)));
+  return [...own].filter(word => !own.has(otherSide(word)) && now.has(word) && now.has(otherSide(word)));
 }
+
+/** Whether one of the curves around an area has slid along itself or bent, and runs across it now. */
+const isCut = (all: Named, name: AreaName, areas: number[]): boolean =>
+  runningOn(all, name, areas).some(word => !name.across?.includes(word));
 
 /** Whether an area of another kind was drawn in the place of one, such as a round hole for a square one. */
 export function isLike(arr: Arrangement, region: SketchRegion, shape: AreaShape, least: number): boolean {
@@ -210,6 +211,12 @@ function sourcesOf(all: Named): Map<string, ArrangementSource[]> {
   return made;
 }
 
+/** Whether a curve still lies where it bounded an area. */
+export const isThere = (all: Named, { word, pts }: AreaShape[number][number]): boolean =>
+  !!sourcesOf(all)
+    .get(curveOf(word))
+    ?.some(s => pts.every(p => placeOn(s, p, 10 * TOL) >= 0));
+
 /**
  * Whether the curves that are left of an area lie where they lay, with those that did not reach it any more: when
  * one of these moves or is back, the area may be what it was before.
@@ -271,6 +278,13 @@ function besideWay(s: ArrangementSource, p: Vec2): number {
   return s.k === 'A' ? Math.abs(besideArc(p, s)[1]) : nearest(s, p).off;
 }
 
+/** A point of an area beside a piece of its outline. The chords of an arc lie beside it, but not their ends. */
+export function besideOf(pts: Vec2[], far = 1e-3): Vec2 {
+  const k = pts.length >> 1;
+  const [a, b] = pts.length > 2 ? [pts[k - 1], pts[k + 1]] : pts;
+  return polar(pts.length > 2 ? pts[k] : mid(a, b), far, Math.atan2(b[1] - a[1], b[0] - a[0]) + TAU / 4);
+}
+
 /** Whether a curve around an area is gone, or ends earlier, so that there is no area behind it any more. */
 export function isOpened(all: Named, shape: AreaShape, isNew: (id: string) => boolean): boolean {
   const size = sizeOf(shape);
@@ -283,9 +297,7 @@ export function isOpened(all: Named, shape: AreaShape, isNew: (id: string) => bo
   return pieces.some(({ pts, curve }) => {
     if (polyLength(pts) < 5 * DRAWN_AGAIN * size || (!curve && isOn(pts, fresh, DRAWN_AGAIN * size)))
       return false;
-    const [p, q] = [middleOf(pts)[2], middleOf(pts)[3]];
-    const inside = polar(p, 1e-3 * size, Math.atan2(q[1] - p[1], q[0] - p[0]) + TAU / 4);
-    return areasUnder(all.arr, inside).next().done;
+    return areasUnder(all.arr, besideOf(pts, 1e-3 * size)).next().done;
   });
 }
 
@@ -318,7 +330,12 @@ function withStrips({ arr, curves }: Named, areas: number[], borders: Set<string
 }
 
 /** Null where a curve that is left has moved: then the old shape says nothing. */
-export function laidOver(all: Named, name: AreaName, newWords: Set<string>): Laid | null {
+export function laidOver(
+  entities: SketchEntity[],
+  all: Named,
+  name: AreaName,
+  newWords: Set<string>,
+): Laid | null {
   const { arr, ids } = all;
   const { shape = [], beside = [] } = name;
   const near = DRAWN_AGAIN * sizeOf(shape);
@@ -331,11 +348,13 @@ export function laidOver(all: Named, name: AreaName, newWords: Set<string>): Lai
   );
   const laid = classify(arr, loops, filled.length < loops.length ? filled : []);
   if (!laid.isMerged) {
+    const solid = new Set(withoutHoles(entities, all, [...laid.found, ...(laid.slivers ?? [])]));
+    laid.found = laid.found.filter(i => solid.has(i));
     const words = new Set(laid.found.flatMap(i => wordsOf(all.names[i])));
     // What a new border cuts off belongs to the neighbour.
     const isCutOff = (i: number) =>
       wordsOf(all.names[i]).some(word => newWords.has(word) && words.has(otherSide(word)));
-    const found = [...laid.found, ...(laid.slivers ?? []).filter(i => !isCutOff(i))];
+    const found = [...laid.found, ...(laid.slivers ?? []).filter(i => solid.has(i) && !isCutOff(i))];
     // A border that was drawn again beside its old place takes a strip of the neighbour.
     const strip = 2 * offOf(all, shape, newWords, near);
     const isTaken = (p: Vec2) =>
@@ -407,6 +426,14 @@ export function placed({ shape, box }: AreaPart, now: Box2): AreaShape {
 /** The pieces of a larger area that lie where a part of it lay. */
 export function partOf(arr: Arrangement, part: AreaPart, pieces: number[]): number[] {
   const shape = placed(part, boxOf(pieces.flatMap(i => arr.regions[i].outer.pts)));
-  const { found, slivers = [], isMerged } = classify(arr, shape.map(pointsOf), [], pieces);
-  return isMerged ? [] : [...found, ...slivers];
+  const loops = shape.map(pointsOf);
+  const { found, slivers = [], isMerged } = classify(arr, loops, [], pieces);
+  const side = [...found, ...slivers];
+  // What still lies on both sides of its border was not divided from it.
+  const isBoth = (i: number) => {
+    const own = loopsOf(arr.regions[i]);
+    const over = common(own, loops) / common(own);
+    return over > BESIDE && over < 1 - BESIDE;
+  };
+  return isMerged || pieces.some(i => !side.includes(i) && isBoth(i)) ? [] : side;
 }

@@ -1,14 +1,27 @@
 // The areas that a pick means, by what is known of them.
+import { inPoly } from '../../base/polygon';
 import { dist } from '../../base/vec2';
-import type { AreaName, KnownAreas, SketchEntity, SketchRegion } from '../sketchcore/types';
+import type { AreaName, AreaShape, KnownAreas, SketchEntity, SketchRegion } from '../sketchcore/types';
 import { idsAround } from './faces';
 import { arrangeCurves } from './arrange';
-import { exact, findArea, pieces } from './find-area';
-import { aroundAll, wholeAgain, withinAll } from './joint';
-import { asItLay, hasLeft, isLike, isOpened, laidOver, partOf, successors, vacated } from './laid-over';
-import { corners, curveOf, type KnownNames, type Named, named, otherSide, wordsOf } from './names';
-import { hasOpenHole } from './open-hole';
-import { joined, outlinesOf, withoutHoles } from './outlines';
+import { inFull } from './brief-shapes';
+import { exact, findArea } from './find-area';
+import { aroundAll, isClosed, wholeAgain, withinAll } from './joint';
+import {
+  asItLay,
+  hasLeft,
+  isLike,
+  isOpened,
+  isThere,
+  laidOver,
+  partOf,
+  ROUNDING,
+  successors,
+  vacated,
+} from './laid-over';
+import { corners, curveOf, type KnownNames, type Named, named, otherSide, wordOf, wordsOf } from './names';
+import { withOpenHoles } from './open-hole';
+import { isBeside, joined, outlinesOf, outlinesWithin, ringOf, withoutHoles } from './outlines';
 import { renamed } from './renamed';
 import { asResized } from './resized-circle';
 import type { ArrangementSource } from './sources';
@@ -21,9 +34,10 @@ export interface Meant {
   /**
    * Curves around it were drawn anew, so that it needs another name; or one is gone, and it is one with its
    * neighbour; or they are two again; or another curve came since, and may have been drawn in its place. A hole
-   * that is filled is no area of its own any more.
+   * that is filled is no area of its own any more; one that is closed has shrunk to nothing between others that are
+   * meant, too.
    */
-  change?: 'anew' | 'merged' | 'parted' | 'unclear' | 'filled';
+  change?: 'anew' | 'merged' | 'parted' | 'unclear' | 'filled' | 'closed';
   /** What it is called now, where only that has changed. */
   name?: AreaName;
 }
@@ -43,9 +57,10 @@ const before = new WeakMap<KnownAreas, { arr: Arrangement; found: Meant[] }>();
 
 /** For areas that have just got their names. */
 export const areFound = (known: KnownAreas, arr: Arrangement, found: Meant[]): void =>
-  void before.set(known, { arr, found: found.map(({ areas, change }) => ({ areas, change })) });
+  void before.set(inFull(known), { arr, found: found.map(({ areas, change }) => ({ areas, change })) });
 
-export function meant(entities: SketchEntity[], arr: Arrangement, known: KnownNames): Meant[] {
+export function meant(entities: SketchEntity[], arr: Arrangement, stored: KnownNames): Meant[] {
+  const known = inFull(stored);
   const last = before.get(known);
   if (last?.arr === arr) return last.found;
   const resized = asResized(named(arr), known);
@@ -71,18 +86,19 @@ function findAll(entities: SketchEntity[], arr: Arrangement, known: KnownNames):
   const shapes = known.names.map(({ shape }) => shape);
   found.forEach((one, i) => {
     if (one.areas.length < 2) return;
-    const around = shapes[i] ? aroundAll(shapes, i) : new Set(known.names[i].around);
+    // What runs across since the last build or longer, and lies where it lay, ends nothing.
+    const around = shapes[i]
+      ? aroundAll(shapes, i, side => !isThere(all, side))
+      : new Set(known.names[i].around);
     found[i] = { ...one, areas: withinAll(all, one.areas, around) };
   });
   const areas = found.map(one => one.areas);
   wholeAgain(all, shapes, areas).forEach((now, i) => {
     if (now !== areas[i]) found[i] = { ...found[i], areas: now };
   });
-  const meant = new Set(found.flatMap(({ areas }) => areas));
-  found.forEach((one, i) => {
-    if (!one.areas.length) found[i] = filledBy(edit, i, meant) ?? one;
-  });
-  return found;
+  return found.map((one, i) =>
+    one.areas.length ? one : (filledBy(edit, i, found) ?? closedBy(edit, i, found) ?? one),
+  );
 }
 
 /** Where an area lay; nowhere when it was in pieces. */
@@ -90,14 +106,34 @@ const placeOf = ({ names, used }: KnownNames, i: number): Partial<KnownAreas['us
   used.length === names.length ? used[i] : {};
 
 /** A hole that was deleted is a part of the area around it, and nothing is lost where that is meant too. */
-function filledBy({ all, known, isNew }: Edit, i: number, meant: Set<number>): Meant | undefined {
-  const { pt } = placeOf(known, i);
-  if (!pt || wordsOf(known.names[i]).some(word => all.ids.has(curveOf(word)))) return undefined;
-  const under = facesUnder(all.arr, pt);
+function filledBy({ all, known, isNew }: Edit, i: number, found: Meant[]): Meant | undefined {
+  const name = known.names[i];
+  if (wordsOf(name).some(word => all.ids.has(curveOf(word)))) return undefined;
+  const sidesOf = ({ holes, shape }: AreaName) => [...holes, ...wordsIn(shape)];
+  const around = found.flatMap(({ areas }, k) =>
+    areas.length ? [{ areas, sides: sidesOf(known.names[k]) }] : [],
+  );
+  const hosts = name.loop.map(word => around.filter(({ sides }) => sides.includes(otherSide(word))));
+  if (hosts.some(own => !own.length)) return undefined;
+  const areas = [...new Set(hosts.flat().flatMap(host => host.areas))];
   // What has new curves around it may have another hole in place of this one.
-  const isFilled = (area: number) => meant.has(area) && ![...idsAround(all.arr.regions[area])].some(isNew);
-  return under.length && under.every(isFilled) ? { areas: under, change: 'filled' } : undefined;
+  const hasNew = areas.some(area => [...idsAround(all.arr.regions[area])].some(isNew));
+  return hasNew ? undefined : { areas, change: 'filled' };
 }
+
+/** Where areas were picked side by side, one of them may have no room at some sizes. */
+function closedBy({ all, known }: Edit, i: number, found: Meant[]): Meant | undefined {
+  const { names } = known;
+  if (!isWhole(all, names[i])) return undefined;
+  const shapes = names.map(({ shape }) => shape);
+  const around = aroundAll(shapes, i);
+  const areas = new Set(found.flatMap(one => one.areas));
+  const words = new Set(names.flatMap(one => [...wordsOf(one), ...wordsIn(one.shape)]));
+  const isSo = around.size && areas.size && isClosed(all, areas, around, words);
+  return isSo ? { areas: [], change: 'closed' } : undefined;
+}
+
+const wordsIn = (shape: AreaShape = []): string[] => shape.flat().map(({ word }) => word);
 
 /** Whether all curves of a name are there. */
 const isWhole = (all: Named, name: Pick<AreaName, 'loop' | 'holes'>): boolean =>
@@ -114,8 +150,9 @@ function findOne(edit: Edit, i: number): Meant {
   if (again && again.length === 1) return { areas: again, change: 'parted' };
   if (!lying && shape && !exact(all, name) && isOpened(all, shape, isNew)) return { areas: [] };
   const found = lying ?? (isWhole(all, name) ? findWhole(edit, name) : findChanged(edit, i));
-  if ((!found.change || found.change === 'anew') && hasOpenHole(all, name, found.areas, isNew))
-    return { areas: found.areas, change: 'merged' };
+  const opened =
+    !found.change || found.change === 'anew' ? withOpenHoles(all, name, found.areas, isNew) : null;
+  if (opened) return { areas: opened, change: 'merged' };
   if (!part) return found;
   // It has been divided again, and its name does not tell on which side the part lies that was picked.
   const isHalf = found.areas.length === 1 && !lying && !found.name && isWhole(all, name) && !exact(all, name);
@@ -126,13 +163,16 @@ function findOne(edit: Edit, i: number): Meant {
   return side.length && !isSame ? { areas: side, change: 'parted' } : { ...found, change: 'unclear' };
 }
 
+export const isLost = ({ areas, change }: Meant): boolean => !areas.length && change !== 'closed';
+
 /** An area that lies where it lay. Curves may have come across it, or been drawn anew in their old places. */
 function findLying(edit: Edit, name: AreaName): Meant | null {
   const { entities, all, isNew } = edit;
   const { shape } = name;
   if (!shape) return null;
-  const inside = asItLay(all, name);
-  if (!inside?.length) return null;
+  const lying = asItLay(all, name);
+  if (!lying?.length) return null;
+  const inside = lying.length > 1 ? withinOutlines(edit, name, lying) : lying;
   const { words, left } = newHoles(edit, withoutHoles(entities, all, inside));
   // What runs across may be a curve that lay beside it before.
   if (between(all, edit.newWords, left).length && hasLeft(all, name, isNew)) return { areas: [] };
@@ -140,6 +180,15 @@ function findLying(edit: Edit, name: AreaName): Meant | null {
   const now = isThere ? name : renamed(name, successors(all, shape, isNew));
   if (!isThere && !isWhole(all, now)) return { areas: left, change: 'anew' };
   return { areas: left, ...((words.length || !isThere) && { name: withHoles(now, words) }) };
+}
+
+/** A corner that was cut off may be closed by other curves, and is no part of the area any more. */
+function withinOutlines({ entities, all }: Edit, name: AreaName, areas: number[]): number[] {
+  const words = wordsOf(name);
+  const rings = outlinesOf(entities, all, new Set(words.map(curveOf))).flatMap(one => ringOf(one, words));
+  const within = areas.filter(i => rings.every(ring => isBeside(all, i, ring)));
+  const sizeOf = (some: number[]) => some.reduce((sum, i) => sum + all.arr.regions[i].area, 0);
+  return sizeOf(within) > (1 - 2 * ROUNDING) * sizeOf(areas) ? within : areas;
 }
 
 /** An area that has all its curves, and maybe more. */
@@ -157,19 +206,16 @@ const withHoles = (name: AreaName, words: string[]): AreaName => ({
 
 /** Outlines that were drawn inside an area are holes in it, also where another curve runs across both. */
 function newHoles({ entities, all, isNew, newWords }: Edit, areas: number[]) {
-  const { names } = all;
-  const words = areas.flatMap(i => names[i].holes).filter(word => newWords.has(word));
-  if (areas.length < 2) return { words, left: areas };
-  let left = areas;
-  for (const outline of outlinesOf(entities, all, new Set(between(all, newWords, areas).map(curveOf)))) {
-    const alone = named(arrangeCurves(outline));
-    if (alone.arr.regions.length !== 1 || !outline.every(({ id }) => isNew(id))) continue;
-    const inside = new Set(pieces(alone, all, 0));
-    if (![...inside].every(i => areas.includes(i)) || areas.every(i => inside.has(i))) continue;
-    left = left.filter(i => !inside.has(i));
-    words.push(...alone.names[0].loop.map(otherSide));
-  }
-  return { words, left };
+  const { regions, hFace } = all.arr;
+  const rims = areas.flatMap(i => regions[i].holes).flatMap(({ halfEdges }) => halfEdges!);
+  const isHole = (h: number) => newWords.has(wordOf(all, h)) && !areas.includes(hFace[h ^ 1]);
+  const words = [...new Set(rims.filter(isHole).map(h => wordOf(all, h)))];
+  const across = outlinesWithin(entities, all, areas, outline => outline.every(({ id }) => isNew(id)));
+  const inside = new Set(across.flatMap(one => one.inside));
+  return {
+    words: [...words, ...across.flatMap(one => one.words.map(otherSide))],
+    left: areas.filter(i => !inside.has(i)),
+  };
 }
 
 /** An area that has lost curves. */
@@ -180,7 +226,7 @@ function findChanged(edit: Edit, i: number): Meant {
   const now = shape && renamed(name, successors(all, shape, isNew));
   const isAnew = now && isWhole(all, now);
   if (isAnew && exact(all, now)) return { name: now, ...findWhole(edit, now) };
-  const laid = shape && laidOver(all, name, newWords);
+  const laid = shape && laidOver(entities, all, name, newWords);
   const isGone = wordsOf(name).every(word => !all.ids.has(curveOf(word)));
   if (laid?.isMerged) return { areas: laid.found, change: 'merged' };
   if (laid?.found.length) {
@@ -198,7 +244,11 @@ function findChanged(edit: Edit, i: number): Meant {
   if (same >= 0) return { areas: [same], change: 'anew' };
   // Others have moved as well: no more than a round corner or a hole may be gone.
   const areas = findArea(entities, all.arr, name) ?? [];
-  return { areas: areas.every(area => hasSameSides(all, name, all.names[area])) ? areas : [] };
+  // What runs across a hole cuts off a piece there.
+  const depth = Math.min(...areas.map(area => all.arr.regions[area].depth));
+  const isSame = (area: number) =>
+    all.arr.regions[area].depth > depth || hasSameSides(all, name, all.names[area]);
+  return { areas: areas.every(isSame) ? areas : [] };
 }
 
 /** Whether what was drawn across some areas may be the border that is gone, or the hole, in another place. */
@@ -221,14 +271,23 @@ function between({ names }: Named, words: Set<string>, areas: number[]): string[
 }
 
 /** All its curves were deleted: only what was drawn in their place can be meant. */
-function inPlace({ all: { arr }, known, isNew }: Edit, i: number): Meant {
+function inPlace({ entities, all, known, isNew }: Edit, i: number): Meant {
+  const { arr } = all;
   const { pt, area = 0 } = placeOf(known, i);
   const { shape } = known.names[i];
   // Among curves that stayed, one shape may take the place of another.
   const isAmongOld = arr.src.some(({ id }) => !isNew(id));
+  // A piece of a shape that is not alike may be, where a line runs across.
+  const isPiece = (region: SketchRegion) =>
+    outlinesOf(entities, all, new Set(wordsOf(all.names[arr.regions.indexOf(region)]).map(curveOf))).some(
+      outline =>
+        arrangeCurves(outline).regions.some(
+          ({ outer }) => outer.area > 1.01 * region.outer.area && inPoly(region.pt!, outer.pts),
+        ),
+    );
   const isAlike = (region: SketchRegion) =>
     shape
-      ? isLike(arr, region, shape, isAmongOld ? 0.6 : 0.9)
+      ? isLike(arr, region, shape, isPiece(region) ? 0.97 : isAmongOld ? 0.6 : 0.9)
       : dist(region.pt!, pt!) < 0.15 * Math.sqrt(area) &&
         Math.abs(Math.log(region.area / area)) < (isAmongOld ? 0.8 : 0.2);
   const isMeant = (k: number) => {

@@ -1,31 +1,51 @@
 // A hole that is open is a part of the area around it, which lies almost as it lay and has its old name.
 import { inPoly, polyArea } from '../../base/polygon';
-import type { AreaName } from '../sketchcore/types';
+import type { Vec2 } from '../../base/vec';
+import type { AreaName, AreaShape } from '../sketchcore/types';
 import { regionHas } from './faces';
-import { isUnmoved, pointsOf, successors, UNMOVED } from './laid-over';
-import { curveOf, type Named, wordsOf } from './names';
+import { besideOf, isUnmoved, pointsOf, successors, UNMOVED } from './laid-over';
+import { curveOf, type Named, otherSide, wordsOf } from './names';
+import { areasUnder } from './under';
 
-/** Whether a hole has opened: a curve around it is gone or ends earlier, while others are there. */
-export function hasOpenHole(
+/** The pieces of an area that have become one with a hole: they are on both sides of what is left of its outline. */
+function joinedHoles(
+  { arr, ids, names }: Named,
+  holes: AreaShape,
+  beside: Vec2[],
+  areas: number[],
+): number[] {
+  return holes.flatMap(loop => {
+    const pts = pointsOf(loop);
+    const under = beside.flatMap(p => (inPoly(p, pts) ? (areasUnder(arr, p).next().value ?? []) : []));
+    const isAround = (i: number) => loop.some(side => regionHas(arr.regions[i], besideOf(side.pts)));
+    const old = new Set(loop.map(({ word }) => word).filter(word => ids.has(curveOf(word))));
+    // Another hole may have been drawn in its place.
+    const isOld = (i: number) => wordsOf(names[i]).some(word => old.has(word) || old.has(otherSide(word)));
+    return [...new Set(under)].filter(i => !areas.includes(i) && isOld(i) && isAround(i));
+  });
+}
+
+/** The areas with what is one with a hole now: a curve around that is gone or ends earlier, while others are there. */
+export function withOpenHoles(
   all: Named,
   name: AreaName,
   areas: number[],
   isNew: (id: string) => boolean,
-): boolean {
+): number[] | null {
   const { shape = [], beside = [] } = name;
   const { arr, ids, names } = all;
-  const taken = beside.filter(p => areas.some(i => regionHas(arr.regions[i], p)));
-  if (!taken.length) return false;
-  const holes = shape.filter(loop => {
-    const pts = pointsOf(loop);
-    return polyArea(pts) < 0 && taken.some(p => inPoly(p, pts));
-  });
-  if (!holes.length || !isUnmoved(all, name, UNMOVED)) return false;
+  const inner = shape.filter(loop => polyArea(pointsOf(loop)) < 0);
+  if (!inner.length || !areas.length) return null;
+  const whole = [...areas, ...joinedHoles(all, inner, beside, areas)];
+  const taken = beside.filter(p => whole.some(i => regionHas(arr.regions[i], p)));
+  const holes = inner.filter(loop => taken.some(p => inPoly(p, pointsOf(loop))));
+  if (!holes.length || !isUnmoved(all, name, UNMOVED)) return null;
   const again = successors(all, holes, isNew);
-  const around = new Set(areas.flatMap(i => wordsOf(names[i])));
+  const around = new Set(whole.flatMap(i => wordsOf(names[i])));
   // Without any of its curves it was deleted, and is filled.
-  return holes.some(loop => {
+  const isOpen = holes.some(loop => {
     const left = loop.flatMap(({ word }) => (ids.has(curveOf(word)) ? word : (again.get(word) ?? [])));
     return left.some(word => !around.has(word));
   });
+  return isOpen || whole.length > areas.length ? whole : null;
 }

@@ -30,27 +30,70 @@ export function outlinesOf(entities: SketchEntity[], all: Named, own: Set<string
 }
 
 /**
- * Some areas without those that are holes in the others, since they lie by themselves in these. What several holes
- * enclose between them is none.
+ * Some areas without those that are holes in the others: what lies by itself in these, but not what several holes
+ * enclose between them. What also runs on beyond the areas divides them, and makes no hole.
  */
 export function withoutHoles(entities: SketchEntity[], all: Named, areas: number[]): number[] {
   const { regions } = all.arr;
   const depth = Math.min(...areas.map(i => regions[i].depth));
-  const deeper = groupBy(
-    areas.filter(i => regions[i].depth > depth),
-    i => regions[i].comp,
+  const deeper = areas.filter(i => regions[i].depth > depth);
+  if (!deeper.length) return areas;
+  const own = new Set(areas);
+  const groups = groupBy([...regions.keys()], i => regions[i].comp);
+  const beyond = curvesBeyond(all, own);
+  const holes: Vec2[][] = [];
+  const between = new Set<number>();
+  for (const comp of new Set(deeper.map(i => regions[i].comp))) {
+    const group = groups.get(comp)!;
+    // Thousands of holes lie by themselves.
+    if (group.length === 1) holes.push(regions[group[0]].outer.pts);
+    else {
+      const inside = group.filter(i => own.has(i));
+      const around = new Set(inside.flatMap(i => wordsOf(all.names[i])).map(curveOf));
+      const closed = outlinesOf(entities, all, around).flatMap(outline => {
+        const isAcross = named(arrangeCurves(outline)).curves.some(({ name }) => beyond.has(name));
+        return arrangeCurves(outline).regions.map(({ outer }) => ({ pts: outer.pts, isAcross }));
+      });
+      holes.push(...closed.flatMap(({ pts, isAcross }) => (isAcross ? [] : [pts])));
+      if (closed.length || inside.length < group.length) for (const i of inside) between.add(i);
+    }
+  }
+  return areas.filter(
+    i => regions[i].depth === depth || (between.has(i) && !holes.some(pts => inPoly(regions[i].pt!, pts))),
   );
-  const between = [...deeper.values()].flatMap(group => enclosed(entities, all, group));
-  return areas.filter(i => regions[i].depth === depth || between.includes(i));
 }
 
-/** Those of some areas beside each other that lie outside all the closed outlines around them. */
-function enclosed(entities: SketchEntity[], all: Named, areas: number[]): number[] {
-  const { regions } = all.arr;
-  const around = new Set(areas.flatMap(i => wordsOf(all.names[i])).map(curveOf));
-  const rings = outlinesOf(entities, all, around).flatMap(outline => arrangeCurves(outline).regions);
-  if (!rings.length) return [];
-  return areas.filter(i => !rings.some(({ outer }) => inPoly(regions[i].pt!, outer.pts)));
+/** The curves with none of some areas on either side somewhere. */
+const curvesBeyond = ({ arr, curves }: Named, areas: Set<number>): Set<string> =>
+  new Set(
+    arr.edges.flatMap(({ s }, e) =>
+      areas.has(arr.hFace[2 * e]) || areas.has(arr.hFace[2 * e + 1]) ? [] : [curves[s].name],
+    ),
+  );
+
+/**
+ * Closed outlines that lie wholly in some areas, although others run across both, with the areas that they enclose.
+ * Of these outlines `isMeant` tells those that matter.
+ */
+export function outlinesWithin(
+  entities: SketchEntity[],
+  all: Named,
+  areas: number[],
+  isMeant: (outline: ArrangementSource[]) => boolean,
+): { words: string[]; inside: number[] }[] {
+  if (areas.length < 2) return [];
+  const around = new Set(areas.flatMap(i => wordsOf(all.names[i])));
+  const between = [...around].filter(word => word.endsWith('+') && around.has(otherSide(word))).map(curveOf);
+  const found = outlinesOf(entities, all, new Set(between)).filter(isMeant);
+  if (!found.length) return [];
+  const beyond = curvesBeyond(all, new Set(areas));
+  return found.flatMap(outline => {
+    const alone = named(arrangeCurves(outline));
+    const [ring, ...others] = alone.arr.regions;
+    if (!ring || others.length || alone.curves.some(({ name }) => beyond.has(name))) return [];
+    const inside = areas.filter(i => inPoly(all.arr.regions[i].pt!, ring.outer.pts));
+    return inside.length < areas.length ? [{ words: alone.names[0].loop, inside }] : [];
+  });
 }
 
 const isInBox = ([x, y]: Vec2, [x0, y0, x1, y1]: Box2): boolean => x >= x0 && x <= x1 && y >= y0 && y <= y1;

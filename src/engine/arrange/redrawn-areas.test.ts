@@ -10,6 +10,12 @@ import { drawn, edit, EDITS, marksOf, plate, type Plate } from './redrawn-areas.
 const SKETCHES = Number(process.env.SKETCHES) || 20;
 const FROM = Number(process.env.FROM) || 0;
 
+/**
+ * In these, neighbours come to share more of their border, or a wall is back between two of them with another hole, or
+ * a hole is deleted while the sizes change, or a line runs across what was drawn in the place of one.
+ */
+const FOUND = [610046, 900294, 900316, 910931, 912021];
+
 /** The area of each mark, and which areas lie in it. Lines across do not count. */
 function truthOf(now: Plate) {
   const { regions } = arrange(drawn(now));
@@ -27,7 +33,7 @@ const isGone = ({ parts }: Plate, key: string): boolean => !!parts[key] && parts
 test('a room of a plate stays picked however the plate is edited, or is said to be lost', () => {
   const tally = { right: 0, merged: 0, said: 0, needless: 0 };
   const wrong: string[] = [];
-  for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
+  for (const seed of [...Array.from({ length: SKETCHES }, (_, i) => FROM + 1 + i), ...FOUND]) {
     const d = dice(seed + 7000);
     const now = plate(d);
     const first = truthOf(now);

@@ -231,6 +231,8 @@ export interface AreaName {
   beside?: Vec2[];
   /** Where those of its curves lay then that did not reach it. */
   away?: Record<string, [x0: number, y0: number, x1: number, y1: number]>;
+  /** The curves around it that also ran on into it. */
+  across?: string[];
   /** The curves around all that was picked side by side with it, once that has no shapes any more. */
   around?: string[];
   /** What was picked of it, where a curve between that and its neighbour is gone since. */
@@ -239,8 +241,11 @@ export interface AreaName {
   was?: AreaName;
 }
 
-/** The outlines of an area, curve by curve as names have them. */
-export type AreaShape = { word: string; pts: Vec2[] }[][];
+/**
+ * The outlines of an area, curve by curve as names have them. Files have a round piece as four of its points, and by
+ * how much it turns in how many steps.
+ */
+export type AreaShape = { word: string; pts: Vec2[]; round?: [steps: number, turn: number] }[][];
 
 /** A part of a larger area, and the box of that at the same time. */
 export interface AreaPart extends Pick<AreaName, 'loop' | 'holes' | 'spans'> {

@@ -41,6 +41,9 @@ function plate(d: Dice): Sketcher2 {
   );
 }
 
+/** In these, other curves close a corner that was cut off, or an area is cut that had become one with a small corner. */
+const FOUND = [910342, 110537];
+
 /** What is typed for each tool. */
 const TOOLS: Record<string, (d: Dice) => number[]> = {
   offset: d => [d.between(-6, 6)],
@@ -71,12 +74,13 @@ const GRID: Vec2[] = Array.from({ length: 60 * 40 }, (_, i) => [
   (i % 60) * 1.5 - 44.3,
   Math.floor(i / 60) * 1.5 - 29.2,
 ]);
+const sizeOf = (regions: SketchRegion[]) => regions.reduce((sum, { area }) => sum + area, 0);
 const isIn = (regions: SketchRegion[], p: Vec2) => regions.some(region => regionHas(region, p));
 
 test('a picked area stays picked when its sketch is edited with the tools, or is said to be lost', () => {
   const wrong: string[] = [];
   const tally = { right: 0, merged: 0, unclear: 0, lost: 0, nothing: 0 };
-  for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
+  for (const seed of [...Array.from({ length: SKETCHES }, (_, i) => FROM + 1 + i), ...FOUND]) {
     const d = dice(seed + 3000);
     const s = plate(d);
     s.analyze();
@@ -106,7 +110,9 @@ test('a picked area stays picked when its sketch is edited with the tools, or is
           wrong.push(`${where}: not back`);
         break;
       }
-      if (look(s.ents).found.length !== found.length) wrong.push(`${where}: others when it is built again`);
+      // Where curves almost meet, there are areas that are no larger than rounding.
+      if (Math.abs(sizeOf(look(s.ents).found) - sizeOf(found)) > 1e-3)
+        wrong.push(`${where}: others when it is built again`);
       // A hole may also be closed by the last of its sides.
       const ids = new Set(arrange(old).regions.flatMap(region => [...idsAround(region)]));
       const drawn = arrange(s.ents.filter(({ id }) => !ids.has(id))).regions;
