@@ -1,5 +1,6 @@
 // Changes to the faces and edges of one solid. Where the kernel answers with a solid that cannot
 // be, these fail.
+import type { BRepBuilderAPI_MakeShape } from 'replicad-opencascadejs';
 import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
@@ -26,6 +27,15 @@ const patiently = <T>(shape: KernelShape, work: (keep: Keep) => T): T =>
 
 export const patienceFor = (shape: KernelShape): number => 50_000 + 2000 * edgesOf(shape).length;
 
+/**
+ * Asked for a result that it does not have, a builder begins again on what its first attempt has left, which mostly
+ * crashes the kernel.
+ */
+function resultOf(builder: BRepBuilderAPI_MakeShape, what: string): KernelShape {
+  if (!builder.IsDone()) throw new KernelFailure(`the ${what} does not fit`);
+  return unpack(wrap(builder.Shape()));
+}
+
 /** Rounds edges: one radius, or one at each end. */
 export const fillet = (
   shape: KernelShape,
@@ -39,7 +49,7 @@ export const fillet = (
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
-    const result = inside(sound(unpack(wrap(builder.Shape())), 'fillet', shape), shape);
+    const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
     return carryFromEdges(result, shape, builder, edges);
   });
 
@@ -59,7 +69,7 @@ export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): Kern
       if (face) builder.Add(distance, other ?? distance, edge.wrapped, face.wrapped);
       else builder.Add(distance, edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
-    const result = inside(sound(unpack(wrap(builder.Shape())), 'chamfer', shape), shape);
+    const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
     return carryFromEdges(
       result,
       shape,
@@ -86,7 +96,7 @@ export function draft(
       const plane = keep(new k.gp_Pln(keep(pnt(neutral.o)), along));
       for (const face of faces) builder.Add(face.wrapped, along, toRadians(degrees), plane, cones);
       builder.Build(keep(new k.Message_ProgressRange()));
-      const result = sound(unpack(wrap(builder.Shape())), 'draft', shape);
+      const result = sound(resultOf(builder, 'draft'), 'draft', shape);
       if (facesOf(result).some(runsThroughTip)) throw new KernelFailure('the draft does not fit');
       return carry(result, [shape], builder, '');
     });

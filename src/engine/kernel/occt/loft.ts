@@ -19,7 +19,7 @@ import {
 import type { KernelShape } from '../types';
 import { faceIn } from './curves';
 import { inPartners } from './loft-rings';
-import { attempt, KernelFailure } from './runtime/errors';
+import { attempt, KernelFailure, orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { runsThroughItself } from './soundness';
@@ -41,10 +41,12 @@ export function loft(sections: readonly KernelShape[], options: LoftOptions = {}
   const made = (wires: readonly KernelShape[], matched: boolean) =>
     through(wires, { ...options, matched }, builder => unpack(wrap(builder.Shape())));
   if (options.matched) return made(sections, true);
-  const matched = attempt(() => matchedAroundCorners(sections));
-  const own = () => made(matched ?? sections, !!matched);
-  if (options.sheet) return own();
-  const ways = [own, () => made(inPartners(sections) ?? [], true)];
+  const ways = waysThrough(sections).map(wires => () => {
+    const found = wires();
+    if (!found) throw new KernelFailure('the corners of these sections do not fit together');
+    return made(found, found !== sections);
+  });
+  if (options.sheet) return orElse(ways[0], ways[1]);
   let failure: unknown;
   for (const way of ways)
     try {
@@ -54,6 +56,16 @@ export function loft(sections: readonly KernelShape[], options: LoftOptions = {}
       failure = error;
     }
   throw failure ?? new Error(CROSSED);
+}
+
+/** The sections as they may be matched: by the kernel, or else by the corners that they show from their middles. */
+function waysThrough(sections: readonly KernelShape[]): (() => readonly KernelShape[] | undefined)[] {
+  const matched = attempt(() => matchedAroundCorners(sections));
+  const partners = () => inPartners(sections);
+  if (!matched) return [() => sections, partners];
+  // A pair may be given corners that the one before it lacks. Through unlike sections the kernel crashes.
+  const areAlike = new Set(matched.map(wire => edgesOf(wire).length)).size === 1;
+  return areAlike ? [() => matched, partners] : [partners, () => sections];
 }
 
 const CROSSED =

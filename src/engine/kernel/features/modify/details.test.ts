@@ -3,6 +3,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { near3, type Vec3 } from '../../../../base/vec';
 import { primBox } from '../../../form/primitives';
 import { meshVolume } from '../../../meshops';
+import { randomSheet } from '../../../sheetmetal/random-sheets.test-kit';
 import {
   bordersOf,
   closedMesh,
@@ -11,6 +12,7 @@ import {
   facesOf,
   isFlatFace,
   isValid,
+  kernelLost,
   planeOfFace,
   pointOnEdge,
   trianglesOf,
@@ -187,11 +189,17 @@ describe('edges', () => {
     expect(made([[5, 5, 5], [7.5, 5, 10], [5, 7.5, 10], [7.5, 5, 0], [5, 7.5, 0]])).toEqual([15]);
   }); // biome-ignore format: points
 
-  test('the edge that ends in a corner of many is named: with others at once it would crash the kernel', () => {
+  test('the edge that ends in a corner of many is named', () => {
     const beside = [block('b', [10, 10], [20, 20], 6, 4), block('c', [0, 0], [20, 20], 4, 10)];
     const joined = [cube, ...beside.map(part => ({ ...part, op: 'join' }))];
     const round = { id: 'f', type: 'fillet', radius: 0.4, edges: { select: 'vertical' } };
     expect(() => built(...joined, round)).toThrow('does not fit at the edge around (10, 10, ');
+  });
+
+  test('edges that cannot all be rounded at once are refused, and the kernel works on', () => {
+    const round = { id: 'f', type: 'fillet', radius: 0.2, edges: { select: 'all' } };
+    expect(() => built(...randomSheet(12), round)).toThrow('do not fit together');
+    expect(kernelLost()).toBe(false);
   });
 
   test.each<[string, string, object]>([

@@ -1,5 +1,5 @@
-// Edges that come to a corner of many. Where the kernel cannot round one of those, it says so, but crashes when it has
-// edges elsewhere to round as well. So these are tried by themselves first.
+// Edges that come to a corner of many. Among all edges the kernel does not tell which one it cannot round. So these are
+// tried by themselves first.
 import type { Vec3 } from '../../../../base/vec';
 import { addTo } from '../../../../base/maps';
 import { attempt, edgesOf, partsOf, pointOnEdge } from '../../occt';

@@ -319,6 +319,18 @@ test('ovals that lean in different ways do not twist the loft between them', () 
   expect(volume(body.shape)).toBeGreaterThan(18_000);
 });
 
+test('outlines of curves that lean in different ways are matched alike, where unlike ones crashed the kernel', () => {
+  const leaning = (o: Vec3, n: Vec3): SketchPlaneRef => ({ o, x: norm(cross([0, 0, 1], n)), n: norm(n) });
+  const curve = (w: number, e: number) => ({ t: 'spline', closed: true, pts: [[w, 0], [0, e], [-e, 0], [0, -w]] }); // biome-ignore format: points
+  const outlines = [
+    sketch('a', leaning([1, -4, 22], [-0.3, 0, 1]), rect([-6, -5], [6, 5])),
+    sketch('b', leaning([-7, -4, 37], [-0.8, -0.9, 1]), curve(5, 7)),
+    sketch('c', leaning([0, -7, 54], [-0.2, -1, 1]), curve(4, 4)),
+  ];
+  const { body, faces } = make(...outlines, feature('loft', { sketches: ['a', 'b', 'c'] }));
+  expect([isValid(body.shape), faces]).toEqual([true, [6]]);
+});
+
 test.each([20, 20.001])('a loft from a circle of %s to a square warns of nothing', r => {
   const loft = feature('loft', { sketches: ['a', 'b'] });
   expect(make(sketch('a', 'XY', circle(r)), sketch('b', at(30), square(10)), loft).warnings).toEqual({});

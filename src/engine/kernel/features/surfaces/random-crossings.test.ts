@@ -269,7 +269,10 @@ test('what runs through itself is not made, or it is said', async () => {
     const { bodies, errors, warnings } = buildInTime(made.records);
     const reason = errors.x ?? warnings.x;
     if (reason) said.push(`${seed} ${made.name}: ${errors.x ? 'refused: ' : ''}${reason}`);
-    if (kernelLost()) await replaceKernel();
+    if (kernelLost()) {
+      wrong.push(`${seed} ${made.name}: crashed`);
+      await replaceKernel();
+    }
     const shape = (bodies.find(body => body.key === 'x') ?? bodies[0])?.shape;
     if (errors.x || !shape) {
       count('refused');
