@@ -51,8 +51,11 @@ export class Skin {
     return this.turnsAround(p) % 2 !== 0;
   }
 
-  /** How often the skin closes around a point: once inside a sound solid, else it runs through itself there. */
-  turnsAround([x, y, z]: Vec3): number {
+  /**
+   * How often the skin closes around a point: once inside a sound solid, else it runs through itself there. Seen from
+   * below it is as often the other way round, unless a triangle is missing.
+   */
+  turnsAround([x, y, z]: Vec3, fromBelow = false): number {
     const [u, v] = [x + LEAN[0] * z, y + LEAN[1] * z];
     const [i, j] = [(u - this.low[0]) / this.step[0], (v - this.low[1]) / this.step[1]];
     if (!(i >= 0 && j >= 0 && i <= this.side && j <= this.side)) return 0;
@@ -76,7 +79,7 @@ export class Skin {
       const wb = cx * ay - cy * ax;
       if (wb > 0 !== wc > 0) continue;
       const height = (wa * pos[3 * a + 2] + wb * pos[3 * b + 2] + wc * pos[3 * c + 2]) / (wa + wb + wc);
-      if (height > z) turns += wa > 0 ? 1 : -1;
+      if (height > z !== fromBelow) turns += wa > 0 ? 1 : -1;
     }
     return turns;
   }

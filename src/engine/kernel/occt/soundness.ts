@@ -13,7 +13,7 @@ import { trianglesOf } from './meshing/triangles';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { isSeenWhole } from './star-shaped';
-import { axisOfFace, isFlatFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
+import { axisOfFace, isFlatFace, isFreeFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
 import { edgesOf, facesOf, solidsOf } from './topology';
 
 const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
@@ -22,12 +22,20 @@ const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boo
   BRepAlgoAPI_Common: (a, b) => a && b,
 };
 
-/** Whether round or free faces of different solids may cross in a curve that the kernel has to search for. */
+/** Whether faces of different solids may cross in a curve that the kernel has to search for. */
 export function mayMissCrossing(inputs: readonly KernelShape[]): boolean {
   if (inputs.some(input => input.faceted || !solidsOf(input).length)) return false;
-  const round = inputs.map(input => facesOf(input).filter(face => !isFlatFace(face)));
-  return round.some((faces, i) =>
-    faces.some(face => round.slice(i + 1).some(others => others.some(other => mayCross(face, other)))),
+  const kinds = inputs.map(input => {
+    const faces = facesOf(input);
+    const bent = faces.filter(face => !isFlatFace(face));
+    return { flat: faces.filter(isFlatFace), bent, free: bent.filter(isFreeFace) };
+  });
+  const anyCross = (some: readonly KernelShape[], others: readonly KernelShape[]) =>
+    some.some(face => others.some(other => mayCross(face, other)));
+  return kinds.some(({ bent, free }, i) =>
+    kinds.some(
+      (other, j) => i !== j && (anyCross(free, other.flat) || (i < j && anyCross(bent, other.bent))),
+    ),
   );
 }
 
@@ -133,8 +141,7 @@ export function soundnessOf(
       if (isSuspect(point)) suspects.push(point.p);
     }
     if (suspects.length && !isValid(result)) return false;
-    // Two solids that lie in each other still, as one: the kernel calls what they share inside.
-    if (suspects.filter(p => made[0]?.turnsAround(p) > 1).length > FEW) return false;
+    if (made.length && suspects.filter(p => isAskew(made[0], p)).length > FEW) return false;
     // The triangles may miss a piece of a face that is sound. The kernel itself knows better where a point lies.
     for (const p of suspects) {
       const wanted = HOLDS[operation](holding(shapes, p) > 0, holding(tools, p) > 0);
@@ -142,6 +149,15 @@ export function soundnessOf(
     }
     return true;
   };
+}
+
+/**
+ * Two solids that lie in each other still, as one, or a part of one that is inside out: the kernel calls what two share
+ * inside, and what is inside out outside.
+ */
+function isAskew(skin: Skin, p: Vec3): boolean {
+  const turns = skin.turnsAround(p);
+  return turns > 1 || (turns < 0 && turns === -skin.turnsAround(p, true));
 }
 
 /** A long pipe is no coarse thing. */

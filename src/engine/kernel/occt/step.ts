@@ -2,6 +2,7 @@
 import { withOpenSpheres } from '../../importers/step-spheres';
 import type { KernelShape } from '../types';
 import { common, cut } from './booleans';
+import { hasLooseCorner } from './loose-corners';
 import { area, roughVolume } from './measure';
 import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -72,10 +73,10 @@ export const writeStep = (shapes: readonly KernelShape[], names: readonly string
 
 /** Those of some shapes that a program may read otherwise from the file that `writeStep` makes of them. */
 export function doubtfulInStep(shapes: readonly KernelShape[]): KernelShape[] {
-  const round = shapes.filter(
-    shape => !shape.faceted && facesOf(shape).some(face => surfaceType(face) === 'SPHERE'),
-  );
-  return round.filter(shape => {
+  const isDelicate = (shape: KernelShape) =>
+    facesOf(shape).some(face => surfaceType(face) === 'SPHERE') || hasLooseCorner(shape);
+  const delicate = shapes.filter(shape => !shape.faceted && isDelicate(shape));
+  return delicate.filter(shape => {
     const [made, read] = [shape, readAsIs(writeStep([shape]))].map(whole => solidsOf(whole).map(area));
     return made.length !== read.length || made.some((size, i) => Math.abs(read[i] / size - 1) > 1e-3);
   });

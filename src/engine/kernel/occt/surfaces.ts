@@ -32,6 +32,7 @@ export function surfaceType(face: KernelShape): SurfaceType {
 }
 
 export const isFlatFace = (face: KernelShape): boolean => surfaceType(face) === 'PLANE';
+export const isFreeFace = (face: KernelShape): boolean => surfaceType(face) === 'BSPLINE_SURFACE';
 
 /** The corners of the face in the parameters of its surface. */
 export function parameterRange(face: KernelShape): { u: [number, number]; v: [number, number] } {

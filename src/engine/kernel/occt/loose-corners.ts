@@ -1,0 +1,32 @@
+// Where edges do not meet at a corner, the kernel makes the corner large enough to hold all their ends, and takes the
+// solid for sound. It is measured wrongly then, and other programs make something else of it.
+import type { KernelShape } from '../types';
+import { oc } from './runtime/kernel';
+import { facesOf, visit } from './topology';
+
+/** In millimetres. Round faces that touch meet no better than this. */
+const LARGE = 0.02;
+
+/** Tells of results whether their new corners are small, or hardly larger than those that there were. */
+export function tightnessOf(inputs: readonly KernelShape[]): (result: KernelShape) => boolean {
+  const old = new Set(inputs.flatMap(facesOf));
+  let most: number | undefined;
+  return result => {
+    const largest = largestCorner(facesOf(result).filter(face => !old.has(face)));
+    return largest < LARGE || largest < (most ??= 3 * largestCorner([...old]));
+  };
+}
+
+export const hasLooseCorner = (shape: KernelShape): boolean => largestCorner(facesOf(shape)) >= LARGE;
+
+function largestCorner(faces: readonly KernelShape[]): number {
+  const { TopoDS, BRep_Tool } = oc();
+  let largest = 0;
+  for (const face of faces)
+    visit(face, 'vertex', raw => {
+      const corner = TopoDS.Vertex(raw);
+      largest = Math.max(largest, BRep_Tool.Tolerance(corner));
+      corner.delete();
+    });
+  return largest;
+}
