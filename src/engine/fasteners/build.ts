@@ -57,7 +57,7 @@ function knownModule(size: string): number {
 function gear(size: string, more: Toothing): KernelShape {
   const module = knownModule(size);
   const teeth = teethOf(more.teeth);
-  if (more.teeth && more.teeth !== teeth)
+  if (more.teeth !== undefined && more.teeth !== teeth)
     warn(`${more.teeth} teeth cannot be built: the gear has ${teeth}, and its pitch diameter goes by them`);
   const width = sizeOr(more.width, 10, 'width');
   const bore = Number(more.bore) || 0;
@@ -72,7 +72,7 @@ function gear(size: string, more: Toothing): KernelShape {
 function rack(size: string, length: number, more: Toothing): KernelShape {
   const module = knownModule(size);
   const width = sizeOr(more.width, 10, 'width');
-  const side = rackPoints(module, length, Number(more.height) || 4 * module);
+  const side = rackPoints(module, length, sizeOr(more.height, 4 * module, 'height'));
   return extrude(polygonFace(side.map(([x, z]) => [x - length / 2, -width / 2, z])), [0, width, 0]);
 }
 

@@ -54,6 +54,7 @@ describe('a solid meets the bodies', () => {
     ['join none', 'join', () => cube(70), undefined, { a: 1000, b: 1000, f: 1000 }, []],
     ['join what is there', 'join', () => cube(2, 8), undefined, { a: 1000, b: 1000 }, ['The join did not add anything — check its direction and depth']],
     ['join flush', 'join', () => K.boxBetween([10, 0, 0], [20, 10, 10]), undefined, { a: 2000, b: 1000 }, []],
+    ['join one piece of two', 'join', () => K.compound([cube(5), K.boxBetween([8, 8, 30], [9, 9, 31])]), undefined, { a: 1876, b: 1000 }, ['The join leaves Body a in 2 pieces that do not hang together']],
     ['cut', 'cut', () => cube(5), undefined, { a: 875, b: 1000 }, []],
     ['cut from one of two', 'cut', () => cube(5, 36), ['Body b'], { a: 1000, b: 999 }, []],
     ['cut all', 'cut', () => cube(-1, 20), undefined, { b: 1000 }, ['The cut removed all of Body a']],

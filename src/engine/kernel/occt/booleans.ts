@@ -17,8 +17,8 @@ import { isPile, operateOnPieces } from './piles';
 import { mayMissCrossing, soundnessOf } from './soundness';
 import { closedElsewhere, inPieces } from './seams';
 import { stamped } from './stamps/stamp';
-import { isFlatFace, isFreeFace, surfaceKey } from './surfaces';
-import { edgesOf, facesByEdge, facesOf, solidsOf, unpack, visit, wrap } from './topology';
+import { isFlatFace, isFreeFace, surfaceKey, surfaceType } from './surfaces';
+import { edgesOf, facesByEdge, facesOf, partsOf, solidsOf, unpack, visit, wrap } from './topology';
 import { keepsTheRest } from './untouched';
 
 export function fuse(shapes: readonly KernelShape[]): KernelShape {
@@ -201,9 +201,19 @@ export const mergeFaces = (shape: KernelShape, keepEdges: readonly KernelShape[]
   scoped(keep => {
     const merger = keep(new (oc().ShapeUpgrade_UnifySameDomain)(shape.wrapped, true, true, false));
     for (const edge of keepEdges) merger.KeepShape(edge.wrapped);
+    // On a ring the kernel joins edges the wrong way round, and spoils the solids that the ring came from as well.
+    const rings = facesOf(shape).filter(face => isRing(shape, face));
+    for (const corner of rings.flatMap(face => partsOf(face, 'vertex'))) merger.KeepShape(corner.wrapped);
     merger.Build();
     return carryMerged(unpack(wrap(merger.Shape())), shape);
   });
+
+const NEVER_RINGS = ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE'];
+
+/** A face that closes on itself both around and along, but for what has been cut out of it. */
+const isRing = (shape: KernelShape, face: KernelShape): boolean =>
+  !NEVER_RINGS.includes(surfaceType(face)) &&
+  edgesOf(face).filter(edge => facesByEdge(shape).get(edge)!.length === 1).length > 1;
 
 /** Edges between two faces of one surface. */
 const seamsOf = (shape: KernelShape): KernelShape[] =>

@@ -4,7 +4,9 @@ import { dice } from '../../../base/dice.test-kit';
 import { cross, dot, norm, sub, type Vec3 } from '../../../base/vec';
 import { planeFromNormal } from '../planes';
 import type { KernelShape } from '../types';
+import { meshVolume } from '../../meshops';
 import * as K from '.';
+import { closedMesh } from './meshing/closed-mesh';
 import { loadKernel } from './node';
 
 beforeAll(loadKernel);
@@ -136,4 +138,16 @@ test('pipes that meet where a third one ends are cut from it together', () => {
     const rest = K.cut(brace.shape, others.map(other => other.shape)); // biome-ignore format: one call
     expect(volume(rest) / volume(brace.shape), `brace ${i}`).toBeCloseTo(free, 2);
   }
+});
+
+test('notches side by side in a ring become one, and the ring with the first one stays whole', () => {
+  const oval = K.R.drawEllipse(7, 3).translate(15, 0).sketchOnPlane('XZ').revolve() as unknown as KernelShape;
+  for (const ring of [K.torus(15, 3, [0, 0, 0], Z), oval])
+    for (const low of [0, 1]) {
+      const first = K.cut(ring, [K.boxBetween([0, 0, low], [30, 30, 9])]);
+      const both = K.cut(first, [K.boxBetween([-30, 0, low], [0, 30, 9])]);
+      expect(volume(ring) - volume(both)).toBeCloseTo(2 * (volume(ring) - volume(first)), 2);
+      for (const shape of [first, both])
+        expect(meshVolume(closedMesh(shape)) / volume(shape)).toBeCloseTo(1, 1);
+    }
 });

@@ -106,7 +106,7 @@ const insfast = command<Values, 'fastener'>({
       offset: v.offset,
       angle: v.angle,
       ...(hasTeeth(v) && { width: v.width }),
-      ...(isGear(v) && { teeth: v.teeth || 20, bore: v.bore }),
+      ...(isGear(v) && { teeth: v.teeth, bore: v.bore }),
     });
   },
 });

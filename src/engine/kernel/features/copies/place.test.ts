@@ -166,8 +166,8 @@ describe('patterns', () => {
 
 describe('combine', () => {
   const other = block('o', [5, 0], [15, 10], 10);
-  const combine = (fields: object, second: object = other) =>
-    built(cube, second, { id: 'f', type: 'combine', target: 'c', tool: 'o', ...fields });
+  const COMBINED = { id: 'f', type: 'combine', target: 'c', tool: 'o' };
+  const combine = (fields: object, second: object = other) => built(cube, second, { ...COMBINED, ...fields });
 
   test.each<[string, object, number[]]>([
     ['join', {}, [1500]],
@@ -188,7 +188,17 @@ describe('combine', () => {
     expect(combine({}, far).warning).toBe(
       'Body1 and Body2 do not touch — they are one body in 2 pieces that do not hang together',
     );
+    expect(combine({}, block('o', [10, 10], [20, 20], 10)).warning).toContain(
+      'Body1 and Body2 touch only at an edge',
+    );
     expect(combine({}).warning).toBe('');
+    const pair = { id: 'm', type: 'mirror', body: 'o', join: true };
+    expect(built(far, pair).warning).toContain('does not reach its mirror image');
+    const full = built(cube, far, COMBINED, { id: 's', type: 'shell', thickness: 1, faces: [[5, 5, 10]] });
+    expect([full.volumes, full.warning]).toEqual([
+      [1000 - 8 * 8 * 9 + 1000],
+      expect.stringContaining('1 of them has no open face and stays full'),
+    ]);
   });
 });
 

@@ -17,8 +17,8 @@ import {
 } from '../../../../base/vec';
 import { copyBends } from '../../../sheetmetal/context';
 import { copyOfBody, existingBody, ledAlong, ledSince } from '../../bodies';
-import { nextBodyName } from '../../evaluation';
-import { bounds, moved, tagCopy } from '../../occt';
+import { calledBody, nextBodyName, warn } from '../../evaluation';
+import { bounds, moved, solidsOf, tagCopy } from '../../occt';
 import { isOnModel, wasFollowed } from '../../picks';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../../types';
 import type { AxisRef, PlaneRef, PointRef } from '../../references';
@@ -96,9 +96,19 @@ feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
   // A world plane is named without its place.
   const isPlaced = typeof ref === 'object' || Object.hasOwn(ctx.planes, ref);
   const through = isPlaced ? o : (f.origin ?? o);
-  if (f.join) body.shape = withImage(body.shape, through, n);
+  if (f.join) joinImage(body, through, n);
   else addCopy(bodies, f, body, imageOf(body.shape, through, n), m4Mirror(through, norm(n)), ctx);
 });
+
+function joinImage(body: BodyRecord, through: Vec3, n: Vec3): void {
+  const before = solidsOf(body.shape).length;
+  body.shape = withImage(body.shape, through, n);
+  const pieces = solidsOf(body.shape).length;
+  if (before && pieces === 2 * before)
+    warn(
+      `${calledBody(body)} does not reach its mirror image — they are one body in ${pieces} pieces that do not hang together`,
+    );
+}
 
 /** What has gone along with a body that joints have put elsewhere is not looked for on the model as it is now. */
 export const unlessLed = (way: Mat4, field: string): string | undefined =>

@@ -50,6 +50,14 @@ describe('hole', () => {
     expect(made('hole', { ...hole, ...fields }, plate).volumes[0]).toBeCloseTo(16_000 - removed, 2);
   }); // biome-ignore format: a table
 
+  test.each([
+    ['counterbore is no wider', { cbore: { d: 5, depth: 2 } }],
+    ['counterbore is no wider than the hole, or has no depth', { cbore: { d: 10, depth: 0 } }],
+    ['countersink is no wider', { csink: { d: 6, angle: 90 } }],
+  ])('a mouth that is left out is told of: the %s', (text, fields) => {
+    expect(made('hole', { ...hole, depth: 5, ...fields }, plate).warning).toContain(text);
+  });
+
   test('those beside the body are told of', () => {
     const { volumes, warning } = made('hole', { ...hole, points: [[0, 0, 10], [99, 0, 10]], depth: 1 }, plate); // biome-ignore format: two points
     expect([volumes[0], warning]).toEqual([

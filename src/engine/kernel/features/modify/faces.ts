@@ -2,14 +2,16 @@
 import { pickGone } from '../../missing';
 import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp, existingBody, kinOf } from '../../bodies';
-import { evaluation, sizeOr, warn } from '../../evaluation';
+import { calledBody, evaluation, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   draft,
+  facesOf,
   fuse,
   mergeFaces,
   normalAt,
   orElse,
+  solidsOf,
   staysShut,
   surfacePoint,
   surfaceType,
@@ -94,6 +96,7 @@ feature('shell', (f, bodies) => {
   const home = { ...body, shape };
   const kin = kinOf(bodies, body).map(one => (one === body ? home : one));
   const opened = pickFaces(underWall(f.faces, shape, outwards), home, kin);
+  for (const [one, open] of opened) tellFull(one, open);
   changeAll(bodies, opened, (one, open) => {
     const made = hollow(one.shape, open, { inwards: wall - outwards, outwards });
     if (staysShut(open, made)) warn(SHUT);
@@ -103,6 +106,16 @@ feature('shell', (f, bodies) => {
 
 const SHUT =
   'The wall is so thick that it closes over a face that was to be open — try a thinner wall, or pick the faces beside it too';
+
+/** Of a body in loose pieces, only those with an open face are hollowed out. */
+function tellFull(body: BodyRecord, open: KernelShape[]): void {
+  const pieces = solidsOf(body.shape);
+  const full = pieces.filter(piece => !facesOf(piece).some(face => open.includes(face))).length;
+  if (open.length && full && pieces.length > 1)
+    warn(
+      `${calledBody(body)} is in ${pieces.length} pieces that do not hang together. ${full} of them ${full > 1 ? 'have' : 'has'} no open face and ${full > 1 ? 'stay' : 'stays'} full`,
+    );
+}
 
 /** All of them, or none where one cannot be changed. */
 function changeAll(
