@@ -32,7 +32,7 @@ export function frameOnFace(
   if (named) {
     const { face, point, body } = named;
     const n = normalAt(face, point);
-    const x = headingNow(named, frame.x, on.d, n);
+    const x = headingNow(named, frame.x, frame.n, n);
     return {
       ...{ o: point, n, x, shape: body.shape },
       on: notedAt(point, face, body.shape, on),

@@ -1,10 +1,11 @@
 // Real jobs with things on faces: what is bent, turned or drilled takes along what is on it.
 import { beforeAll, expect, test } from 'vitest';
-import type { Vec3 } from '../../../base/vec';
+import { add, dist, scale, type Vec3 } from '../../../base/vec';
 import { bounds, facesOf, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import { regenerate } from '../regenerate';
 import type { FeatureRecord } from '../types';
+import { frameOnFace } from './frame-on-face';
 import { KeptDesign } from './kept-design.test-kit';
 
 beforeAll(loadKernel);
@@ -216,5 +217,23 @@ test.each([
     d.set('q', { entities: outline('q', now, 0).entities });
     const [p] = d.features[4].points as Vec3[];
     expect([d.said, p]).toEqual([{}, [x, 0, 16].map(v => expect.closeTo(v, 6))]);
+  }
+});
+
+test('a picture stays square on its face, however often that turns', () => {
+  const d = new KeptDesign([
+    tilted(20),
+    outline('s', box(0, 0, 70, 40), { ref: 'p' }),
+    { id: 'b', type: 'extrude', sketch: 's', distance: 15 },
+  ] as FeatureRecord[]);
+  const onTop = (angle: number) => {
+    const { x, n } = d.set('p', { angle }).result.planes.p;
+    return { x, n, o: add(add(scale(x, 30), scale(n, 15)), [0, 20, 0]) };
+  };
+  let now = frameOnFace(d.result.bodies[0].shape, onTop(20))!;
+  for (const angle of [50, 33.3, 71, -12, 20]) {
+    const want = onTop(angle);
+    now = frameOnFace(d.result.bodies[0].shape, now, now.on)!;
+    for (const key of ['o', 'x', 'n'] as const) expect(dist(now[key], want[key])).toBeLessThan(1e-8);
   }
 });
