@@ -4,9 +4,8 @@ import { add, dot, m4Dir, type Mat4, m4Pt, near3, scale, type Vec3 } from '../..
 import { roundTo } from '../../../base/numbers';
 import { axisOfFace, isFlatFace, rowsOfSurface } from '../occt';
 import type { FaceStand, KernelShape } from '../types';
-import { facesNamed } from './names';
 import { moveBetween } from './rigid-move';
-import type { Level } from './walls';
+import { type Level, wallsNamed } from './walls';
 
 type Points = Required<FaceStand>['around'];
 
@@ -14,18 +13,21 @@ const SAME = 1e-4;
 const MOST = 6;
 
 /** Points of those walls at the level of the face. One that leans has none. */
-export function curvedWalls(shape: KernelShape, names: string[], level: Level): Points | undefined {
+export function curvedWalls(
+  solids: readonly KernelShape[],
+  names: string[],
+  level: Level,
+): Points | undefined {
   const all = [...new Set(names)].sort().flatMap(name => {
-    const points = pointsOf(shape, name, level);
+    const points = pointsOf(solids, name, level);
     return points ? [[name, points] as const] : [];
   });
   const some = all.slice(0, MOST);
   return some.flatMap(([, points]) => points).length > 1 ? Object.fromEntries(some) : undefined;
 }
 
-function pointsOf(shape: KernelShape, name: string, level: Level): Vec3[] | undefined {
-  const { faces, sure } = facesNamed(shape, name);
-  const [first, ...others] = sure ? [...faces.keys()].map(wall => pointsOn(wall, level)) : [];
+function pointsOf(solids: readonly KernelShape[], name: string, level: Level): Vec3[] | undefined {
+  const [first, ...others] = wallsNamed(solids, name).map(wall => pointsOn(wall, level));
   const isSame = (points?: Vec3[]) => points?.every((p, i) => first?.[i] && near3(p, first[i], SAME));
   return others.every(isSame) ? first : undefined;
 }
@@ -56,8 +58,12 @@ function rowsOf(wall: KernelShape): Vec3[][] | null {
  * How a face was moved with those walls; undefined where they have another form now, or have turned: the end of a
  * thread turns when the rod grows.
  */
-export function movedWith({ around, n }: FaceStand, shape: KernelShape, level: Level): Mat4 | undefined {
-  const now = around && level.n && curvedWalls(shape, Object.keys(around), level);
+export function movedWith(
+  { around, n }: FaceStand,
+  solids: readonly KernelShape[],
+  level: Level,
+): Mat4 | undefined {
+  const now = around && level.n && curvedWalls(solids, Object.keys(around), level);
   const move = now && moveBetween(marksOf(around, n), marksOf(now, level.n!));
   return move && [X, Y].every(way => near3(m4Dir(move, way), way, SAME)) ? move : undefined;
 }

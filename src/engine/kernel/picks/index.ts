@@ -1,4 +1,5 @@
 export { edgeDir, surfacePoint } from '../occt';
+export { noteBodies } from './apart';
 export { headingNow, placeNow, wayOn } from './by-name';
 export * from './find';
 export {

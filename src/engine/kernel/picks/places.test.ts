@@ -191,8 +191,7 @@ test('what comes to the edges of a face, and goes, leaves what is on it where it
     const guest = pick(guests);
     const pose = { ...AT_FIRST };
     try {
-      // Joined to both pieces of a body, it would make them one.
-      const isThere = name !== 'split piece' && between(0, 1) < 0.5;
+      const isThere = between(0, 1) < 0.5;
       const followed = new Followed(KINDS[name], THINGS[what], guest, isThere);
       if (!isThere) followed.visited();
       Object.assign(pose, CHANGES[pick(hows)]);
@@ -216,4 +215,21 @@ test('a boss on a bent leg stays there when a flange or a pad comes to the side 
     at: sub(place(mid), scale(dir, 3)),
   });
   for (const guest of [flange, pad]) new Followed(KINDS['bent leg'], THINGS.boss, guest).visited();
+});
+
+test('what is on one half of a parted block stays there when a pin joins the halves, or no longer does', () => {
+  const pin: Guest = place => ({
+    type: 'cylinder',
+    radius: 2,
+    height: 3,
+    at: place([50, 30, 17]),
+    op: 'join',
+  });
+  for (const isThere of [true, false])
+    for (const how of ['grow', 'slide'])
+      for (const thing of [THINGS.text, THINGS.load])
+        new Followed(KINDS['split piece'], thing, pin, isThere).meets(
+          { ...AT_FIRST, ...CHANGES[how] },
+          !isThere,
+        );
 });

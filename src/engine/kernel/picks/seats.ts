@@ -363,7 +363,7 @@ function seatOnEdge(
   const sides = facesByEdge(shape).get(edge) ?? [];
   const frame = sides.map(face => frameOf(face, noted.w[0])).find(one => one) ?? m4I();
   const beside = side?.w ? sideNamed(shape, sides, side.w[0]) : sideOf(shape, edge, seat.n);
-  const on = beside && side?.b ? placeOn(shape, beside, side as NamedPlace, p, true) : undefined;
+  const on = beside && side?.b ? placeOn(shape, beside, side as NamedPlace, p) : undefined;
   const circle = at === 'rim' ? circleOf(edge) : null;
   const expected = on?.point ?? m4Pt(frame, p);
   const now =

@@ -34,14 +34,14 @@ import {
   placeOfVertex,
   pointsOnEdge,
   segmentOf,
-  surfaceKey,
   surfaceType,
   wireCount,
 } from '../occt';
 import type { FaceStand, KernelShape } from '../types';
 import type { TriMesh } from '../../meshops';
-import { allAround, facesNamed, isRounding, nameText } from './names';
+import { allAround, isRounding, nameText } from './names';
 import { facesBeyond } from './near';
+import { cutOffFrom, type PieceOfFace, piecesOfFace } from './apart';
 import { curvedWalls, movedWith } from './curved-walls';
 import { moveBetween } from './rigid-move';
 import { crossing, crossingOf, type Level } from './walls';
@@ -58,6 +58,9 @@ interface Side {
 /** The outline of a face in a frame. */
 interface Outline extends Level {
   shape: KernelShape;
+  /** Those that came apart from it, and of these the ones with pieces of the face. */
+  others: readonly KernelShape[];
+  shapes: KernelShape[];
   frame: Mat4;
   /** All around it, those by which it is measured first. */
   bounds: Bound[];
@@ -83,13 +86,18 @@ const outlines = new WeakMap<KernelShape, Outline>();
 
 function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline {
   const known = outlines.get(face);
-  if (known?.frame === frame && known.shape === shape) return known;
+  const others = cutOffFrom(shape);
+  const isKnown = known?.frame === frame && known.shape === shape && known.others.length === others.length;
+  if (isKnown && others.every((one, i) => one === known.others[i])) return known;
   const back = m4Inverse(frame);
-  const bounds = piecesOf(shape, face).flatMap(piece => boundsOf(shape, piece));
+  const pieces = piecesOfFace(shape, face, others);
+  const bounds = pieces.flatMap(boundsOf);
   const rim = rimOf(face, bounds);
   const points = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => m4Pt(back, p));
   const outline: Outline = {
     shape,
+    others,
+    shapes: [...new Set([shape, ...pieces.map(piece => piece.shape)])],
     frame,
     back,
     bounds: [...new Set([...rim, ...bounds])],
@@ -107,8 +115,7 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
   return outline;
 }
 
-interface Bound {
-  face: KernelShape;
+interface Bound extends PieceOfFace {
   edge: KernelShape;
   /** The face on the other side, and its name; of a seam there is none. */
   wall?: KernelShape;
@@ -135,19 +142,11 @@ function isOneLine(rim: Bound[]): boolean {
   return others.every(p => len(cross(way, sub(p, a))) < SAME);
 }
 
-/** What a groove has parted lies as it did before. */
-function piecesOf(shape: KernelShape, face: KernelShape): KernelShape[] {
-  const [name, surface] = [nameText(face), surfaceKey(face)];
-  const all = name ? [...facesNamed(shape, name).faces.keys()] : [];
-  const pieces = all.filter(one => nameText(one) === name && surfaceKey(one) === surface);
-  return pieces.includes(face) ? pieces : [face];
-}
-
-function boundsOf(shape: KernelShape, face: KernelShape): Bound[] {
+function boundsOf({ shape, face }: PieceOfFace): Bound[] {
   const outline = outlineEdges(face);
   const others = facesBeyond(shape, face, outline);
   return outline.map((edge, i) => ({
-    face,
+    ...{ shape, face },
     edge,
     wall: others[i],
     beyond: others[i] && nameText(others[i]),
@@ -269,7 +268,7 @@ function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
   return walls.some(Boolean) ? walls : [];
 }
 
-const namesBehind = (shape: KernelShape, { wall, beyond }: Bound): string[] =>
+const namesBehind = ({ shape, wall, beyond }: Bound): string[] =>
   wall && beyond && isRounding(beyond) ? allAround(shape, wall) : [];
 
 /** The flat wall beyond a chamfer or a fillet that runs all along one end of a flat face. */
@@ -279,7 +278,7 @@ function wallBehind(outline: Outline, bounds: Bound[], way: Vec3, end: number, s
     ({ edge, beyond }) => isRounding(beyond!) && segmentOf(edge) && pointsOnEdge(edge, [0, 1]).every(isAtEnd),
   );
   if (!cut) return undefined;
-  const found = facesBeyond(outline.shape, cut.wall!, edgesOf(cut.wall!)).flatMap(wall => {
+  const found = facesBeyond(cut.shape, cut.wall!, edgesOf(cut.wall!)).flatMap(wall => {
     const at = wall && crossing([wall], way, outline, side);
     return wall && at !== undefined && (side ? at > end + SAME : at < end - SAME) ? [{ wall, at }] : [];
   });
@@ -291,7 +290,7 @@ function wallsNow(outline: Outline, axes: Axes, walls: string[] = []): (number |
   const key = JSON.stringify([walls, axes]);
   if (outline.asked?.key === key) return outline.asked.at;
   const at = walls.map((name, k) =>
-    name ? crossingOf(outline.shape, name, axes[k >> 1], outline, k % 2) : undefined,
+    name ? crossingOf(outline.shapes, name, axes[k >> 1], outline, k % 2) : undefined,
   );
   outline.asked = { key, at };
   return at;
@@ -324,7 +323,7 @@ function closedOff(outline: Outline, axes: Axes, walls: string[] = []): boolean[
 export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4, was?: FaceStand): FaceStand {
   const outline = outlineOf(shape, face, frame);
   const stand = (outline.stand ??= standIn(outline));
-  const around = was?.around && curvedWalls(shape, Object.keys(was.around), outline);
+  const around = was?.around && curvedWalls(outline.shapes, Object.keys(was.around), outline);
   const missing = (was?.walls ?? []).map(name => (stand.walls?.includes(name) ? '' : name));
   const before = missing.some(Boolean) ? axesNow(was!, outline) : undefined;
   const closed = before && closedOff(outline, before, missing);
@@ -379,8 +378,8 @@ function standIn(outline: Outline): FaceStand {
       ];
   const walls = wallsOf(outline, axesOf({ x, n }), reach);
   const [low, high] = reach;
-  const names = outline.bounds.flatMap(bound => [bound.beyond ?? '', ...namesBehind(outline.shape, bound)]);
-  const around = flat && !first ? curvedWalls(outline.shape, names, outline) : undefined;
+  const names = outline.bounds.flatMap(bound => [bound.beyond ?? '', ...namesBehind(bound)]);
+  const around = flat && !first ? curvedWalls(outline.shapes, names, outline) : undefined;
   return {
     x: rounded(x),
     n: rounded(n),
@@ -418,16 +417,17 @@ export interface Carried {
   axes: Axes;
 }
 
-/** Where a place on a face has come to. `isOnly` is false where parts of the face lie elsewhere. */
+/** Where a place on a face has come to. Parts of the face may lie elsewhere, on others of those `solids`. */
 export function carried(
   o: Vec3,
   was: FaceStand,
   [shape, face, frame]: [KernelShape, KernelShape, Mat4],
-  isOnly: boolean,
+  solids: readonly KernelShape[],
 ): Carried {
   const outline = outlineOf(shape, face, frame);
+  const isOnly = solids.every(one => outline.shapes.includes(one));
   const before = axesOf(was);
-  const move = moveBetween(was.marks, outline.marks) ?? movedWith(was, shape, outline);
+  const move = moveBetween(was.marks, outline.marks) ?? movedWith(was, outline.shapes, outline);
   if (move) return { o: m4Pt(move, o), axes: before.map(way => m4Dir(move, way)) as Axes };
   const axes = axesNow(was, outline);
   if (!outline.points.length) return { o, axes };

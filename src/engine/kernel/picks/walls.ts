@@ -69,24 +69,25 @@ function uprightBetween([a, b]: readonly KernelShape[], axis: Vec3, { back, n }:
   return at.length ? (end ? Math.max(...at) : Math.min(...at)) : undefined;
 }
 
-function wallsNamed(shape: KernelShape, name: string): KernelShape[] {
-  const { faces, sure } = facesNamed(shape, name);
-  return sure ? [...faces.keys()] : [];
-}
+export const wallsNamed = (solids: readonly KernelShape[], name: string): KernelShape[] =>
+  solids.flatMap(shape => {
+    const { faces, sure } = facesNamed(shape, name);
+    return sure ? [...faces.keys()] : [];
+  });
 
 /** All pieces of a wall lie alike. */
 const common = (all: number[]): number | undefined =>
   all.every(at => Math.abs(at - all[0]) < SAME) ? all[0] : undefined;
 
-/** The same for walls that are known by name, wherever they are on the solid now. */
+/** The same for walls that are known by name, wherever they are on the solid or its pieces now. */
 export function crossingOf(
-  shape: KernelShape,
+  solids: readonly KernelShape[],
   names: string,
   axis: Vec3,
   level: Level,
   end: number,
 ): number | undefined {
-  const [first, second] = names.split('|').map(name => wallsNamed(shape, name));
+  const [first, second] = names.split('|').map(name => wallsNamed(solids, name));
   const sets = second ? first.flatMap(a => second.map(b => [a, b])) : first.map(a => [a]);
   return common(sets.flatMap(walls => crossing(walls, axis, level, end) ?? []));
 }
@@ -94,7 +95,7 @@ export function crossingOf(
 /** How far along a line it runs into a wall. */
 export function crossingAlong(shape: KernelShape, name: string, from: Vec3, way: Vec3): number | undefined {
   return common(
-    wallsNamed(shape, name).flatMap(wall => {
+    wallsNamed([shape], name).flatMap(wall => {
       const { o, n } = planeOfFace(wall);
       const slope = dot(way, n);
       return isFlatFace(wall) && Math.abs(slope) > 1e-3 ? [dot(sub(o, from), n) / slope] : [];

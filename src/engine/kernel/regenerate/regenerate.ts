@@ -7,7 +7,7 @@ import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
 import { kernelLost, madeWithin } from '../occt';
-import { lostPicks, tellLost } from '../picks';
+import { lostPicks, noteBodies, tellLost } from '../picks';
 import { fontsReady } from '../profiles/fonts';
 import type {
   BodyRecord,
@@ -83,6 +83,7 @@ export function regenerate(
       moved: result.moved[f.id],
     });
   }
+  noteBodies(result.bodies);
   result.bends = sm.bends;
   result.bendLines = bendLines(sm.bends);
   result.steps = sm.steps;

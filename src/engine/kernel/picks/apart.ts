@@ -1,0 +1,48 @@
+// What has come apart from a solid. A face with pieces on two bodies is measured as one, as if a groove had parted it.
+import { kinOf } from '../bodies/find';
+import { originsOf, surfaceKey } from '../occt';
+import type { BodyRecord, KernelShape } from '../types';
+import { facesNamed, nameText } from './names';
+
+const together = new WeakMap<KernelShape, readonly BodyRecord[]>();
+
+/** To be told at each step of the timeline: the bodies that are there. */
+export function noteBodies(bodies: readonly BodyRecord[]): void {
+  for (const { shape } of bodies) if (together.get(shape) !== bodies) together.set(shape, bodies);
+}
+
+export function cutOffFrom(shape: KernelShape): KernelShape[] {
+  const bodies = together.get(shape);
+  const own = bodies?.some(({ piece }) => piece) && bodies.find(body => body.shape === shape);
+  if (!own) return [];
+  return kinOf(bodies!, own).flatMap(one => (one === own || one.shape.faceted ? [] : [one.shape]));
+}
+
+export interface PieceOfFace {
+  shape: KernelShape;
+  face: KernelShape;
+}
+
+/** A face with all that grooves and cuts have parted from it, and that still lies where it was parted. */
+export function piecesOfFace(
+  shape: KernelShape,
+  face: KernelShape,
+  others: readonly KernelShape[],
+): PieceOfFace[] {
+  const [name, surface] = [nameText(face), surfaceKey(face)];
+  const on = (one: KernelShape) =>
+    (name ? [...facesNamed(one, name).faces.keys()] : [])
+      .filter(piece => surfaceKey(piece) === surface)
+      .map(piece => ({ shape: one, face: piece }));
+  const own = on(shape).filter(piece => nameText(piece.face) === name);
+  return [
+    ...(own.some(one => one.face === face) ? own : [{ shape, face }]),
+    ...others.flatMap(on).filter(piece => isInPlace(piece.face, face)),
+  ];
+}
+
+/** A body may have been moved along the face since. */
+function isInPlace(piece: KernelShape, face: KernelShape): boolean {
+  const [a, b] = [piece, face].map(one => originsOf(one)[0]?.frame);
+  return !!a && !!b && a.every((v, i) => Math.abs(v - b[i]) < 1e-6);
+}
