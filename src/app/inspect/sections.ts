@@ -24,7 +24,7 @@ function follow(section: SectionEntry): boolean {
     return false;
   if (base.kind === 'face' && base.body) {
     const from = { p: base.point, n: base.normal, noted: section.seat };
-    const { p, n, noted, isLost } = seatSince(A.result.bodies, base.body, from);
+    const { p, n, noted, isLost } = seatSince(A.result.bodies, base.body, from, !isRolledBack());
     section.seat = noted;
     if (isLost) return false;
     section.base = { ...base, point: p, normal: n };

@@ -60,7 +60,8 @@ export const isRolledBack = (): boolean => A.marker !== null && A.marker < A.fea
 
 /** Where it has gone with the model; `what` is told when that is nowhere. */
 export function placeSince(body: string, { point, normal, seat, lost }: KeptPlace, what: string): KeptPlace {
-  const { p, n, noted, ...now } = seatSince(A.result.bodies, body, { p: point, n: normal, noted: seat });
+  const from = { p: point, n: normal, noted: seat };
+  const { p, n, noted, ...now } = seatSince(A.result.bodies, body, from, !isRolledBack());
   const isLost = (now.isLost || now.isBeside) && (lost || !isRolledBack());
   if (isLost && !lost) toast(`What ${what} was put on is no longer there — put it on anew`, 'err');
   return { point: p, normal: n, seat: noted, lost: isLost || undefined };

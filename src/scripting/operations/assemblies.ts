@@ -1,7 +1,8 @@
 // Components, the joints between them, and how they move.
 import { bringLooks } from '../../app/looks/inherited';
 import type { Vec3 } from '../../base/vec';
-import type { FeatureRecord } from '../../engine/kernel/types';
+import { isFree } from '../../engine/kernel/picks';
+import type { FeatureRecord, PickFingerprint } from '../../engine/kernel/types';
 import { driveOf } from '../../engine/motion/joints';
 import type { Kit } from '../kit';
 import { idOf, plain } from '../plain';
@@ -26,7 +27,8 @@ function checkLink({ kind, z1, z2, pitchDia, lead }: Given): void {
 function tellOpenAir(id: string, origin1: number[], { A, flush, print }: Kit): void {
   flush();
   const { errors, refs } = A.result;
-  if (errors[id] || Object.keys(refs[id] ?? {}).some(key => key.startsWith('origin1@'))) return;
+  const isOnPart = ([key, noted]: [string, PickFingerprint]) => key.startsWith('origin1@') && !isFree(noted);
+  if (errors[id] || Object.entries(refs[id] ?? {}).some(isOnPart)) return;
   print(
     `Warning: joint: nothing lies at origin1 ${JSON.stringify(origin1)} — the component is held to that point of the design, and goes with no other part`,
   );

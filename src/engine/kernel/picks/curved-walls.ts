@@ -1,10 +1,9 @@
 // The curved walls that stand square on the edges of a flat face. A chamfer or a fillet all around that face leaves
 // them where they are, and so they tell how the face was moved.
-import { add, dot, m4Dir, type Mat4, m4Pt, near3, scale, type Vec3 } from '../../../base/vec';
+import { add, dot, m4Pt, near3, scale, sub, type Vec3 } from '../../../base/vec';
 import { roundTo } from '../../../base/numbers';
-import { axisOfFace, isFlatFace, rowsOfSurface } from '../occt';
+import { axisOfFace, centreOf, isFlatFace, rowsOfSurface } from '../occt';
 import type { FaceStand, KernelShape } from '../types';
-import { moveBetween } from './rigid-move';
 import { type Level, wallsNamed } from './walls';
 
 type Points = Required<FaceStand>['around'];
@@ -12,18 +11,22 @@ type Points = Required<FaceStand>['around'];
 const SAME = 1e-4;
 const MOST = 6;
 
-/** Points of those walls at the level of the face. One that leans has none. */
-export function curvedWalls(
-  solids: readonly KernelShape[],
-  names: string[],
-  level: Level,
-): Points | undefined {
+interface Rim extends Level {
+  bounds: readonly { edge: KernelShape; beyond?: string }[];
+}
+
+/** Points of those walls at the level of the face. Of one that leans it is the centre of its edge with the face. */
+export function curvedWalls(solids: readonly KernelShape[], names: string[], level: Rim): Points | undefined {
   const all = [...new Set(names)].sort().flatMap(name => {
-    const points = pointsOf(solids, name, level);
+    const points = pointsOf(solids, name, level) ?? centreBeside(name, level);
     return points ? [[name, points] as const] : [];
   });
-  const some = all.slice(0, MOST);
-  return some.flatMap(([, points]) => points).length > 1 ? Object.fromEntries(some) : undefined;
+  return all.length ? Object.fromEntries(all.slice(0, MOST)) : undefined;
+}
+
+function centreBeside(name: string, { back, bounds }: Rim): Vec3[] | undefined {
+  const [first, ...others] = bounds.flatMap(({ edge, beyond }) => (beyond === name ? [centreOf(edge)] : []));
+  return first && others.every(p => p && near3(p, first, SAME)) ? [rounded(m4Pt(back, first))] : undefined;
 }
 
 function pointsOf(solids: readonly KernelShape[], name: string, level: Level): Vec3[] | undefined {
@@ -54,29 +57,19 @@ function rowsOf(wall: KernelShape): Vec3[][] | null {
   return known;
 }
 
-/**
- * How a face was moved with those walls; undefined where they have another form now, or have turned: the end of a
- * thread turns when the rod grows.
- */
+/** How a face was moved with those walls; undefined where they have another form now, or have turned. */
 export function movedWith(
-  { around, n }: FaceStand,
+  { around }: FaceStand,
   solids: readonly KernelShape[],
-  level: Level,
-): Mat4 | undefined {
+  level: Rim,
+): Vec3 | undefined {
   const now = around && level.n && curvedWalls(solids, Object.keys(around), level);
-  const move = now && moveBetween(marksOf(around, n), marksOf(now, level.n!));
-  return move && [X, Y].every(way => near3(m4Dir(move, way), way, SAME)) ? move : undefined;
-}
-const X: Vec3 = [1, 0, 0];
-const Y: Vec3 = [0, 1, 0];
-
-/** With a second one above each, two are enough. */
-const marksOf = (around: Points, n: Vec3): Record<string, Vec3> =>
-  Object.fromEntries(
-    Object.entries(around).flatMap(([name, points]) =>
-      points.flatMap((p, i) => [
-        [`${name} ${i}`, p],
-        [`${name} ${i} above`, add(p, n)],
-      ]),
-    ),
+  if (!now) return undefined;
+  const pairs = Object.keys(now).map(name => [around[name], now[name]]);
+  const [first, ...others] = pairs.flatMap(([a, b]) =>
+    a.length === b.length ? a.map((p, i) => sub(b[i], p)) : [],
   );
+  return pairs.every(([a, b]) => a.length === b.length) && others.every(by => near3(by, first, SAME))
+    ? first
+    : undefined;
+}

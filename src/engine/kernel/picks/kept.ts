@@ -11,6 +11,7 @@ import { faceOnMesh } from './find';
 import { healEdge, healFace } from './heal';
 import { edgeMid, edgeWithMid, facesNear, pointWithin } from './near';
 import { edgesNamed, facesNamed } from './names';
+import { isFree, onNothing } from './kept-places';
 import { seatKey, seatNow } from './seats';
 import { moveBetween } from './rigid-move';
 import { marksOfMesh } from './stand';
@@ -133,7 +134,7 @@ export const moveOfMesh = ({ faceted }: KernelShape, kept?: PickFingerprint): Ma
 export interface KeptSeat {
   p: Vec3;
   n?: Vec3;
-  /** To be kept with the place, for the next change. None where it was put on nothing. */
+  /** To be kept with the place, for the next change. */
   noted?: PickFingerprint;
   /** What it was put on is gone. */
   isLost: boolean;
@@ -141,12 +142,17 @@ export interface KeptSeat {
   isBeside: boolean;
 }
 
-/** Where a single place lies now: a corner, the middle of an edge or of a ring, or a spot on a face. */
+/**
+ * Where a single place lies now: a corner, the middle of an edge or of a ring, or a spot on a face. `isWhole` is false
+ * while what it was put on may only be missing for now.
+ */
 export function seatSince(
   bodies: readonly BodyRecord[],
   key: string,
   { p, n, noted }: Omit<KeptSeat, 'isLost' | 'isBeside'>,
+  isWhole: boolean,
 ): KeptSeat {
+  if (isFree(noted)) return { p, n, noted, isLost: false, isBeside: false };
   // A new one belongs to the body that was picked, not to its copies.
   const own = noted ? homeOf(bodies, key, noted) : bodies.filter(body => body.key === key);
   const found = asFeature(noted ? { [seatKey('at', p)]: noted } : {}, refs => {
@@ -154,7 +160,7 @@ export function seatSince(
     const seat = refs[seatKey('at', now.p)];
     const isOff = ({ shape }: BodyRecord) => facesNear(shape, now.p, 0.001).next().done;
     return {
-      ...{ p: now.p, n: n && now.n, noted: seat },
+      ...{ p: now.p, n: n && now.n, noted: seat ?? (isWhole && own.length ? onNothing() : undefined) },
       isLost: !!evaluation.CUR!.lost?.length,
       isBeside: seat?.s?.at === 'spot' && own.every(isOff),
     };

@@ -81,23 +81,6 @@ export interface Found extends Seat {
   shape: KernelShape;
 }
 
-/** A seat as a record holds it, in its fields for the point and the direction. */
-export function seatOn(
-  bodies: readonly BodyRecord[],
-  [point, normal]: readonly [string, string],
-  p: Vec3,
-  n?: Vec3,
-): Omit<Seat, 'n'> & { n?: Vec3 } {
-  const way: Vec3 = n && len(n) ? norm(n) : [0, 0, 1];
-  const now = seatNow(bodies, point, { p, n: way }, !!n);
-  if (now.face) checkReach({ face: now.face, point: now.p });
-  const current = evaluation.CUR;
-  if (!current || (near3(now.p, p, 1e-7) && near3(now.n, way, 1e-9)))
-    return { p, n, on: now.on, comp: now.comp, x: now.x };
-  current.now = { ...current.now, [point]: now.p, ...(n && { [normal]: now.n }) };
-  return { p: now.p, n: n && now.n, on: now.on, comp: now.comp, x: now.x };
-}
-
 /** `field` tells the seats of one record apart, which may lie at one point. */
 export const seatKey = (field: string, p: Vec3): string => `${field}@${pickKey(p)}`;
 

@@ -12,6 +12,7 @@ import {
   m4Dir,
   m4I,
   m4Inverse,
+  m4Move,
   m4Pt,
   type Mat4,
   mid,
@@ -258,11 +259,11 @@ function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
       const out = bounds.filter(({ edge }) =>
         pointsOnEdge(edge, [0, 1]).some(p => Math.abs(dot(m4Pt(outline.back, p), way) - end[i]) < SAME),
       );
-      if (out.length !== 2 || !reaches(out)) return '';
-      return out
-        .map(({ beyond }) => beyond)
-        .sort()
-        .join('|');
+      if (out.length !== 2) return '';
+      const corner = reaches(out) ? undefined : cornerBehind(outline, out, way, end[i], side);
+      if (corner) end[i] = corner.at;
+      else if (!reaches(out)) return '';
+      return (corner?.walls.map(nameText) ?? out.map(({ beyond }) => beyond)).sort().join('|');
     }),
   );
   return walls.some(Boolean) ? walls : [];
@@ -270,6 +271,20 @@ function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
 
 const namesBehind = ({ shape, wall, beyond }: Bound): string[] =>
   wall && beyond && isRounding(beyond) ? allAround(shape, wall) : [];
+
+/** The corner between two walls of which a chamfer or a fillet cuts off at least one. */
+function cornerBehind(outline: Outline, out: Bound[], way: Vec3, end: number, side: number) {
+  if (!out.some(({ beyond }) => isRounding(beyond!))) return undefined;
+  const [first, second] = out.map(({ shape, wall, beyond }) =>
+    isRounding(beyond!) ? facesBeyond(shape, wall!, edgesOf(wall!)) : [wall],
+  );
+  const pairs = first.flatMap(a => second.flatMap(b => (a && b && a !== b ? [[a, b]] : [])));
+  const found = pairs.flatMap(walls => {
+    const at = crossing(walls, way, outline, side);
+    return at !== undefined && (side ? at > end + SAME : at < end - SAME) ? [{ walls, at }] : [];
+  });
+  return found.sort((a, b) => Math.abs(a.at - end) - Math.abs(b.at - end))[0];
+}
 
 /** The flat wall beyond a chamfer or a fillet that runs all along one end of a flat face. */
 function wallBehind(outline: Outline, bounds: Bound[], way: Vec3, end: number, side: number) {
@@ -427,7 +442,8 @@ export function carried(
   const outline = outlineOf(shape, face, frame);
   const isOnly = solids.every(one => outline.shapes.includes(one));
   const before = axesOf(was);
-  const move = moveBetween(was.marks, outline.marks) ?? movedWith(was, outline.shapes, outline);
+  const withWalls = movedWith(was, outline.shapes, outline);
+  const move = moveBetween(was.marks, outline.marks) ?? (withWalls && m4Move(withWalls));
   if (move) return { o: m4Pt(move, o), axes: before.map(way => m4Dir(move, way)) as Axes };
   const axes = axesNow(was, outline);
   if (!outline.points.length) return { o, axes };

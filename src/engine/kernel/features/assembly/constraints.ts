@@ -27,7 +27,7 @@ import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';
 import { notThere } from '../../missing';
 import { moved, tagCopy } from '../../occt';
-import { follow, seatNow, seatOn } from '../../picks';
+import { follow, frameNow, type Seat, seatOn } from '../../picks';
 import type { BodyRecord, FeatureOf, Placement, RegenContext, Resolvers, Seated } from '../../types';
 import { bodiesIn, fixedBodies, placeComponent } from './components';
 import { hold, namingTorn } from './held';
@@ -69,8 +69,9 @@ const PLACEMENTS: Record<ConstraintKind, (c: Faces) => Mat4> = {
 feature('constraint', (f, bodies, _sketches, ctx) => {
   if (!ctx.comps.list.some(c => c.id === f.comp2)) throw notThere(f.comp2, 'Component 2 is missing');
   if (!Object.hasOwn(PLACEMENTS, f.kind)) return;
-  const fixed = fixedBodies(bodies, f, ctx);
-  const moving = bodiesIn(bodies, f.comp2);
+  const { isWhole } = ctx;
+  const fixed = { bodies: fixedBodies(bodies, f, ctx), isWhole };
+  const moving = { bodies: bodiesIn(bodies, f.comp2), isWhole };
   const one = seatOn(fixed, ['p1', 'n1'], f.p1 ?? ORIGIN, f.n1);
   const two = seatOn(moving, ['p2', 'n2'], f.p2 ?? ORIGIN, f.n2);
   const wall = f.p1b && seatOn(fixed, ['p1b', 'n1b'], f.p1b, f.n1b).p;
@@ -97,7 +98,7 @@ feature('constraint', (f, bodies, _sketches, ctx) => {
 
 feature('jointorigin', (f, bodies, _sketches, ctx) => {
   const on = f.comp ? bodiesIn(bodies, f.comp) : bodies;
-  const seat = seatOn(on, ['p', 'n'], f.p ?? ORIGIN, f.n);
+  const seat = seatOn({ bodies: on, isWhole: ctx.isWhole }, ['p', 'n'], f.p ?? ORIGIN, f.n);
   const n = unit(seat.n);
   const x = norm(seat.x ?? cross(Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0], n));
   const a = toRadians(Number(f.angle) || 0);
@@ -169,7 +170,8 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
     // Where faces of two parts coincide, that of the picked one is meant.
     const pickedFirst = bodies.toSorted((a, b) => +(b.key === target.body) - +(a.key === target.body));
-    const { p: o, n: d, on, comp } = seatNow(pickedFirst, 'target', picked);
+    const where = { bodies: pickedFirst, field: 'target', isWhole: ctx.isWhole };
+    const { p: o, n: d, on, comp }: Seat = frameNow(where, picked, false) ?? picked;
     follow(picked.p, o);
     const under = seatFinder(bodies)({ on });
     const axis = { o, d, name: `${joint?.name || 'Joint'} (${i + 2})`, id, joint: true, hidden: true };

@@ -155,6 +155,23 @@ test('a joint on a joint origin beside its part goes with that', () => {
   expect(corner()).toEqual([{}, [-3, -10, 43], [7, 0, 43]]); // biome-ignore format: short
 });
 
+test('what was joined to a point in the open stays there when a face comes to it, and goes on', () => {
+  const at = { origin1: [0, 0, 40], n1: [0, 0, 1] };
+  const d = new KeptDesign([
+    ...part('base', [0, 0, 0], [60, 40, 15]),
+    ...part('lid', [100, 0, 0], [20, 20, 10]),
+    ...part('eye', [200, 0, 0], [20, 20, 10]),
+    { id: 'j', type: 'joint', kind: 'rigid', comp2: 'lid', ...at, origin2: [100, 0, 0], n2: [0, 0, -1] },
+    { id: 'o', type: 'jointorigin', p: [20, 0, 40], n: [0, 0, 1] },
+    { id: 'd', type: 'dupjoints', comp: 'eye', pivot: [200, 0, 0], targets: [{ point: [-20, 0, 40], normal: [0, 0, 1] }] },
+  ] as FeatureRecord[]); // biome-ignore format: records
+  const seen = () => [d.said, boxes(d).lid[0][2], d.result.points.o.p[2], boxes(d)['d:0'][0][2]];
+  for (const h of [15, 40, 55, 15]) {
+    d.set('basex', { h });
+    expect([h, ...seen()]).toEqual([h, {}, 40, 40, 40]);
+  }
+});
+
 const arm = [
   ...part('base', [0, 0, 0], [20, 20, 10]),
   ...part('upper', [40, 0, 10], [100, 10, 10]),

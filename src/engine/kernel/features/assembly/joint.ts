@@ -88,7 +88,12 @@ function sideOf(f: FeatureOf<'joint'>, side: number, bodies: BodyRecord[], ctx: 
     return { p, n, on: on ?? undefined, comp: comp ?? undefined };
   }
   const on = side === 2 ? bodiesIn(bodies, f.comp2) : fixedBodies(bodies, f, ctx);
-  return seatOn(on, [`origin${side}`, `n${side}`], stored.p as Vec3, stored.n);
+  return seatOn(
+    { bodies: on, isWhole: ctx.isWhole },
+    [`origin${side}`, `n${side}`],
+    stored.p as Vec3,
+    stored.n,
+  );
 }
 
 function pathOf(f: FeatureRecord, sketches: Record<string, BuiltSketch>): Vec3[] {
