@@ -217,19 +217,26 @@ test('a boss on a bent leg stays there when a flange or a pad comes to the side 
   for (const guest of [flange, pad]) new Followed(KINDS['bent leg'], THINGS.boss, guest).visited();
 });
 
-test('what is on one half of a parted block stays there when a pin joins the halves, or no longer does', () => {
-  const pin: Guest = place => ({
-    type: 'cylinder',
-    radius: 2,
-    height: 3,
-    at: place([50, 30, 17]),
-    op: 'join',
-  });
+const pin =
+  (...at: Vec3): Guest =>
+  place => ({ type: 'cylinder', radius: 2, height: 3, at: place(at), op: 'join' });
+const corners: Vec3[] = [[30, -5, 12], [75, 10, 12], [70, 50, 12], [20, 55, 12], [-5, 20, 12]]; // biome-ignore format: a list
+
+test.each<[string, string, string, Guest]>([
+  ['a pin that joins the halves', 'grow', 'split piece', pin(50, 30, 17)],
+  ['a pin that joins the halves', 'slide', 'split piece', pin(50, 30, 17)],
+  ['a pin in its edge', 'slide', 'lofted end', pin(-15, 0, 27)],
+  ['a pin in its edge', 'slide', 'half moon', pin(30, 60, 9)],
+  ['a fillet', 'slide', 'half moon', () => ({ type: 'fillet', edges: [[30, 60, 12]], radius: 0.7 })],
+  ['a chamfer', 'slide', 'prism top', () => ({ type: 'chamfer', edges: corners, distance: 0.7 })],
+  [
+    'a wall',
+    'grow',
+    'sheet base',
+    () => ({ type: 'flange', edges: [{ mid: [0, 30, 2] }], height: 12, radius: 3 }),
+  ],
+])('%s comes or goes in the same step as the model changes: %s, %s', (_, how, name, guest) => {
   for (const isThere of [true, false])
-    for (const how of ['grow', 'slide'])
-      for (const thing of [THINGS.text, THINGS.load])
-        new Followed(KINDS['split piece'], thing, pin, isThere).meets(
-          { ...AT_FIRST, ...CHANGES[how] },
-          !isThere,
-        );
+    for (const thing of [THINGS.text, THINGS.load])
+      new Followed(KINDS[name], thing, guest, isThere).meets({ ...AT_FIRST, ...CHANGES[how] }, !isThere);
 });

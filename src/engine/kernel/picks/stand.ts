@@ -24,6 +24,7 @@ import {
   turnOnto,
   type Vec3,
 } from '../../../base/vec';
+import { evaluation } from '../evaluation';
 import {
   attempt,
   centreOf,
@@ -129,9 +130,15 @@ interface Bound extends PieceOfFace {
  */
 function rimOf(face: KernelShape, all: Bound[]): Bound[] {
   const makers = makersOf(nameText(face));
-  const own = all.filter(({ beyond }) => beyond && isBy(makers, beyond));
+  const by = (some: string[]) => {
+    const own = all.filter(({ beyond }) => beyond && isBy(some, beyond));
+    return isOneLine(own) ? [] : own;
+  };
   const between = all.filter(({ beyond }) => beyond !== undefined);
-  return [isOneLine(own) ? [] : own, between, all].find(some => some.length) ?? [];
+  // What became one with the face later does not tell how far it belongs.
+  const place = (maker: string) => evaluation.features.findIndex(({ id }) => id === maker) >>> 0;
+  const [first] = makers.toSorted((a, b) => place(a) - place(b));
+  return [by([first]), by(makers), between, all].find(some => some.length) ?? [];
 }
 
 /** As on a sheet with walls on all its edges but one: that one does not tell how far the sheet reaches. */
@@ -260,7 +267,7 @@ function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
         pointsOnEdge(edge, [0, 1]).some(p => Math.abs(dot(m4Pt(outline.back, p), way) - end[i]) < SAME),
       );
       if (out.length !== 2) return '';
-      const corner = reaches(out) ? undefined : cornerBehind(outline, out, way, end[i], side);
+      const corner = cornerBehind(outline, out, way, end[i], side);
       if (corner) end[i] = corner.at;
       else if (!reaches(out)) return '';
       return (corner?.walls.map(nameText) ?? out.map(({ beyond }) => beyond)).sort().join('|');
@@ -278,7 +285,10 @@ function cornerBehind(outline: Outline, out: Bound[], way: Vec3, end: number, si
   const [first, second] = out.map(({ shape, wall, beyond }) =>
     isRounding(beyond!) ? facesBeyond(shape, wall!, edgesOf(wall!)) : [wall],
   );
-  const pairs = first.flatMap(a => second.flatMap(b => (a && b && a !== b ? [[a, b]] : [])));
+  const isWall = (one?: KernelShape) => one && !isRounding(nameText(one));
+  const pairs = first
+    .filter(isWall)
+    .flatMap(a => second.filter(isWall).flatMap(b => (a !== b ? [[a!, b!]] : [])));
   const found = pairs.flatMap(walls => {
     const at = crossing(walls, way, outline, side);
     return at !== undefined && (side ? at > end + SAME : at < end - SAME) ? [{ walls, at }] : [];
@@ -459,7 +469,9 @@ export function carried(
   // A chamfer all around an outline without straight sides takes away as much everywhere.
   const isRing = outline.n && outline.bounds.every(({ beyond }) => beyond === outline.bounds[0].beyond);
   const lost = [0, 1].map(i => low[i] - was.low[i] - high[i] + was.high[i]);
-  const isEven = Math.abs(lost[0] - lost[1]) <= 0.1 * Math.abs(lost[0]) + SAME;
+  // Of an ellipse the middle is known; the edge of its chamfer is none.
+  const isPoint = [was, { low, high }].some(at => [0, 1].every(i => at.high[i] - at.low[i] < SAME));
+  const isEven = isPoint || Math.abs(lost[0] - lost[1]) <= 0.1 * Math.abs(lost[0]) + SAME;
   const isCut = isRing && isEven && (middle ? was.by && was.by[0] !== digestOf(outline.bounds) : !was.by);
   const by = [0, 1, 2].map(i => {
     const ends = [low[i] - was.low[i], high[i] - was.high[i]];
@@ -469,7 +481,8 @@ export function carried(
     const slid = middle && dot(middle, axes[i]) - dot(was.middle!, before[i]);
     if (slid !== undefined) return isWhole && Math.abs(slid - ends[0]) < SAME ? ends[0] : 0;
     if (isWhole) return ends[0];
-    const left = [0, 1].filter(end => !isGone[2 * i + end]);
+    // The side of a sheet is gone with a wall at its edge, but the edge is not.
+    const left = [0, 1].filter(end => !isGone[2 * i + end] || Math.abs(ends[end]) < SAME);
     // A pocket that was made larger until it opens at a side has not moved.
     const hasGrown = ends[0] < 0 && ends[1] > 0;
     if (left.length === 1 && isOnly) return hasGrown ? 0 : ends[left[0]];
