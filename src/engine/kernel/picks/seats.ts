@@ -3,7 +3,6 @@
 import {
   add,
   cross,
-  len,
   norm,
   mid,
   dist,
@@ -51,7 +50,6 @@ import {
 } from './by-name';
 import { faceOnMesh, faceThrough } from './find';
 import { frameOf, notedAt, pickKey, printOf } from './fingerprint';
-import { checkReach } from './heal';
 import { endsOf, facesNamed, nameText } from './names';
 import { edgeMid, edgesAround, facesNear, spotOf } from './near';
 import { cutFromMiddle } from './stand';

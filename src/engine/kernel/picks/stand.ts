@@ -130,15 +130,16 @@ interface Bound extends PieceOfFace {
  */
 function rimOf(face: KernelShape, all: Bound[]): Bound[] {
   const makers = makersOf(nameText(face));
-  const by = (some: string[]) => {
-    const own = all.filter(({ beyond }) => beyond && isBy(some, beyond));
-    return isOneLine(own) ? [] : own;
-  };
+  const own = all.filter(({ beyond }) => beyond && isBy(makers, beyond));
   const between = all.filter(({ beyond }) => beyond !== undefined);
-  // What became one with the face later does not tell how far it belongs.
+  // The round of a pin that became one with the face later does not tell how far that belongs.
   const place = (maker: string) => evaluation.features.findIndex(({ id }) => id === maker) >>> 0;
   const [first] = makers.toSorted((a, b) => place(a) - place(b));
-  return [by([first]), by(makers), between, all].find(some => some.length) ?? [];
+  const lasting = own.filter(({ edge, beyond }) => segmentOf(edge) || isBy([first], beyond!));
+  return (
+    [isOneLine(lasting) ? [] : lasting, isOneLine(own) ? [] : own, between, all].find(some => some.length) ??
+    []
+  );
 }
 
 /** As on a sheet with walls on all its edges but one: that one does not tell how far the sheet reaches. */
