@@ -42,6 +42,7 @@ import { sharpened } from './sharpen';
 
 /** Leaves a wall behind the faces that are not opened. */
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  const since = performance.now();
   let isSlow = false;
   const edges = edgesOf(shape).length;
   const first = () =>
@@ -56,7 +57,7 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
     () => withAllowance(PATIENCE + 1000 * edges + 5 * edges * edges, first),
     failure => {
       // What took all its time would mostly take it again.
-      const time = isSlow ? 0 : PROPOSAL_MS;
+      const time = isSlow ? 0 : Math.min(PROPOSAL_MS, since + REFUSAL_MS - performance.now());
       throw reasonFor(shape, open, reach, time) ?? failure;
     },
   );
@@ -117,8 +118,9 @@ const SHARES: [number, string][] = [
   [0.2, 'a fifth'],
 ];
 const ROUND_LATER = '. If its edges are rounded, hollow it out first and round them afterwards';
-/** For what might help. */
+/** For what might help, unless no wall is found for so long that people should hear of it. */
 const PROPOSAL_MS = 2500;
+const REFUSAL_MS = 6000;
 
 /** Nothing where the general text for a shell that fails says all that is known. */
 function reasonFor(

@@ -1,4 +1,5 @@
 // The other side of a wall behind a free-form face that was joined onto others: it has to go on until it meets theirs.
+import { inSteps } from '../../../../base/numbers';
 import { dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { distanceTo, nearestTo } from '../distance';
@@ -12,7 +13,7 @@ import { type Sheet, sheetOf } from './parallel';
 import { isRing } from './skin-model';
 import { faceThroughNet, missedBetween } from './spline-net';
 
-/** Pieces each way: as few as describe it. */
+/** Pieces one way: as few as describe it. */
 const STEPS = [16, 32, 64];
 const EXACT = 0.002;
 /** The cosine below which two faces meet in an edge. */
@@ -53,18 +54,25 @@ function areApart(
 const longFormBehind = (solid: KernelShape, face: KernelShape, depth: number): KernelShape =>
   scoped(keep => {
     const sheet = sheetOf(keep, face);
-    const [u, v] = lengthened(solid, face, sheet, FURTHER * Math.abs(depth));
-    for (const steps of STEPS) {
-      const at = ([from, to]: number[], i: number) => from + ((to - from) * i) / steps;
-      const along = Array.from({ length: steps + 1 }, (_, i) => i);
-      const net = along.map(i => along.map(j => sheet.behind(at(u, i), at(v, j), depth).p));
-      const columns = along.map(j => net.map(row => row[j]));
-      // A spline through every other point misses the rest by 16 times as much as one through all misses the surface.
-      if ([...net, ...columns].every(line => missedBetween(line, isRing(line)) < 16 * EXACT))
-        return faceThroughNet(net, { rows: isRing(net[0]), columns: isRing(columns[0]) });
+    const ranges = lengthened(solid, face, sheet, FURTHER * Math.abs(depth));
+    // The fewer there are, the sooner the kernel finds where two of them cross.
+    const fineness = [0, 0];
+    while (fineness.every(i => i < STEPS.length)) {
+      const [us, vs] = ranges.map(([from, to], way) =>
+        inSteps(STEPS[fineness[way]]).map(t => from + t * (to - from)),
+      );
+      const rows = us.map(u => vs.map(v => sheet.behind(u, v, depth).p));
+      const columns = vs.map((_, j) => rows.map(row => row[j]));
+      const areCoarse = [columns, rows].map(lines => lines.some(isCoarse));
+      if (!areCoarse.includes(true))
+        return faceThroughNet(rows, { rows: isRing(rows[0]), columns: isRing(columns[0]) });
+      for (const way of [0, 1]) fineness[way] += Number(areCoarse[way]);
     }
     throw new KernelFailure('the skin is too uneven');
   });
+
+/** A spline through every other point misses the rest by 16 times as much as one through all misses the surface. */
+const isCoarse = (line: readonly Vec3[]): boolean => !(missedBetween(line, isRing(line)) < 16 * EXACT);
 
 function lengthened(solid: KernelShape, face: KernelShape, sheet: Sheet, room: number): number[][] {
   const own = Object.values(parameterRange(wholeSurface(face, 0)));

@@ -65,7 +65,7 @@ function bendsOf(points: readonly Vec3[], first: Vec3, end: Vec3): Vec3[] {
   return reduced;
 }
 
-/** A face through a square net of points; `closed` tells whether its rows, its columns, come back to their start. */
+/** A face through a net of points; `closed` tells whether its rows, its columns, come back to their start. */
 export function faceThroughNet(
   net: readonly Vec3[][],
   closed: { rows: boolean; columns: boolean },
