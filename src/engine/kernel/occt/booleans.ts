@@ -17,8 +17,8 @@ import { isPile, operateOnPieces } from './piles';
 import { mayMissCrossing, soundnessOf } from './soundness';
 import { closedElsewhere, inPieces } from './seams';
 import { stamped } from './stamps/stamp';
-import { isFlatFace, isFreeFace, surfaceKey, surfaceType } from './surfaces';
-import { edgesOf, facesByEdge, facesOf, partsOf, solidsOf, unpack, visit, wrap } from './topology';
+import { isFreeFace, surfaceKey, surfaceType } from './surfaces';
+import { edgesOf, facesByEdge, facesOf, partsOf, solidsOf, unpack, wrap } from './topology';
 import { keepsTheRest } from './untouched';
 
 export function fuse(shapes: readonly KernelShape[]): KernelShape {
@@ -174,22 +174,8 @@ function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): Ker
     facesOf(shape).reduce((sum, face) => sum + (from.has(face) ? areaOfFace(face) : area(face)), 0);
   const before = size(result);
   const merged = mergeFaces(result, inputs.flatMap(seamsOf));
-  if (facesOf(merged).some(face => !from.has(face) && lacksOutline(face))) return undefined;
   return Math.abs(size(merged) - before) < 1e-3 * before ? merged : undefined;
 }
-
-/** Of an edge that it joined, the kernel may lose the curve on a round face, and crashes at the next look at it. */
-const lacksOutline = (face: KernelShape): boolean =>
-  !isFlatFace(face) &&
-  scoped(keep => {
-    const k = oc();
-    let lacks = false;
-    visit(face, 'edge', raw => {
-      const curve = keep(new k.BRepAdaptor_Curve2d(keep(k.TopoDS.Edge(raw)), face.wrapped));
-      lacks ||= curve.FirstParameter() === curve.LastParameter();
-    });
-    return lacks;
-  });
 
 function haveCommonEdge(faces: readonly KernelShape[]): boolean {
   const edges = faces.flatMap(edgesOf);
