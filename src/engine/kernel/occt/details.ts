@@ -1,9 +1,10 @@
 // Changes to the faces and edges of one solid. Where the kernel answers with a solid that cannot
 // be, these fail.
-import type { BRepBuilderAPI_MakeShape } from 'replicad-opencascadejs';
+import type { BRepBuilderAPI_MakeShape, BRepFilletAPI_MakeFillet } from 'replicad-opencascadejs';
 import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { placeOfVertex, pointOnEdge } from './edges';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
@@ -36,6 +37,19 @@ function resultOf(builder: BRepBuilderAPI_MakeShape, what: string): KernelShape 
   return unpack(wrap(builder.Shape()));
 }
 
+/** Edges do not fit together near a place. */
+export class Unfit extends KernelFailure {
+  constructor(readonly near: Vec3) {
+    super('the fillet does not fit');
+  }
+}
+
+function tellFault(builder: BRepFilletAPI_MakeFillet): void {
+  if (builder.NbFaultyVertices()) throw new Unfit(placeOfVertex(wrap(builder.FaultyVertex(1))));
+  if (!builder.NbFaultyContours()) return;
+  throw new Unfit(pointOnEdge(wrap(builder.Edge(builder.FaultyContour(1), 1)), 0.5));
+}
+
 /** Rounds edges: one radius, or one at each end. */
 export const fillet = (
   shape: KernelShape,
@@ -49,6 +63,7 @@ export const fillet = (
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
+    if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
     return carryFromEdges(result, shape, builder, edges);
   });

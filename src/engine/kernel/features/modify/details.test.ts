@@ -206,7 +206,7 @@ describe('edges', () => {
 
   test('edges that cannot all be rounded at once are refused, and the kernel works on', () => {
     const round = { id: 'f', type: 'fillet', radius: 0.2, edges: { select: 'all' } };
-    expect(() => built(...randomSheet(12), round)).toThrow('do not fit together');
+    expect(() => built(...randomSheet(12), round)).toThrow('do not fit together around (');
     expect(kernelLost()).toBe(false);
   });
 

@@ -15,13 +15,14 @@ import {
   partsOf,
   pointOnEdge,
   TookTooLong,
+  Unfit,
   withPatience,
 } from '../../occt';
 import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } from '../../picks';
 import { kernelText } from '../../regenerate/failure';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { describeFeature, feature } from '../registry';
-import { refuseHardCorners } from './hard-corners';
+import { inWords, refuseHardCorners } from './hard-corners';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -192,7 +193,7 @@ function otherwise(failure: unknown, type: string, size: number, make: Make, sin
     orElse(
       () => make(size / 100),
       reason => {
-        throw new Error(reason instanceof TookTooLong ? ENDLESS : APART);
+        throw new Error(reason instanceof TookTooLong ? ENDLESS : apart(reason));
       },
     );
   const fits = ([share]: [number, string]) =>
@@ -201,6 +202,9 @@ function otherwise(failure: unknown, type: string, size: number, make: Make, sin
   if (share) throw new Error(`${kernelText(type)}, such as ${share} of it`);
   throw endless ? new Error(ENDLESS) : failure;
 }
+
+const apart = (reason: unknown): string =>
+  reason instanceof Unfit ? APART.replace('at a corner', `around ${inWords(reason.near)}`) : APART;
 
 /** Null for a chamfer with one distance. */
 function otherDistance(f: FeatureOf<'chamfer'>, distance: number): number | null {

@@ -31,7 +31,7 @@ export function refuseHardCorners(
 
 const cornersOf = (edge: KernelShape): KernelShape[] => [...new Set(partsOf(edge, 'vertex'))];
 
-const inWords = (p: Vec3): string => `(${p.map(v => Number(v.toFixed(1)) + 0).join(', ')}) mm`;
+export const inWords = (p: Vec3): string => `(${p.map(v => Number(v.toFixed(1)) + 0).join(', ')}) mm`;
 
 /** Edges that hang together at their ends. */
 function connected(edges: readonly KernelShape[]): KernelShape[][] {
