@@ -24,8 +24,8 @@ import { compound, hashOf, wrap } from '../topology';
 import { meshOfKernel } from './whole-faces';
 
 const DENSE = 20_000; // triangles
-/** With more, the kernel runs out of memory or takes many minutes. */
-const MOST_FACES = 200_000;
+/** With more, the kernel takes many minutes. Of 150,000 faces it can make a solid, and then has no memory left to show it. */
+const MOST_FACES = 120_000;
 const NO_MESH = 'Could not rebuild the mesh';
 
 /** `tolerance` in millimetres, `angular` in radians. The mesh may be shared: leave it as it is. */
