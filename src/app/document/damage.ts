@@ -133,7 +133,7 @@ const isAreaName = {
   away: maybe(recordOf(isPoint(4))),
   across: maybe(listOf(isText)),
   around: maybe(listOf(isText)),
-  part: maybe(having({ ...isAround, shape: isAreaShape, box: isPoint(4) })),
+  part: maybe(having({ ...isAround, shape: isAreaShape, box: isPoint(4), pieces: number })),
 };
 const isKnownAreas = having({
   used: listOf(having({ pt: maybe(isPoint(2)), area: number, around: listOf(isText) })),

@@ -41,7 +41,7 @@ export function followed(all: Named, name: AreaName, rings: Ring[]): number[] | 
   const picked = regions.find(region => regionHas(region, pt));
   if (!picked) return [];
   const forward = stages(moving);
-  if (!forward) return [];
+  if (!forward) return null;
   const back = reversed(forward);
   const able = [...arr.regions.keys()].filter(i => rings.every(ring => isBeside(all, i, ring)));
   const origins = able.map(i => follow(back, arr.regions[i].pt!));
@@ -58,8 +58,16 @@ export function followed(all: Named, name: AreaName, rings: Ring[]): number[] | 
     found.push(grown);
   }
   if (isSure(found)) return found;
-  return able.length === 1 && isAlone(name, rings) ? able : [];
+  return able.length === 1 && (isAlone(name, rings) || isAlike(all, able[0], name, rings)) ? able : [];
 }
+
+/** Whether an area has half the corners of that name, and no other has more of them. */
+const isAlike = (all: Named, i: number, name: AreaName, rings: Ring[]): boolean =>
+  !name.spans &&
+  2 * cornersKept(all, [i], name) >= corners(name.loop).length &&
+  corners(name.loop).length > 1 &&
+  !hasRival(all, [i], name) &&
+  !isOpen(all, i, name, rings);
 
 /** Whether an area was the only one on its side of all the outlines around it, which are closed, when it was picked. */
 function isAlone({ loop, holes, picked }: AreaName, rings: Ring[]): boolean {

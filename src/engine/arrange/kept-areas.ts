@@ -132,6 +132,8 @@ function nameNow(sketch: BuiltSketch, pick: ProfilePick, name: AreaName, now: Me
     const part = change === 'merged' && partBefore(all, name, areas);
     return part ? withShape(all, { ...anew, part }, areas) : anew;
   }
+  if (change && name.part)
+    return withShape(all, { ...name, part: { ...name.part, pieces: undefined } }, areas);
   // Of an older record, from before the shapes were kept.
   const isOlder = !name.picked && areas.length === 1 && exact(all, name)?.includes(areas[0]);
   return withShape(all, isOlder ? { ...name, picked: nameOf(sketch, pick, areas[0]).picked } : name, areas);
@@ -164,8 +166,9 @@ function partBefore({ arr }: Named, name: AreaName, areas: number[]): AreaName['
   const { part, shape, loop, holes, spans } = name;
   if (!shape) return part;
   const box = boxOf(areas.flatMap(i => arr.regions[i].outer.pts));
-  if (part) return { ...part, shape: placed(part, boxOf(shape.flatMap(pointsOf))), box };
-  return { loop, holes, spans, shape, box };
+  const pieces = areas.length > 1 ? areas.length : undefined;
+  if (part) return { ...part, shape: placed(part, boxOf(shape.flatMap(pointsOf))), box, pieces };
+  return { loop, holes, spans, shape, box, pieces };
 }
 
 const meantIn = (sketch: BuiltSketch, known: KnownNames): Meant[] =>

@@ -2,7 +2,7 @@
 import { inPoly } from '../../base/polygon';
 import { dist } from '../../base/vec2';
 import type { AreaName, AreaShape, KnownAreas, SketchEntity, SketchRegion } from '../sketchcore/types';
-import { idsAround } from './faces';
+import { idsAround, regionHas } from './faces';
 import { arrangeCurves } from './arrange';
 import { inFull } from './brief-shapes';
 import { exact, findArea } from './find-area';
@@ -157,7 +157,8 @@ function findOne(edit: Edit, i: number): Meant {
   // It has been divided again, and its name does not tell on which side the part lies that was picked.
   const isHalf = found.areas.length === 1 && !lying && !found.name && isWhole(all, name) && !exact(all, name);
   if (isHalf) return { areas: [] };
-  if (found.areas.length < 2) return found;
+  // Other curves may have run across it before it became one.
+  if (found.areas.length < 2 || (isSame && found.areas.length === part.pieces)) return found;
   const side = partOf(all.arr, part, found.areas);
   if (side.length === found.areas.length) return found;
   return side.length && !isSame ? { areas: side, change: 'parted' } : { ...found, change: 'unclear' };
@@ -228,7 +229,8 @@ function findChanged(edit: Edit, i: number): Meant {
   if (isAnew && exact(all, now)) return { name: now, ...findWhole(edit, now) };
   const laid = shape && laidOver(entities, all, name, newWords);
   const isGone = wordsOf(name).every(word => !all.ids.has(curveOf(word)));
-  if (laid?.isMerged) return { areas: laid.found, change: 'merged' };
+  if (laid?.isMerged)
+    return { areas: newHoles(edit, withoutHoles(entities, all, laid.found)).left, change: 'merged' };
   if (laid?.found.length) {
     const areas = newHoles(edit, laid.found).left;
     if (isAnew) return { areas, name: now };
@@ -244,10 +246,14 @@ function findChanged(edit: Edit, i: number): Meant {
   if (same >= 0) return { areas: [same], change: 'anew' };
   // Others have moved as well: no more than a round corner or a hole may be gone.
   const areas = findArea(entities, all.arr, name) ?? [];
-  // What runs across a hole cuts off a piece there.
-  const depth = Math.min(...areas.map(area => all.arr.regions[area].depth));
-  const isSame = (area: number) =>
-    all.arr.regions[area].depth > depth || hasSameSides(all, name, all.names[area]);
+  // What else runs across it does not matter.
+  const own = outlinesOf(entities, all, new Set(wordsOf(name).map(curveOf)));
+  const alone = named(arrangeCurves(own.flat()));
+  const isSame = (area: number) => {
+    const { pt } = all.arr.regions[area];
+    const i = alone.arr.regions.findIndex(region => regionHas(region, pt!));
+    return i >= 0 && hasSameSides(all, name, alone.names[i]);
+  };
   return { areas: areas.every(isSame) ? areas : [] };
 }
 

@@ -12,9 +12,10 @@ const FROM = Number(process.env.FROM) || 0;
 
 /**
  * In these, neighbours come to share more of their border, or a wall is back between two of them with another hole, or
- * a hole is deleted while the sizes change, or a line runs across what was drawn in the place of one.
+ * a hole is deleted while the sizes change, or a line runs across what was drawn in the place of one, or a wall goes
+ * while a hole is drawn.
  */
-const FOUND = [610046, 900294, 900316, 910931, 912021];
+const FOUND = [610046, 900294, 900316, 910931, 912021, 970786];
 
 /** The area of each mark, and which areas lie in it. Lines across do not count. */
 function truthOf(now: Plate) {

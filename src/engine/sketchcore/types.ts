@@ -251,6 +251,8 @@ export type AreaShape = { word: string; pts: Vec2[]; round?: [steps: number, tur
 export interface AreaPart extends Pick<AreaName, 'loop' | 'holes' | 'spans'> {
   shape: AreaShape;
   box: [x0: number, y0: number, x1: number, y1: number];
+  /** In how many pieces the larger one lay then, if other curves ran across it. */
+  pieces?: number;
 }
 
 export interface KnownAreas {
