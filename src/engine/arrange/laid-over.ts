@@ -347,14 +347,16 @@ export function laidOver(
     loop.some(({ word }) => ids.has(curveOf(word))) ? [] : [loops[i]],
   );
   const laid = classify(arr, loops, filled.length < loops.length ? filled : []);
+  const solid = new Set(withoutHoles(entities, all, [...laid.found, ...(laid.slivers ?? [])]));
+  // What belonged to it may lie by itself in the rest now.
+  const isOwn = (i: number) => solid.has(i) || wordsOf(all.names[i]).some(word => !newWords.has(word));
+  laid.found = laid.found.filter(isOwn);
   if (!laid.isMerged) {
-    const solid = new Set(withoutHoles(entities, all, [...laid.found, ...(laid.slivers ?? [])]));
-    laid.found = laid.found.filter(i => solid.has(i));
     const words = new Set(laid.found.flatMap(i => wordsOf(all.names[i])));
     // What a new border cuts off belongs to the neighbour.
     const isCutOff = (i: number) =>
       wordsOf(all.names[i]).some(word => newWords.has(word) && words.has(otherSide(word)));
-    const found = [...laid.found, ...(laid.slivers ?? []).filter(i => solid.has(i) && !isCutOff(i))];
+    const found = [...laid.found, ...(laid.slivers ?? []).filter(i => isOwn(i) && !isCutOff(i))];
     // A border that was drawn again beside its old place takes a strip of the neighbour.
     const strip = 2 * offOf(all, shape, newWords, near);
     const isTaken = (p: Vec2) =>

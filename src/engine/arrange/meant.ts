@@ -229,8 +229,7 @@ function findChanged(edit: Edit, i: number): Meant {
   if (isAnew && exact(all, now)) return { name: now, ...findWhole(edit, now) };
   const laid = shape && laidOver(entities, all, name, newWords);
   const isGone = wordsOf(name).every(word => !all.ids.has(curveOf(word)));
-  if (laid?.isMerged)
-    return { areas: newHoles(edit, withoutHoles(entities, all, laid.found)).left, change: 'merged' };
+  if (laid?.isMerged) return { areas: newHoles(edit, laid.found).left, change: 'merged' };
   if (laid?.found.length) {
     const areas = newHoles(edit, laid.found).left;
     if (isAnew) return { areas, name: now };

@@ -41,8 +41,11 @@ function plate(d: Dice): Sketcher2 {
   );
 }
 
-/** In these, other curves close a corner that was cut off, or an area is cut that had become one with a small corner. */
-const FOUND = [910342, 110537];
+/**
+ * In these, other curves close a corner that was cut off, an area is cut that had become one with a small corner, or one
+ * in pieces becomes one with its neighbour or a hole.
+ */
+const FOUND = [910342, 110537, 980299, 980829];
 
 /** What is typed for each tool. */
 const TOOLS: Record<string, (d: Dice) => number[]> = {
