@@ -14,6 +14,7 @@ import { type BooleanOperation, operate } from './operate';
 import { limitsOf } from './limits';
 import { tightnessOf } from './loose-corners';
 import { isPile, operateOnPieces } from './piles';
+import { checkOutlines } from './pinched';
 import { mayMissCrossing, soundnessOf } from './soundness';
 import { closedElsewhere, inPieces } from './seams';
 import { stamped } from './stamps/stamp';
@@ -72,8 +73,12 @@ function boolean(
   const done =
     operation === 'BRepAlgoAPI_Common' || shapes.length > 1 ? null : stamped(operation, shapes[0], tools);
   if (done) return done.left.length ? boolean(operation, [done.solid], done.left) : done.solid;
-  if ([...shapes, ...tools].some(isPile)) return operateOnPieces(checked, operation, shapes, tools);
-  return checked(operation, shapes, tools);
+  const inputs = [...shapes, ...tools];
+  const result = inputs.some(isPile)
+    ? operateOnPieces(checked, operation, shapes, tools)
+    : checked(operation, shapes, tools);
+  if (!inputs.some(input => input.faceted)) checkOutlines(result, inputs);
+  return result;
 }
 
 /** The result that holds what it should, in whatever way the kernel finds it. */

@@ -151,3 +151,10 @@ test('notches side by side in a ring become one, and the ring with the first one
         expect(meshVolume(closedMesh(shape)) / volume(shape)).toBeCloseTo(1, 1);
     }
 });
+
+test('walls that touch in one point of a ball are refused, and a little aside they are united', () => {
+  const notched = K.cut(K.sphere(24, [0, 0, 0]), [K.cylinder(10, 20, [-16, -16, 8], Z)]);
+  const beside = (x: number) => K.boxBetween([x, -28, 8], [14, -4, 32]);
+  expect(() => K.fuse([notched, beside(-6)])).toThrow('only just touch');
+  expect(meshVolume(closedMesh(K.fuse([notched, beside(-5.9)])))).toBeGreaterThan(volume(notched));
+});

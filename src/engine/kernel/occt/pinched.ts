@@ -1,0 +1,32 @@
+// Where two walls touch in one point of a round face, its outline meets itself there, and the kernel can set no triangles
+// on it: the face would be missing on the screen and in files, and lining its edges may take for ever.
+import type { KernelShape } from '../types';
+import type { R } from './runtime/kernel';
+import { isFlatFace } from './surfaces';
+import { bordersOf, facesOf, partsOf } from './topology';
+
+/** In millimetres. A face that fails at one fineness may succeed at the next. */
+const TRIES = [0.05, 0.02, 0.2];
+
+export function checkOutlines(result: KernelShape, inputs: readonly KernelShape[]): void {
+  const known = new Set(inputs.flatMap(facesOf));
+  for (const face of facesOf(result))
+    if (!known.has(face) && !isFlatFace(face) && meetsItself(face) && !canBeMeshed(face))
+      throw new Error(
+        'Two walls only just touch in a point of a round face — move or turn one of them a little',
+      );
+}
+
+function meetsItself(face: KernelShape): boolean {
+  const meeting = new Map<KernelShape, number>();
+  for (const { edge } of bordersOf(face))
+    for (const corner of partsOf(edge, 'vertex')) meeting.set(corner, (meeting.get(corner) ?? 0) + 1);
+  return [...meeting.values()].some(edges => edges > 3);
+}
+
+const canBeMeshed = (face: KernelShape): boolean =>
+  TRIES.some(
+    tolerance =>
+      (face as unknown as InstanceType<typeof R.Face>).mesh({ tolerance, angularTolerance: 0.3 }).triangles
+        .length,
+  );
