@@ -141,6 +141,13 @@ describe('pipe', () => {
     expect(pipe(fields, ...path).volumes[0]).toBeCloseTo(volume, 1);
   });
 
+  test.each([
+    [0, 'has no thickness'],
+    [3, 'fills the pipe'],
+  ])('a hollow one with a wall of %d is solid, and says so', (thickness, text) => {
+    expect(pipe({ hollow: true, thickness }, ...bend).warning).toContain(text);
+  });
+
   test('a path that bends too sharply fails', () => {
     expect(() => pipe({}, { t: 'circle', c: [0, 0], r: 2 })).toThrow('bends too sharply');
   });

@@ -82,6 +82,8 @@ feature('pipe', (f, bodies, sketches) => {
   const wall = f.hollow ? Number(f.thickness) || 0 : 0;
   const bore = diameter - 2 * wall;
   if (wall > 0 && !(bore > 0)) warn('The wall is so thick that it fills the pipe — it is solid');
+  else if (f.hollow && !(wall > 0))
+    warn('The wall of the hollow pipe has no thickness, so the pipe is solid');
   const solid = withHoles(pipe(diameter), wall > 0 && bore > 0 ? [() => pipe(bore)] : []);
   applyOp(bodies, solid, f.op ?? 'new', f.id);
 });
