@@ -227,6 +227,19 @@ test.each<[string, string, string, Guest]>([
   ['a pin that joins the halves', 'slide', 'split piece', pin(50, 30, 17)],
   ['a pin in its edge', 'slide', 'lofted end', pin(-15, 0, 27)],
   ['a pin in its edge', 'slide', 'half moon', pin(30, 60, 9)],
+  [
+    'a pin in its edge',
+    'slide',
+    'chamfer',
+    (place, dir) => ({
+      type: 'cylinder',
+      radius: 2,
+      height: 3,
+      dir,
+      op: 'join',
+      at: sub(place([100, 3, 17]), scale(dir, 3)),
+    }),
+  ],
   ['a fillet', 'slide', 'half moon', () => ({ type: 'fillet', edges: [[30, 60, 12]], radius: 0.7 })],
   ['a chamfer', 'slide', 'prism top', () => ({ type: 'chamfer', edges: corners, distance: 0.7 })],
   [

@@ -136,10 +136,7 @@ function rimOf(face: KernelShape, all: Bound[]): Bound[] {
   const place = (maker: string) => evaluation.features.findIndex(({ id }) => id === maker) >>> 0;
   const [first] = makers.toSorted((a, b) => place(a) - place(b));
   const lasting = own.filter(({ edge, beyond }) => segmentOf(edge) || isBy([first], beyond!));
-  return (
-    [isOneLine(lasting) ? [] : lasting, isOneLine(own) ? [] : own, between, all].find(some => some.length) ??
-    []
-  );
+  return [isOneLine(lasting) ? [] : lasting, between, all].find(some => some.length) ?? [];
 }
 
 /** As on a sheet with walls on all its edges but one: that one does not tell how far the sheet reaches. */
