@@ -22,7 +22,7 @@ export {
   replaceKernel,
 } from './runtime/kernel';
 export * from './runtime/in-hand';
-export { isOutOfPatience, TookTooLong, withAllowance, withinTime, withPatience } from './runtime/patience';
+export { isOutOfPatience, TookTooLong, withAllowance, withPatience } from './runtime/patience';
 export { areAllOf } from './limits';
 export * from './loft';
 export { centreOfMass } from './face-shares';

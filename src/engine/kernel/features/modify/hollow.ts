@@ -33,8 +33,6 @@ import {
   volume,
   wallProof,
   withAllowance,
-  withinTime,
-  withPatience,
 } from '../../occt';
 import { kernelText } from '../../regenerate/failure';
 import type { KernelShape } from '../../types';
@@ -58,7 +56,7 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
     failure => {
       // What took all its time would mostly take it again.
       const time = isSlow ? 0 : Math.min(PROPOSAL_MS, since + REFUSAL_MS - performance.now());
-      throw reasonFor(shape, open, reach, time) ?? failure;
+      throw withAllowance(PATIENCE / 4, () => reasonFor(shape, open, reach, time)) ?? failure;
     },
   );
 }
@@ -134,11 +132,8 @@ function reasonFor(
   const { inwards, outwards } = reach;
   let isTried = true;
   const isMade = (faces: readonly KernelShape[], other: Reach) => {
-    const make = () => withPatience(PATIENCE, () => walled(shape, faces, other));
-    const left = until - performance.now();
-    const made = left > 0 && attempt(() => withinTime(left, make));
     isTried &&= performance.now() < until;
-    return !!made;
+    return isTried && !!attempt(() => walled(shape, faces, other));
   };
   const strips = facesOf(shape).filter(face => !open.includes(face) && isStripBetween(open, face));
   if (strips.length && isMade([...open, ...strips], reach))

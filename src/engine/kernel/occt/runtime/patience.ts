@@ -28,8 +28,6 @@ export class TookTooLong extends Error {}
 let memory: WebAssembly.Memory | undefined;
 let left = Number.POSITIVE_INFINITY;
 let allowance = Number.POSITIVE_INFINITY;
-/** When the kernel is broken off in any case. */
-let deadline = Number.POSITIVE_INFINITY;
 /** What is broken off frees what it holds, which may take memory too: broken off once more there, the kernel aborts. */
 const CLEARING_UP = 1000;
 let clearing = 0;
@@ -40,7 +38,7 @@ export function learnPatience(
   functions: WebAssembly.Table,
 ): void {
   // Work that was stopped has not given back its limit.
-  left = allowance = deadline = Number.POSITIVE_INFINITY;
+  [left, allowance] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
   if (functions.length !== PLACES.functions) return;
   memory = kernel.wasmMemory;
   const adapter = new WebAssembly.Instance(new WebAssembly.Module(ADAPTER), { k: { f: count } });
@@ -52,7 +50,7 @@ export function learnPatience(
  * limit, it has what is left of that at the most.
  */
 export function withPatience<T>(calls: number, work: () => T): T {
-  if (allowance <= 0 || isLate()) throw new TookTooLong('too much has been tried');
+  if (allowance <= 0) throw new TookTooLong('too much has been tried');
   const outer = left;
   const own = Math.min(calls, outer, allowance);
   left = own;
@@ -82,28 +80,12 @@ export function withAllowance<T>(calls: number, work: () => T): T {
   }
 }
 
-/**
- * Whatever runs with patience within `work` is broken off after so many milliseconds. For what only helps to say more:
- * what is built may not depend on how fast a machine is.
- */
-export function withinTime<T>(ms: number, work: () => T): T {
-  const outer = deadline;
-  deadline = Math.min(outer, performance.now() + ms);
-  try {
-    return work();
-  } finally {
-    deadline = outer;
-  }
-}
-
-const isLate = (): boolean => deadline < Number.POSITIVE_INFINITY && performance.now() > deadline;
-
 function setCallback(place: number): void {
   if (memory) new Uint32Array(memory.buffer)[PLACES.callback >> 2] = place;
 }
 
 function count(): void {
-  if ((left-- > 0 && !isLate()) || clearing-- > 0) return;
+  if (left-- > 0 || clearing-- > 0) return;
   clearing = CLEARING_UP;
   const words = new Uint32Array(memory!.buffer);
   const counters = words[words[PLACES.heap >> 2] >> 2];
