@@ -457,6 +457,31 @@ describe('faces', () => {
     ).toEqual([]);
   });
 
+  test('flats that overlap have a wall behind them', () => {
+    const flat = (id: string, x: number, h: number, z: number) => ({ id, type: 'box', op: 'cut', w: 119.76, d: 239.52, h, at: [x, 0, z] }); // biome-ignore format: a record
+    const shaft = { id: 'c', type: 'cylinder', radius: 29.94, height: 98.802 };
+    const flats = [flat('a', 78.7422, 39.5208, 48.413), flat('b', -81.7362, 54.3411, 37.5448), flat('d', 81.4368, 52.3651, 7.9042)]; // biome-ignore format: a list
+    const [wall] = built(shaft, ...flats, { id: 's', type: 'shell', thickness: 2.05, faces: [] }).volumes;
+    expect(wall / 47_728.67).toBeCloseTo(1, 4);
+  });
+
+  test('rounded edges that a hole comes near to are behind the wall as they are on it', () => {
+    const box = { id: 'b', type: 'box', w: 70.91, d: 72.21, h: 16.8 };
+    const round = { id: 'r', type: 'fillet', radius: 4.78, edges: { select: 'all' } };
+    const hole = {
+      id: 'h',
+      type: 'cylinder',
+      op: 'cut',
+      radius: 2.05,
+      height: 50,
+      at: [12.2, -21.58, -16.8],
+    };
+    const pocket = { id: 'p', type: 'box', op: 'cut', w: 24.16, d: 27.33, h: 50, at: [11.76, 5.82, 11.76] };
+    const shell = { id: 's', type: 'shell', thickness: 1.29, faces: [[7, 10, 11.76]] };
+    const { faces, errors } = built(box, round, hole, pocket, shell);
+    expect([errors, faces]).toEqual([{}, [63]]);
+  });
+
   const flattened = [
     { id: 'c', type: 'cylinder', radius: 27, height: 80 },
     { id: 'b', type: 'box', op: 'cut', w: 100, d: 100, h: 300, at: [-72, 0, -100] },

@@ -167,6 +167,19 @@ function closedShell(shape: KernelShape, wall: number, crossing = false): Kernel
   const hollow = cut(outer, [inner]);
   const rest = volume(outer) - volume(inner);
   if (Math.abs(volume(hollow) - rest) > 1e-6 * rest) throw new KernelFailure(NO_ROOM);
+  return proved(shape, [], wall, hollow);
+}
+
+/** The volumes agree also where the other skin is no skin at all. */
+function proved(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+  hollow: KernelShape,
+): KernelShape {
+  const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
+  if ((!isValid(hollow) && isValid(shape)) || !wallProof(shape, open, reach).holds(hollow))
+    throw new KernelFailure('the wall does not close');
   return hollow;
 }
 
@@ -203,7 +216,7 @@ function openedShell(
   const hollow = attempt(() => around(outer, cavity, open.length)) ?? cut(outer, [cavity]);
   const wanted = volume(outer) - volume(cavity);
   if (!(wanted > 0) || Math.abs(volume(hollow) - wanted) > 1e-6 * wanted) throw new KernelFailure(NO_ROOM);
-  return hollow;
+  return proved(shape, open, wall, hollow);
 }
 
 /**
