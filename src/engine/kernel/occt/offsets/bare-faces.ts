@@ -3,10 +3,13 @@
 import type { KernelShape } from '../../types';
 import { oc, R } from '../runtime/kernel';
 import { faceLike } from '../stamps/loops';
+import { surfaceType } from '../surfaces';
 import { bordersOf, hashOf, visit, wiresOf } from '../topology';
 
 /** The faces around a solid without the lines within them, but for those at which another face ends. */
 export function bareFaces(faces: readonly KernelShape[]): KernelShape[] {
+  // On a ball the kernel does not find its way without them.
+  if (faces.some(face => surfaceType(face) === 'SPHERE')) return [...faces];
   const lines = new Set(faces.flatMap(face => linesOn(face, true)));
   for (const id of faces.flatMap(face => linesOn(face, false))) lines.delete(id);
   return faces.map(face => {
