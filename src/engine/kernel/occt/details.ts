@@ -23,10 +23,12 @@ export const APART =
  * Where rounds do not fit, the kernel may look for them for ever, or find something that it can never check.
  * What succeeds needs half of this patience at the most, and mostly far less.
  */
-const patiently = <T>(shape: KernelShape, work: (keep: Keep) => T): T =>
-  withPatience(patienceFor(shape), () => scoped(work));
+const patiently = <T>(shape: KernelShape, count: number, work: (keep: Keep) => T): T =>
+  withPatience(patienceFor(shape, count), () => scoped(work));
 
-export const patienceFor = (shape: KernelShape): number => 50_000 + 2000 * edgesOf(shape).length;
+/** Each of the edges that are worked on is compared with each other one: 256 rims take up to a million calls. */
+export const patienceFor = (shape: KernelShape, count: number): number =>
+  50_000 + 2000 * edgesOf(shape).length + 30 * count ** 2;
 
 /**
  * Asked for a result that it does not have, a builder begins again on what its first attempt has left, which mostly
@@ -56,7 +58,7 @@ export const fillet = (
   edges: readonly KernelShape[],
   radius: number | [number, number],
 ): KernelShape =>
-  patiently(shape, keep => {
+  patiently(shape, edges.length, keep => {
     const k = oc();
     const builder = keep(new k.BRepFilletAPI_MakeFillet(shape.wrapped, k.ChFi3d_FilletShape.ChFi3d_Rational));
     for (const edge of edges)
@@ -77,7 +79,7 @@ export interface ChamferEdge {
 }
 
 export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
-  patiently(shape, keep => {
+  patiently(shape, edges.length, keep => {
     const k = oc();
     const builder = keep(new k.BRepFilletAPI_MakeChamfer(shape.wrapped));
     for (const { edge, distance, other, face } of edges)

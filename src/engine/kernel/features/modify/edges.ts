@@ -179,7 +179,8 @@ function withRoom(
   return orElse(
     () => make(size),
     // All further attempts together get no more patience than the first.
-    failure => withPatience(patienceFor(shape), () => otherwise(failure, type, size, make, since)),
+    failure =>
+      withPatience(patienceFor(shape, edges.length), () => otherwise(failure, type, size, make, since)),
   );
 }
 
