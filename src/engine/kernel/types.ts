@@ -138,12 +138,25 @@ export interface FaceStand {
   middle?: Vec3;
   /** Of a curved face: the middles of its edges, by what lies beyond them. */
   marks?: Record<string, Vec3>;
+  /** Of a curved face: the whole surface of which it is a part. */
+  surface?: SurfacePlace;
   /** Of a flat face without straight sides: points of its walls, which stay where they are when its edges are cut off. */
   around?: Record<string, Vec3[]>;
   /** What lies beyond the longest side, and beyond another one. */
   by?: string[];
   /** The angle between those two. */
   at?: number;
+}
+
+/** Where a whole surface lies, whatever part of it a face covers. */
+export interface SurfacePlace {
+  points: Vec3[];
+  /** Radii, and of a cone how fast it opens. With others it is another surface. */
+  sizes: number[];
+  /** The way in which it has no end. */
+  along?: Vec3;
+  /** Only a cone has one; its point. */
+  hasTip?: true;
 }
 
 export type SeatPlace = 'rim' | 'middle' | 'corner' | 'half' | 'spot';

@@ -2,7 +2,7 @@
 import type { BRepAdaptor_Surface } from 'replicad-opencascadejs';
 import { inSteps } from '../../../base/numbers';
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import type { KernelShape } from '../types';
+import type { KernelShape, SurfacePlace } from '../types';
 import { lasting, oc, R } from './runtime/kernel';
 import { pnt, take } from './points';
 import { scoped } from './runtime/scope';
@@ -187,6 +187,35 @@ function circleAt(face: KernelShape, v: number): RoundAxis {
   const [a, b, c] = onSurface(face, s => [0, third, 2 * third].map(u => take(s.Value(u, v))));
   const o = scale(add(add(a, b), c), 1 / 3);
   return { o, d: norm(cross(sub(b, a), sub(c, a))), r: dist(o, a) };
+}
+
+/** Where the surface of a curved face lies; undefined where that cannot be told. */
+export function placeOfSurface(face: KernelShape): SurfacePlace | undefined {
+  const type = surfaceType(face);
+  const axis = axisOfFace(face);
+  if (type === 'CYLINDRE') return { points: [axis!.o], sizes: [axis!.r], along: axis!.d };
+  if (type === 'SPHERE') return { points: [axis!.o], sizes: [axis!.r] };
+  if (type === 'CONE') {
+    const { o, r } = axis!;
+    const end = circleAt(face, parameterRange(face).v[0]);
+    const tip = add(o, scale(sub(end.o, o), r / (r - end.r)));
+    return { points: [tip], sizes: [r / dist(o, tip)], along: norm(sub(o, tip)), hasTip: true };
+  }
+  const [u, v] = onSurface(face, s => [
+    [s.FirstUParameter(), s.LastUParameter()],
+    [s.FirstVParameter(), s.LastVParameter()],
+  ]);
+  const isEndless = ([from, to]: number[]) => to - from > 1e50;
+  if (isEndless(u) || (axis && isEndless(v))) return undefined;
+  const rows = isEndless(v) ? [0, 1] : [0.1, 0.8].map(t => v[0] + (v[1] - v[0]) * t);
+  if (axis) {
+    const circles = rows.map(at => circleAt(face, at));
+    return { points: circles.map(({ o }) => o), sizes: circles.map(({ r }) => r) };
+  }
+  const [low, high] = rows.map(at => [0.1, 0.4, 0.8].map(t => pointAt(face, u[0] + (u[1] - u[0]) * t, at)));
+  return isEndless(v)
+    ? { points: low, sizes: [], along: norm(sub(high[0], low[0])) }
+    : { points: [...low, ...high], sizes: [] };
 }
 
 /** The smallest radius with which a round face bulges out of the solid; infinite for any other face. */

@@ -220,6 +220,9 @@ test('a boss on a bent leg stays there when a flange or a pad comes to the side 
 const pin =
   (...at: Vec3): Guest =>
   place => ({ type: 'cylinder', radius: 2, height: 3, at: place(at), op: 'join' });
+const chamfer =
+  (...edges: Vec3[]): Guest =>
+  () => ({ type: 'chamfer', edges, distance: 0.7 });
 const corners: Vec3[] = [[30, -5, 12], [75, 10, 12], [70, 50, 12], [20, 55, 12], [-5, 20, 12]]; // biome-ignore format: a list
 
 test.each<[string, string, string, Guest]>([
@@ -241,7 +244,11 @@ test.each<[string, string, string, Guest]>([
     }),
   ],
   ['a fillet', 'slide', 'half moon', () => ({ type: 'fillet', edges: [[30, 60, 12]], radius: 0.7 })],
-  ['a chamfer', 'slide', 'prism top', () => ({ type: 'chamfer', edges: corners, distance: 0.7 })],
+  ['a chamfer', 'slide', 'prism top', chamfer(...corners)],
+  ['a chamfer', 'slide', 'spline wall', chamfer([0, 0, 10])],
+  ['a chamfer', 'slide', 'lofted wall', chamfer([-20, 0, 0], [-15, 0, 30])],
+  ['a chamfer', 'slide', 'slanted cone', chamfer([9, -12, 0])],
+  ['a chamfer', 'grow', 'slanted shaft', chamfer([6, -8, 0])],
   [
     'a wall',
     'grow',
@@ -250,6 +257,6 @@ test.each<[string, string, string, Guest]>([
   ],
 ])('%s comes or goes in the same step as the model changes: %s, %s', (_, how, name, guest) => {
   for (const isThere of [true, false])
-    for (const thing of [THINGS.text, THINGS.load])
+    for (const thing of [KINDS[name].round ? THINGS.hole : THINGS.text, THINGS.load])
       new Followed(KINDS[name], thing, guest, isThere).meets({ ...AT_FIRST, ...CHANGES[how] }, !isThere);
 });

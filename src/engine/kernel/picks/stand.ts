@@ -47,6 +47,7 @@ import { cutOffFrom, type PieceOfFace, piecesOfFace } from './apart';
 import { curvedWalls, movedWith } from './curved-walls';
 import { moveBetween } from './rigid-move';
 import { crossing, crossingOf, type Level } from './walls';
+import { wholeSurface, withSurface } from './whole-surface';
 import { liesClearlyWithin } from './within-flat-face';
 
 /** A straight side of a flat face, and what lies beyond it. */
@@ -70,6 +71,7 @@ interface Outline extends Level {
   /** The longest first. */
   sides: Side[];
   marks?: Record<string, Vec3>;
+  surface?: FaceStand['surface'];
   /** The features that made the face. */
   makers: string[];
   /** Asked for by each of many holes in a face. */
@@ -94,7 +96,8 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
   const back = m4Inverse(frame);
   const pieces = piecesOfFace(shape, face, others);
   const bounds = pieces.flatMap(boundsOf);
-  const rim = rimOf(face, bounds);
+  const surface = surfaceType(face) === 'PLANE' ? undefined : wholeSurface(face, back);
+  const rim = rimOf(face, bounds, surface?.along && m4Dir(frame, surface.along));
   const points = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => m4Pt(back, p));
   const outline: Outline = {
     shape,
@@ -112,7 +115,7 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
     outline.n = norm(m4Dir(back, normalAt(face)));
     outline.height = dot(points[0], outline.n);
     outline.sides = sidesOf(rim, points, outline.n, back);
-  } else outline.marks = marksOf(rim, back);
+  } else Object.assign(outline, { marks: marksOf(rim, back), surface });
   outlines.set(face, outline);
   return outline;
 }
@@ -128,7 +131,7 @@ interface Bound extends PieceOfFace {
  * The edges around a face. What another feature has cut out of it, such as a keyway from the end of a shaft, may
  * move while the face does not: edges to faces of its own feature come first.
  */
-function rimOf(face: KernelShape, all: Bound[]): Bound[] {
+function rimOf(face: KernelShape, all: Bound[], along?: Vec3): Bound[] {
   const makers = makersOf(nameText(face));
   const own = all.filter(({ beyond }) => beyond && isBy(makers, beyond));
   const between = all.filter(({ beyond }) => beyond !== undefined);
@@ -136,7 +139,8 @@ function rimOf(face: KernelShape, all: Bound[]): Bound[] {
   const place = (maker: string) => evaluation.features.findIndex(({ id }) => id === maker) >>> 0;
   const [first] = makers.toSorted((a, b) => place(a) - place(b));
   const lasting = own.filter(({ edge, beyond }) => segmentOf(edge) || isBy([first], beyond!));
-  return [isOneLine(lasting) ? [] : lasting, between, all].find(some => some.length) ?? [];
+  const isPart = isOneLine(lasting) || (along && isOneEnd(lasting, along));
+  return [isPart ? [] : lasting, between, all].find(some => some.length) ?? [];
 }
 
 /** As on a sheet with walls on all its edges but one: that one does not tell how far the sheet reaches. */
@@ -146,6 +150,12 @@ function isOneLine(rim: Bound[]): boolean {
   const [a, ...others] = lines.flat();
   const way = norm(sub(others[0], a));
   return others.every(p => len(cross(way, sub(p, a))) < SAME);
+}
+
+/** As on a shaft with a chamfer at its other end. */
+function isOneEnd(rim: Bound[], along: Vec3): boolean {
+  const ends = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => dot(p, along));
+  return ends.every(end => Math.abs(end - ends[0]) < SAME);
 }
 
 function boundsOf({ shape, face }: PieceOfFace): Bound[] {
@@ -250,7 +260,7 @@ function wallsOf(outline: Outline, axes: Axes, reach: Reach): string[] {
   const bounds = outline.bounds.filter(({ wall, beyond }) => wall && beyond);
   const walls = ways.flatMap((way, i) =>
     reach.map((end, side) => {
-      const behind = outline.n && wallBehind(outline, bounds, way, end[i], side);
+      const behind = wallBehind(outline, bounds, way, end[i], side);
       if (behind) {
         end[i] = behind.at;
         return nameText(behind.wall);
@@ -294,11 +304,14 @@ function cornerBehind(outline: Outline, out: Bound[], way: Vec3, end: number, si
   return found.sort((a, b) => Math.abs(a.at - end) - Math.abs(b.at - end))[0];
 }
 
-/** The flat wall beyond a chamfer or a fillet that runs all along one end of a flat face. */
+/** The flat wall beyond a chamfer or a fillet that runs all along one end of a face. */
 function wallBehind(outline: Outline, bounds: Bound[], way: Vec3, end: number, side: number) {
   const isAtEnd = (p: Vec3) => Math.abs(dot(m4Pt(outline.back, p), way) - end) < SAME;
   const cut = bounds.find(
-    ({ edge, beyond }) => isRounding(beyond!) && segmentOf(edge) && pointsOnEdge(edge, [0, 1]).every(isAtEnd),
+    ({ edge, beyond }) =>
+      isRounding(beyond!) &&
+      (!outline.n || segmentOf(edge)) &&
+      pointsOnEdge(edge, [0, 0.25, 0.5, 0.75, 1]).every(isAtEnd),
   );
   if (!cut) return undefined;
   const found = facesBeyond(cut.shape, cut.wall!, edgesOf(cut.wall!)).flatMap(wall => {
@@ -388,11 +401,10 @@ const digestOf = (bounds: Bound[]): string =>
   digest([...new Set(bounds.map(({ beyond }) => beyond))].sort().join('|'));
 
 function standIn(outline: Outline): FaceStand {
-  const { points, n: flat, sides, marks } = outline;
-  const n: Vec3 = flat ?? [0, 0, 1];
+  const { points, n: flat, sides, marks, surface } = outline;
   const [first] = sides;
   const second = sides.find(side => Math.abs(dot(side.way, first.way)) < 0.99) ?? sides[1];
-  const x = first?.way ?? squareTo(n);
+  const [x, n] = flat ? [first?.way ?? squareTo(flat), flat] : axesAlong(surface?.along);
   const reach: Reach = points.length
     ? reachOf(points, axesOf({ x, n }))
     : [
@@ -413,10 +425,18 @@ function standIn(outline: Outline): FaceStand {
       ? { middle: rounded(meanOf(points)), by: [digestOf(outline.bounds)] }
       : {}),
     ...(marks && { marks }),
+    ...(surface && { surface }),
     ...(around && { around }),
     ...(first && { by: [first, second].flatMap(side => side?.beyond ?? []) }),
     ...(second && { at: roundTo(angleAbout(n, first.way, second.way), 6) }),
   };
+}
+
+/** A curved face is measured along its surface. */
+function axesAlong(along?: Vec3): [x: Vec3, n: Vec3] {
+  const isSlanted = along?.every(v => Math.abs(v) < 1 - 1e-9);
+  const n: Vec3 = isSlanted ? squareTo(along!) : [0, 0, 1];
+  return [isSlanted ? along! : squareTo(n), n];
 }
 
 export const isSameStand = (a: FaceStand, b: FaceStand): boolean =>
@@ -471,8 +491,8 @@ export function carried(
   const isPoint = [was, { low, high }].some(at => [0, 1].every(i => at.high[i] - at.low[i] < SAME));
   const isEven = isPoint || Math.abs(lost[0] - lost[1]) <= 0.1 * Math.abs(lost[0]) + SAME;
   const isCut = isRing && isEven && (middle ? was.by && was.by[0] !== digestOf(outline.bounds) : !was.by);
-  const by = [0, 1, 2].map(i => {
-    const ends = [low[i] - was.low[i], high[i] - was.high[i]];
+  const allEnds = [0, 1, 2].map(i => [low[i] - was.low[i], high[i] - was.high[i]]);
+  const by = allEnds.map((ends, i) => {
     const isWhole = Math.abs(ends[0] - ends[1]) < SAME;
     if (isCut) return (ends[0] + ends[1]) / 2;
     // The end of a thread comes to lie elsewhere about its axis when the rod grows.
@@ -488,7 +508,8 @@ export function carried(
     // One end may have moved more than the other: the face was moved by the less, and has grown by the rest.
     return isOnly ? ends.concat(0).sort((a, b) => a - b)[1] : 0;
   }) as Vec3;
-  return { o: placed(add(before.map(way => dot(o, way)) as Vec3, by), axes), axes };
+  const shift = withSurface(by, allEnds, axes, was.surface, outline.surface);
+  return { o: placed(add(before.map(way => dot(o, way)) as Vec3, shift), axes), axes };
 }
 
 /** A face that was turned and has grown is held at the end that has moved the least; at its middle, if both did alike. */
