@@ -3,7 +3,9 @@ import { pickGone } from '../../missing';
 import { lengthOr } from '../../evaluation';
 import { toDegrees } from '../../../../base/numbers';
 import {
+  add,
   cross,
+  dot,
   len,
   m4Dir,
   m4I,
@@ -18,10 +20,10 @@ import {
 import { buildFastener, type Toothing } from '../../../fasteners/build';
 import { fastenerName } from '../../../fasteners/names';
 import { circleCenterOf } from '../../bodies';
-import { edgesOf, moved, normalAt, pointsOnEdge, surfaceType } from '../../occt';
+import { axisOfFace, edgesOf, faceCentre, moved, normalAt, pointsOnEdge, surfaceType } from '../../occt';
 import { checkReach, type EdgePick, facesNear, findEdge, type FoundFace } from '../../picks';
 import { frameMatrix } from '../../planes';
-import type { BodyRecord } from '../../types';
+import type { BodyRecord, KernelShape } from '../../types';
 import { faceOf, headingOn, narrowed } from '../picked';
 import { feature } from '../registry';
 
@@ -43,6 +45,7 @@ declare module '../../types' {
 /** These lie on the face instead of going into the hole. */
 const ON_THE_FACE = ['nut', 'nylock', 'washer', 'lockwasher', 'gear', 'rack', 'key'];
 const ORIGIN: Vec3 = [0, 0, 0];
+const EIGHTHS = [0, 1, 2, 3, 4, 5, 6, 7, 8].map(i => i / 8);
 
 /** A point, and the unit normal out of the material there. */
 interface Seat {
@@ -76,11 +79,29 @@ function seatOnEdge(bodies: BodyRecord[], pick: EdgePick): Seat {
   if (!edge) throw pickGone('Hole edge');
   const [a, b, c] = pointsOnEdge(edge, [0, 1 / 3, 2 / 3]);
   if (len(cross(sub(b, a), sub(c, a))) < 1e-9) throw new Error('Pick a round hole edge');
-  const round = circleCenterOf(edge);
-  const flat = bodies
+  const faces = bodies
     .flatMap(({ shape }) => [...facesNear(shape, a, 0.001, edge)])
-    .findLast(face => surfaceType(face) === 'PLANE' && edgesOf(face).includes(edge));
-  return { o: round.c, n: flat ? normalAt(flat) : round.n };
+    .filter(face => edgesOf(face).includes(edge));
+  const flat = faces.findLast(face => surfaceType(face) === 'PLANE');
+  return flat ? { o: circleCenterOf(edge).c, n: normalAt(flat) } : seatOnRound(faces, edge, [a, b, c]);
+}
+
+/** Where a hole ends in a round face, its edge is no circle: the hole itself tells the way, and the highest point the height. */
+function seatOnRound(faces: KernelShape[], edge: KernelShape, points: Vec3[]): Seat {
+  const [turning] = faces
+    .filter(face => surfaceType(face) !== 'SPHERE' && axisOfFace(face))
+    .sort((a, b) => axisOfFace(a)!.r - axisOfFace(b)!.r);
+  const { c, n } = circleCenterOf(edge);
+  const { o, d } = turning ? axisOfFace(turning)! : { o: c, d: n };
+  let out = dot(d, faces.flatMap(face => points.map(p => normalAt(face, p))).reduce(add, ORIGIN));
+  if (Math.abs(out) < 0.001) {
+    // A rounded mouth goes over into the hole smoothly.
+    const hole = faces.find(face => surfaceType(face) === 'CYLINDRE') ?? turning;
+    out = hole ? dot(d, sub(c, faceCentre(hole))) : 1;
+  }
+  const up = out < 0 ? scale(d, -1) : d;
+  const heights = pointsOnEdge(edge, EIGHTHS).map(p => dot(sub(p, o), up));
+  return { o: add(o, scale(up, Math.max(...heights))), n: up };
 }
 
 function seatOnFace(bodies: BodyRecord[], p?: Vec3): Seat {

@@ -1,0 +1,27 @@
+// Standard parts on the edges of holes that do not end in a flat face.
+import { beforeAll, expect, test } from 'vitest';
+import type { Vec3 } from '../../../../base/vec';
+import { loadKernel } from '../../occt/node';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+const post = { id: 'p', type: 'cylinder', radius: 12, height: 20 };
+const across = { id: 'h', type: 'cylinder', radius: 2.1, op: 'cut' };
+const plate = [
+  block('p', [-20, -20], [20, 20], 10),
+  { id: 'h', type: 'cylinder', radius: 3, height: 10, op: 'cut' },
+];
+const rim = { id: 'r', edges: [[3, 0, 10]] };
+const side = (r: number): Vec3 => [Math.sqrt(r * r - 2.1 ** 2), 2.1, 10];
+
+test.each<[string, object[], Vec3, number[][]]>([
+  ['a post', [post, { ...across, height: 9, at: [6, 0, 10], dir: [1, 0, 0] }], side(12), [[7, -2, 8], [12, 2, 12]]],
+  ['the other side of it', [post, { ...across, height: 9, at: [-6, 0, 10], dir: [-1, 0, 0] }], [-side(12)[0], 2.1, 10], [[-12, -2, 8], [-7, 2, 12]]],
+  ['a rounded mouth', [...plate, { ...rim, type: 'fillet', radius: 1 }], [3, 0, 9], [[-2, -2, 4], [2, 2, 9]]],
+  ['a bevelled mouth', [...plate, { ...rim, type: 'chamfer', distance: 1 }], [3, 0, 9], [[-2, -2, 4], [2, 2, 9]]],
+  ['a bevelled mouth below', [...plate, { ...rim, edges: [[3, 0, 0]], type: 'chamfer', distance: 1 }], [3, 0, 1], [[-2, -2, 1], [2, 2, 6]]],
+])('a set screw goes straight into the hole of %s', (_, records, edge, box) => {
+  const screw = { id: 's', type: 'fastener', ftype: 'setscrew', size: 'M4', length: 5, edge };
+  expect(built(...records, screw).boxes[1]).toEqual(box);
+}); // biome-ignore format: a table
