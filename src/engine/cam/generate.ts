@@ -2,6 +2,7 @@
 import { roundTo } from '../../base/numbers';
 import { cycleOf, DRILL_MATCH, taps } from './cycles';
 import { isTurning } from './kinds';
+import { leftOutFaces } from './picked';
 import { inBore } from '../turning';
 import { reachWarning } from './reach';
 import { STRATEGIES, type Strategy } from './strategies/table';
@@ -35,14 +36,6 @@ function nothingToCut(op: CamOperation, tool: CamTool | undefined): string {
   return 'Nothing to cut';
 }
 
-/** Counted by pick: the pieces of one could hide another that is lost. */
-function lostFaces({ faces, lostPicks }: CamOperation): string | null {
-  if (!lostPicks) return null;
-  const lost =
-    lostPicks > 1 ? `${lostPicks} picked faces have moved or are gone` : 'A picked face has moved or is gone';
-  return `${lost}, so ${faces?.length ? 'only the rest is' : 'the automatic geometry is'} cut. Pick again on the Geometry tab`;
-}
-
 function run(op: CamOperation, ctx: MachiningContext, strategy: Strategy): Toolpath {
   if (!ctx.bodies.length) throw new Error('The setup has nothing to machine: its bodies are hidden or gone');
   const tool = toolOf(op, ctx.tools);
@@ -52,8 +45,7 @@ function run(op: CamOperation, ctx: MachiningContext, strategy: Strategy): Toolp
   const start = performance.now();
   const path = strategy(op, tool, ctx);
   const warnings = [
-    lostFaces(op),
-    op.faces?.some(({ loops }) => !loops) && 'A picked face is not level, so it is left out',
+    leftOutFaces(op),
     tool.id !== op.tool &&
       `Its tool is no longer in the library, so it was made with #${tool.n} ${tool.desc}`,
     path.warning,

@@ -26,11 +26,13 @@ export function sayWarnings(ops: CamOperation[]): void {
 }
 
 export function sayGenerated(setup: CamSetup, start: number, only?: CamOperation | null): void {
+  const ops = only ? [only] : setup.ops;
   redraw();
   toast(
     `Generated ${only?.name ?? `${setup.ops.length} operations`} in ${Math.round(performance.now() - start)} ms`,
   );
-  sayWarnings(only ? [only] : setup.ops);
+  for (const { name, error, suppressed } of ops) if (error && !suppressed) toast(`${name}: ${error}`, 'err');
+  sayWarnings(ops);
 }
 
 /** Throws where nothing is left to machine. */

@@ -76,9 +76,14 @@ function facesFor({ faceSel = [] }: CamOperation): Pick<CamOperation, 'faces' | 
   return { faces: [...new Set(found.flat())], lostPicks: found.filter(faces => !faces.length).length };
 }
 
-function curvesFor({ type, sketch: id }: CamOperation) {
-  const sketches = Object.values(A.result.sketches);
-  const sketch = type === 'project' && (sketches.find(({ feature }) => feature.id === id) ?? sketches[0]);
+/** Where none was chosen, the first. */
+function sketchFor({ type, sketch: id }: CamOperation) {
+  if (type !== 'project') return undefined;
+  return Object.values(A.result.sketches).find(({ feature }) => !id || feature.id === id);
+}
+
+function curvesFor(op: CamOperation) {
+  const sketch = sketchFor(op);
   if (!sketch) return [];
   return sketchChains(sketch).map(({ pts, closed }) =>
     (closed ? [...pts, pts[0]] : pts).map(p => toWorld(sketch.plane, p)),
@@ -114,13 +119,17 @@ function isUnchecked(op: CamOperation, { setup, stock, tools }: MachiningContext
 export const needsWork = (op: CamOperation, ctx: MachiningContext): boolean =>
   !op.suppressed && (isStale(op, ctx) || isUnchecked(op, ctx));
 
-const prepared = (op: CamOperation, ctx: MachiningContext): CamOperation => ({
-  ...op,
-  ...facesFor(op),
-  sketchCurves: curvesFor(op),
-  toolpath: null,
-  basis: basisOf(op, ctx),
-});
+function prepared(op: CamOperation, ctx: MachiningContext): CamOperation {
+  // From here on another sketch does not take its place.
+  op.sketch ||= sketchFor(op)?.feature.id;
+  return {
+    ...op,
+    ...facesFor(op),
+    sketchCurves: curvesFor(op),
+    toolpath: null,
+    basis: basisOf(op, ctx),
+  };
+}
 
 function keep(
   op: CamOperation,

@@ -4,6 +4,7 @@ import type { Vec2 } from '../../../base/vec';
 import { add, crs, dist, mid, mul, perp, sub, unit } from '../../../base/vec2';
 import { faceLoops } from '../context';
 import { heights, Path3, positive } from '../path';
+import { pickedFaces } from '../picked';
 import { closed, loopArea, offsetRegion, pointInLoop, unite } from '../geometry/regions';
 import { BEAM_TOOLS } from '../tools';
 import type { Loop, Region } from '../types';
@@ -91,13 +92,14 @@ function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds
 const opProfile2d: Strategy = (op, tool, ctx) => {
   if (!BEAM_TOOLS.includes(tool.type))
     throw new Error('2D Profile is for a laser, waterjet or plasma cutter. Pick one from the Tool Library.');
-  const bent = !op.faces?.length && ctx.bodies.find(body => body.bent)?.bent;
+  const picked = pickedFaces(op);
+  const bent = !picked && ctx.bodies.find(body => body.bent)?.bent;
   if (bent)
     throw new Error(
       `${bent} is bent, and what is cut is its blank: press Create Flat Pattern, and generate again while it is shown`,
     );
   const { min, max } = ctx.modelBox;
-  const part = op.faces?.length ? unite(...op.faces.map(faceLoops)) : ctx.slice((min[2] + max[2]) / 2);
+  const part = picked ? unite(...picked.map(faceLoops)) : ctx.slice((min[2] + max[2]) / 2);
   if (!part.length) throw new Error('Nothing to cut: the part has no outline at mid height');
   const kerf = positive(tool.dia, 0);
   const shift = op.compensation === 'none' ? 0 : kerf / 2 + positive(op.stockToLeave, 0);

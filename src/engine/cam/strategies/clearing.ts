@@ -18,6 +18,7 @@ import {
   sweptBy,
   unite,
 } from '../geometry/regions';
+import { pickedFaces } from '../picked';
 import { toolRadius } from '../tools';
 import type { CamFace, CamOperation, Loop, MachiningContext, Region } from '../types';
 import { keepOut, RIM, Zone } from '../geometry/zone';
@@ -161,7 +162,7 @@ export const opPocket: Strategy = (op, tool, ctx) => {
   const r = toolRadius(tool);
   const top = Math.min(h.top, ctx.stock.max[2]);
   const stepdown = op.multiDepth === false ? 0 : positive(op.stepdown, Math.max(1, r));
-  for (const floor of op.faces?.length ? op.faces : ctx.pocketFaces()) {
+  for (const floor of pickedFaces(op) ?? ctx.pocketFaces()) {
     const bottom = (op.bottomRef === 'value' ? op.bottom : null) ?? faceHeight(floor) + (op.axialStock || 0);
     const step = positive(op.stepover, 0.4) * tool.dia;
     clearRegion(path, freeOver(floor, ctx, r, op.stockToLeave || 0), {

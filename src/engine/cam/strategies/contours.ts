@@ -15,6 +15,7 @@ import {
   unite,
 } from '../geometry/regions';
 import { isCleared } from '../order';
+import { pickedFaces } from '../picked';
 import { goodRuns } from '../geometry/runs';
 import { madeHoles } from '../recognition/made-holes';
 import { toolRadius } from '../tools';
@@ -30,7 +31,7 @@ const TRIED = 0.25;
 const levelsOf = (op: CamOperation, h: Heights) =>
   op.multiDepth ? zLevels(h.top, h.bottom, positive(op.stepdown, 1)) : [h.bottom];
 
-const pickedLoops = (op: CamOperation): Region => (op.faces ?? []).flatMap(faceLoops);
+const pickedLoops = (op: CamOperation): Region => (pickedFaces(op) ?? []).flatMap(faceLoops);
 
 /** What the clearing of an opening leaves for the contour, as the stock does outside. */
 const SKIN = 1;

@@ -127,7 +127,13 @@ export const opProject: Strategy = (op, tool, ctx) => {
   const depth = positive(op.depth, 0);
   const within = (_x: number, _y: number, z: number) =>
     z >= ctx.modelBox.min[2] && z <= path.heights.top + 1e-6;
-  for (const curve of op.sketchCurves ?? []) {
+  if (!op.sketchCurves?.length)
+    throw new Error(
+      op.sketch
+        ? 'The sketch that it follows is gone or empty. Choose another on the Passes tab'
+        : 'There is no sketch to follow. Draw one, and choose it on the Passes tab',
+    );
+  for (const curve of op.sketchCurves) {
     for (const run of surface.runs(densify(curve, cell), within))
       cutRun(
         path,

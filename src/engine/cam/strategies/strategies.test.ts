@@ -215,9 +215,29 @@ test('clearing enters solid metal on a ramp', () => {
   expect(Math.min(...moves.filter(inPocket).map(({ z }) => z))).toBeCloseTo(6, 3);
 });
 
-test('a path that was made without its picked face, or without its tool, says so', () => {
+test.each<[CamOperation['type'], number]>([
+  ['pocket2d', 1],
+  ['slot', 1],
+  ['contour2d', 1],
+  ['trace', 1],
+  ['engrave', 46],
+  ['profile2d', 59],
+])('%s cuts nothing else in place of the faces that were picked', (kind, tool) => {
+  const upright = part.bodies[0].faces.filter(({ loops }) => !loops);
+  const made = (more: Partial<CamOperation>) => machined(part, kind, tool, more);
+  expect(made({ faces: [] })).toMatchObject({ error: null });
+  expect(made({ lostPicks: 1, faces: [] })).toMatchObject({
+    toolpath: null,
+    error: expect.stringContaining('is hidden or gone, so nothing is cut'),
+  });
+  expect(made({ faces: upright })).toMatchObject({
+    toolpath: null,
+    error: expect.stringContaining('No picked face is level'),
+  });
+});
+
+test('a path that was made without one of its picked faces, or without its tool, says so', () => {
   const warningOf = (more: Partial<CamOperation>) => machined(part, 'contour2d', 1, more).toolpath!.warning;
-  expect(warningOf({ lostPicks: 1, faces: [] })).toContain('picked face has moved');
   expect(warningOf({ lostPicks: 1, faces: part.bodies[0].faces })).toContain('only the rest is cut');
   expect(warningOf({ faces: part.bodies[0].faces })).toContain('not level');
   expect(warningOf({ tool: 'gone' })).toContain('no longer in the library');
