@@ -66,8 +66,9 @@ export const parts = (): Part[] =>
 
 /** Of the bodies that the views of the sheet show; without one, of all that are visible. */
 export function holeTable(sheet?: Sheet): string[][] {
-  const drawn = new Set(sheet?.d.views.flatMap(view => sheet.bodies(view).map(({ key }) => key)));
-  const isShown = (key: string) => (drawn.size ? drawn.has(key) : !A.hidden.bodies.has(key));
+  const views = sheet?.d.views ?? [];
+  const drawn = new Set(views.flatMap(view => sheet!.bodies(view).map(({ key }) => key)));
+  const isShown = (key: string) => (views.length ? drawn.has(key) : !A.hidden.bodies.has(key));
   const bodies = A.result.bodies.filter(({ key, surface }) => !surface && isShown(key));
   const corners = bodies.map(({ shape }) => bounds(shape)[0]);
   const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));

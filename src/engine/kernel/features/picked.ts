@@ -1,5 +1,6 @@
 // The faces and edges that features refer to.
-import { pickGone } from '../missing';
+import { findBody } from '../bodies/find';
+import { notThere, pickGone } from '../missing';
 import { clamp } from '../../../base/numbers';
 import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { evaluation, keepInRecord, warnLost } from '../evaluation';
@@ -51,6 +52,16 @@ export const faceOnBody = (
   p: Vec3 | undefined,
   key?: string | null,
 ): FoundFace | null => findFaceAt(narrowed(bodies, key), p);
+
+/** The bodies that were picked for something that works on several. One that is lost is left out, and told of. */
+export function pickedBodies(bodies: BodyRecord[], keys: readonly string[]): BodyRecord[] {
+  const lost = keys.filter(key => !findBody(bodies, key));
+  const why = lost.length > 1 ? `${lost.length} picked bodies are` : 'A picked body is';
+  if (lost.length === keys.length)
+    throw notThere(lost[0], `${why} no longer there — edit this feature and pick again`);
+  if (lost.length) warnLost(`${why} no longer there, so only the rest is used`);
+  return [...new Set(keys.flatMap(key => findBody(bodies, key) ?? []))];
+}
 
 /** The named body alone; all of them when it is not there. */
 export function narrowed(bodies: BodyRecord[], key?: string | null): BodyRecord[] {

@@ -26,6 +26,19 @@ async function solve(input: StudyInput, study: SimulationStudy) {
   return solved;
 }
 
+const ROLES = { preserve: 'Preserve Geometry', obstacles: 'Obstacle Geometry' } as const;
+
+/** Solved without them, the shape would be another one. */
+function lostBodies(study: SimulationStudy): string[] {
+  const [picked, there] = [settingsFrom(study.gen), genOf(study)];
+  return (['preserve', 'obstacles'] as const)
+    .filter(role => there[role].length < picked[role].length)
+    .map(
+      role =>
+        `A body picked as ${ROLES[role]} is no longer there. Open Define › ${ROLES[role]}, and press OK to go on without it.`,
+    );
+}
+
 function issues(study: SimulationStudy): string[] {
   const { preserve, methods, materials } = genOf(study);
   const astray = active([...study.constraints, ...study.loads]).filter(({ faces }) =>
@@ -35,6 +48,7 @@ function issues(study: SimulationStudy): string[] {
     !preserve.length && 'Pick the preserve bodies: the parts that must stay (Define › Preserve Geometry).',
     !methods.length && 'Choose at least one manufacturing method (Define › Generative Setup).',
     !materials.length && 'Choose at least one material (Define › Generative Setup).',
+    ...lostBodies(study),
     ...astray.map(
       ({ name }) =>
         `${name} is on a body that is not preserve geometry. Loads and supports must sit on preserve bodies (the shape is built around them).`,

@@ -93,4 +93,7 @@ test('bodies are laid in rows, or taken out', () => {
   expect(corners({ type: 'arrange', gap: 5 })).toEqual([[0, 0, 0], [105, 0, 0], [0, 65, 0]]); // biome-ignore format: places
   expect(corners({ type: 'arrange', bodies: ['c'], floor: false })[2]).toEqual([0, 0, 9]);
   expect(corners({ type: 'remove', body: 'b' })).toHaveLength(2);
+  // Nothing is moved in place of what is lost.
+  expect(() => corners({ type: 'arrange', bodies: ['x'] })).toThrow('no longer there');
+  expect(result(...sheets, { type: 'arrange', bodies: ['x', 'c'] }).warning).toContain('only the rest');
 });

@@ -5,6 +5,7 @@ import { carry, existingBody, findBody } from '../../bodies';
 import { attempt, bounds, boxBetween, cylinder, facesOf, mergeFaces, trianglesOf } from '../../occt';
 import { sizeOr, warn } from '../../evaluation';
 import type { KernelShape } from '../../types';
+import { pickedBodies } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -65,13 +66,12 @@ function farthest(shape: KernelShape, o: Vec3, along: Vec3): number {
 feature('arrange', (f, bodies, _sketches, ctx) => {
   const gap = Math.max(0, Number(f.gap) || 0);
   const width = Math.max(10, sizeOr(f.width, 250, 'width'));
-  const chosen: string[] = f.bodies ?? [];
-  const items = bodies
-    .filter(body => (chosen.length ? chosen.includes(body.key) : !body.fastener))
-    .flatMap(body => {
-      const box = attempt(() => bounds(body.shape));
-      return box ? [{ body, min: box[0], size: sub(box[1], box[0]) }] : [];
-    });
+  const picked = f.bodies?.length ? pickedBodies(bodies, f.bodies) : null;
+  const chosen = bodies.filter(body => (picked ? picked.includes(body) : !body.fastener));
+  const items = chosen.flatMap(body => {
+    const box = attempt(() => bounds(body.shape));
+    return box ? [{ body, min: box[0], size: sub(box[1], box[0]) }] : [];
+  });
   // The deepest ones share the first rows, so that little room is lost behind the others.
   items.sort((a, b) => b.size[1] - a.size[1] || b.size[0] - a.size[0]);
   let [x, y, depth] = [0, 0, 0];

@@ -1,9 +1,10 @@
 // From surfaces to solids, by giving them a thickness or by sewing them up, and back.
-import { applyOp, existingBody, findBody } from '../../bodies';
+import { applyOp, existingBody } from '../../bodies';
 import { nextBodyName, sizeOr, warn } from '../../evaluation';
 import { compound, facesOf, freeEdges, partsOf, sew, shellOf, solidOf, volume } from '../../occt';
 import { unite } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
+import { pickedBodies } from '../picked';
 import { feature } from '../registry';
 import { SEAM } from './edges';
 import { type Range, wallOn } from './walls';
@@ -18,9 +19,7 @@ declare module '../../types' {
 
 /** Every surface body where none is named. */
 const targetsIn = (bodies: BodyRecord[], names: string[] | undefined): BodyRecord[] =>
-  names?.length
-    ? [...new Set(names.flatMap(name => findBody(bodies, name) ?? []))]
-    : bodies.filter(body => body.surface);
+  names?.length ? pickedBodies(bodies, names) : bodies.filter(body => body.surface);
 
 function takeOut(bodies: BodyRecord[], gone: BodyRecord[]): void {
   for (const body of gone) bodies.splice(bodies.indexOf(body), 1);
