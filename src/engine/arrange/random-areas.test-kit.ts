@@ -209,8 +209,16 @@ export function resized(before: Shape[], d: Dice): Shape[] {
   });
 }
 
+/** From one size to the other. A line turns the shorter way: the longer one would take it over areas in between. */
 const between = (a: Shape[], b: Shape[], t: number): Shape[] =>
-  a.map((shape, i) => ({ ...shape, sizes: shape.sizes.map((v, k) => v + t * (b[i].sizes[k] - v)) }));
+  a.map((shape, i) => ({
+    ...shape,
+    sizes: shape.sizes.map((v, k) => {
+      const way = b[i].sizes[k] - v;
+      const turns = shape.kind === 'line' && k === 2 ? Math.round(way / TAU) : 0;
+      return v + t * (way - turns * TAU);
+    }),
+  }));
 
 const outlines = (entities: SketchEntity[]): Vec2[][] => entities.flatMap(e => polylinesOf(e));
 
