@@ -118,7 +118,9 @@ const PARTS: Record<string, [string, Reader]> = {
 };
 
 const isAreaShape = listOf(
-  listOf(having({ word: isText, pts: listOf(isPoint(2)), round: maybe(isPoint(2)) })),
+  listOf(
+    having({ word: isText, pts: listOf(isPoint(2)), round: maybe(isPoint(2)), circle: maybe(isPoint(4)) }),
+  ),
 );
 const isAround = {
   loop: listOf(isText),

@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { dice } from '../../base/dice.test-kit';
+import { polar } from '../../base/vec2';
 import type { SketchEntity, Vec2 } from '../sketchcore';
 import { setTextOutliner } from '../sketchcore';
 import { arrange, arrangeAgain, defaultFaces, regionHas } from '.';
@@ -70,6 +72,23 @@ test.each<[string, SketchEntity[], number[]]>([
   ],
 ])('areas of %s', (_, entities, wanted) => {
   expectAreas(entities, wanted);
+});
+
+test('a curve that touches a circle, near enough, neither opens it nor becomes a part of it', () => {
+  const d = dice(5);
+  for (let i = 0; i < 1500; i++) {
+    const [r, way, c]: [number, number, Vec2] = [d.between(1, 20), d.between(0, 6), [d.between(-9, 9), 2]];
+    const foot = polar(c, r + d.between(-1e-4, 1e-4), way);
+    const [a, b] = [d.between(1, 80), -d.between(1, 80)].map(far => polar(foot, far, way + Math.PI / 2));
+    const touching: SketchEntity[] = d.pick([
+      [line(a, b)],
+      [line(a, foot), line(foot, b, 'm')],
+      [{ id: 'l', t: 'spline', pts: [a, foot, b] }],
+    ]);
+    const { regions } = arrange([rect([-60, -60], [60, 60]), circle(c, r), ...touching]);
+    const inside = regions.filter(region => regionHas(region, polar(c, -0.9 * r, way)));
+    expect(inside.map(({ area }) => Math.abs(area / disc(r) - 1) < 0.01)).toEqual([true]);
+  }
 });
 
 test('a circle alone keeps its true form', () => {

@@ -1,6 +1,7 @@
-// Outlines as files have them. A circle, an arc or an ellipse has a hundred points, of which four say all.
+// Outlines as files have them. An arc or an ellipse has up to a hundred points, of which four say all; a whole circle
+// needs no more than its centre and radius.
 import type { Vec2 } from '../../base/vec';
-import { add, crs, dist, mul, sub, TAU } from '../../base/vec2';
+import { add, crs, dist, mul, polar, sub, TAU } from '../../base/vec2';
 import type { AreaName, AreaShape, KnownAreas } from '../sketchcore/types';
 
 type Side = AreaShape[number][number];
@@ -41,20 +42,34 @@ function turnOf(pts: Vec2[]): number {
   return (2 * Math.asin(Math.min(1, dist(a, b) / 2 / r)) * steps) / kept[1];
 }
 
+const circle = ([x, y, r, steps]: NonNullable<Side['circle']>): Vec2[] =>
+  Array.from({ length: steps + 1 }, (_, i) => rounded(polar([x, y], r, ((i % steps) * TAU) / steps)));
+
+function circleOf(pts: Vec2[]): NonNullable<Side['circle']> {
+  const around = pts.slice(1);
+  const c = rounded(mul(around.reduce(add), 1 / around.length));
+  return [...c, rounded([dist(pts[0], c), 0])[0], around.length];
+}
+
+const isAlike = (a: Vec2[], b: Vec2[]): boolean => a.every((p, i) => dist(p, b[i]) < 3 * EXACT);
+
 function brief(side: Side): Side {
   const pts = forward(side.word, side.pts);
   const steps = pts.length - 1;
   if (side.round || steps < LEAST) return side;
+  const whole = circleOf(pts);
+  if (isAlike(circle(whole), pts)) return { word: side.word, pts: [], circle: whole };
   const turn = Number(turnOf(pts).toFixed(9));
   const few = keptOf(steps).map(i => pts[i]);
-  const isRound = pointsOf(few, steps, turn).every((p, i) => dist(p, pts[i]) < 3 * EXACT);
-  return isRound ? { word: side.word, pts: few, round: [steps, turn] } : side;
+  return isAlike(pointsOf(few, steps, turn), pts)
+    ? { word: side.word, pts: few, round: [steps, turn] }
+    : side;
 }
 
-const full = ({ word, pts, round }: Side): Side => ({
-  word,
-  pts: round ? forward(word, pointsOf(pts, ...round)) : pts,
-});
+function full({ word, pts, round, circle: whole }: Side): Side {
+  if (whole) return { word, pts: forward(word, circle(whole)) };
+  return { word, pts: round ? forward(word, pointsOf(pts, ...round)) : pts };
+}
 
 function withShapes(name: AreaName, change: (side: Side) => Side): AreaName {
   const { shape, part, was } = name;

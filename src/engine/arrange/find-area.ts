@@ -110,7 +110,9 @@ export function pieces(entities: SketchEntity[], from: Named, all: Named, area: 
   const isIn = ([x, y]: Vec2, [x0, y0, x1, y1]: Box2) => x >= x0 && x <= x1 && y >= y0 && y <= y1;
   const has = (p: Vec2) =>
     inPoly(p, outer.pts) && !boxes.some((box, i) => isIn(p, box) && inPoly(p, holes[i].pts));
-  const inside = regions.flatMap(({ pt }, i) => (pt && has(pt) && !isSliverBeyond(all, i, words) ? [i] : []));
+  const inside = [...regions.keys()].filter(
+    i => has(regions[i].pt!) && !isSliverBeyond(all, i, words, outer.area),
+  );
   const left = withoutHoles(entities, all, inside);
   const isOther = (outline: ArrangementSource[]) => !outline.some(({ id }) => own.has(id));
   const enclosed = new Set(outlinesWithin(entities, all, left, isOther).flatMap(one => one.inside));

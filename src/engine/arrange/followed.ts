@@ -3,7 +3,8 @@ import type { AreaName, SketchEntity } from '../sketchcore/types';
 import { arrange, arrangeCurves } from './arrange';
 import { regionHas } from './faces';
 import { follow, movers, reversed } from './follow';
-import { corners, curveOf, type Named, named, otherSide } from './names';
+import { corners, curveOf, type Named, named, otherSide, wordsOf } from './names';
+import { isBeyond } from './likely';
 import { isBeside, outlinesOf, type Ring, ringOf, withHosts } from './outlines';
 import { type ArrangementSource, pointAt, sources } from './sources';
 import { stages } from './turning';
@@ -67,7 +68,8 @@ const isAlike = (all: Named, i: number, name: AreaName, rings: Ring[]): boolean 
   2 * cornersKept(all, [i], name) >= corners(name.loop).length &&
   corners(name.loop).length > 1 &&
   !hasRival(all, [i], name) &&
-  !isOpen(all, i, name, rings);
+  !isOpen(all, i, name, rings) &&
+  !isBeyond(all, i, openWords(all, i, name, rings));
 
 /** Whether an area was the only one on its side of all the outlines around it, which are closed, when it was picked. */
 function isAlone({ loop, holes, picked }: AreaName, rings: Ring[]): boolean {
@@ -99,12 +101,17 @@ function hasRival(all: Named, found: number[], name: AreaName): boolean {
 const isOutdone = (all: Named, found: number[], able: number[], name: AreaName): boolean =>
   !cornersKept(all, found, name) && cornersKept(all, able, name) > 0;
 
+/** The open curves that bounded an area and do not any more. */
+function openWords({ names }: Named, i: number, name: AreaName, rings: Ring[]): string[] {
+  const others = new Set([...wordsOf(names[i]), ...rings.flatMap(ring => ring.words)]);
+  return wordsOf(name).filter(word => !others.has(word));
+}
+
 /** Whether a line that bounded an area now ends in it, or lies on its other side. */
-function isOpen({ arr, curves, names }: Named, i: number, name: AreaName, rings: Ring[]): boolean {
-  const { loop, holes } = names[i];
-  const now = new Set([...loop, ...holes]);
-  const closed = new Set(rings.flatMap(ring => ring.words));
-  const gone = [...name.loop, ...name.holes].filter(word => !closed.has(word) && !now.has(word));
+function isOpen(all: Named, i: number, name: AreaName, rings: Ring[]): boolean {
+  const { arr, curves, names } = all;
+  const now = new Set(wordsOf(names[i]));
+  const gone = openWords(all, i, name, rings);
   const reachesIn = (s: ArrangementSource) =>
     [0, 0.25, 0.5, 0.75, 1].some(part => regionHas(arr.regions[i], pointAt(s, part * s.T)));
   return gone.some(

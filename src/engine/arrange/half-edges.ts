@@ -31,10 +31,6 @@ export function halfEdges(src: ArrangementSource[], V: Vec2[], edge: Arrangement
   const { t0, t1, v0, v1 } = edge;
   const s = src[edge.s];
   const pts = piecePts(s, t0, t1);
-  // Neighbouring pieces share their end points exactly, so that areas add up.
-  pts[0] = V[v0];
-  pts[pts.length - 1] = V[v1];
-  const back = pts.slice().reverse();
   let out: number;
   let home: number;
   let kap = 0;
@@ -45,9 +41,14 @@ export function halfEdges(src: ArrangementSource[], V: Vec2[], edge: Arrangement
     home = Math.atan2(-Math.cos(end), Math.sin(end));
     kap = 1 / s.r;
   } else {
+    // From its own ends: with those below, a line that touches a circle would seem to cross it.
     out = chordAngle(pts);
-    home = chordAngle(back);
+    home = chordAngle(pts.toReversed());
   }
+  // Neighbouring pieces share their end points exactly, so that areas add up.
+  pts[0] = V[v0];
+  pts[pts.length - 1] = V[v1];
+  const back = pts.toReversed();
   return [
     { e: 0, from: v0, to: v1, ang: leaving(out), kap, fwd: true, pts },
     { e: 0, from: v1, to: v0, ang: leaving(home), kap: -kap, fwd: false, pts: back },

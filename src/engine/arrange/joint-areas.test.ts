@@ -13,8 +13,8 @@ import { rebuildsOf, sketchOf } from './random-areas.test-kit';
 const SKETCHES = Number(process.env.SKETCHES) || 15;
 const FROM = Number(process.env.FROM) || 0;
 
-/** In these, a hole and two lines come to cut a small corner off. */
-const CORNERS = [80125, 200017];
+/** In these, a hole and two lines come to cut a small corner off, or a line touches a hole. */
+const CORNERS = [80125, 200017, 3000805];
 
 interface Plate {
   w: number;

@@ -12,7 +12,7 @@ import { exact } from './find-area';
 import { regionHas } from './faces';
 import { common } from './common';
 import { mergeFaces } from './merge';
-import { curveOf, type Named, otherSide, wordOf, wordsOf } from './names';
+import { curveOf, type Named, otherSide, sourcesOf, wordOf, wordsOf } from './names';
 import { withoutHoles } from './outlines';
 import { type ArrangementSource, pointAt, TOL } from './sources';
 import type { Arrangement } from './types';
@@ -199,16 +199,6 @@ export const UNMOVED = 0.005;
 function sizeOf(shape: AreaShape): number {
   const box = boxOf(shape.flatMap(pointsOf));
   return Math.min(box[2] - box[0], box[3] - box[1]);
-}
-
-const byCurve = new WeakMap<Named, Map<string, ArrangementSource[]>>();
-
-function sourcesOf(all: Named): Map<string, ArrangementSource[]> {
-  const before = byCurve.get(all);
-  if (before) return before;
-  const made = groupBy(all.arr.src, (_, i) => all.curves[i].name);
-  byCurve.set(all, made);
-  return made;
 }
 
 /** Whether a curve still lies where it bounded an area. */

@@ -175,8 +175,7 @@ function findLying(edit: Edit, name: AreaName): Meant | null {
   if (!lying?.length) return null;
   const inside = lying.length > 1 ? withinOutlines(edit, name, lying) : lying;
   const { words, left } = newHoles(edit, withoutHoles(entities, all, inside));
-  // What runs across may be a curve that lay beside it before.
-  if (between(all, edit.newWords, left).length && hasLeft(all, name, isNew)) return { areas: [] };
+  if (isCutByOld(edit, name, left)) return { areas: [] };
   const isThere = shape.flat().every(({ word }) => all.ids.has(curveOf(word)));
   const now = isThere ? name : renamed(name, successors(all, shape, isNew));
   if (!isThere && !isWhole(all, now)) return { areas: left, change: 'anew' };
@@ -232,6 +231,7 @@ function findChanged(edit: Edit, i: number): Meant {
   if (laid?.isMerged) return { areas: newHoles(edit, laid.found).left, change: 'merged' };
   if (laid?.found.length) {
     const areas = newHoles(edit, laid.found).left;
+    if (isCutByOld(edit, name, areas)) return { areas: [] };
     if (isAnew) return { areas, name: now };
     if (hasOtherBorder(edit, name, areas)) return { areas: [] };
     return areas.every(area => hasSameSides(all, name, all.names[area]))
@@ -268,6 +268,10 @@ function hasOtherBorder(edit: Edit, { loop, holes, shape }: AreaName, areas: num
     outlinesOf(entities, all, new Set(across.map(curveOf))).some(isClosed)
   );
 }
+
+/** Whether what runs across some areas may be a curve that lay beside them before, and was drawn again. */
+const isCutByOld = ({ all, newWords, isNew }: Edit, name: AreaName, areas: number[]): boolean =>
+  between(all, newWords, areas).length > 0 && hasLeft(all, name, isNew);
 
 /** The curves with one of some areas on each side. */
 function between({ names }: Named, words: Set<string>, areas: number[]): string[] {

@@ -79,6 +79,17 @@ export function named(arr: Arrangement): Named {
   return made;
 }
 
+const byCurve = new WeakMap<Named, Map<string, ArrangementSource[]>>();
+
+/** The sources of each curve, by its name. */
+export function sourcesOf(all: Named): Map<string, ArrangementSource[]> {
+  const before = byCurve.get(all);
+  if (before) return before;
+  const made = groupBy(all.arr.src, (_, i) => all.curves[i].name);
+  byCurve.set(all, made);
+  return made;
+}
+
 function nameOf(arr: Arrangement, curves: Curve[], { outer, holes }: SketchRegion): AreaName {
   const spans = new Map<string, [number, number][]>();
   const along = (loop: SketchLoop) => {

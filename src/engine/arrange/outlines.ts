@@ -140,23 +140,26 @@ const pointsOf = (s: ArrangementSource): Vec2[] => (s.k === 'P' ? s.pts : []);
 export interface Ring {
   words: string[];
   pts: Vec2[];
+  area: number;
   inside: boolean;
 }
 
 /** Whether an area lies on the right side of a closed outline. */
-export const isBeside = (all: Named, i: number, { words, pts, inside }: Ring): boolean =>
-  inPoly(all.arr.regions[i].pt!, pts) === inside && !isSliverBeyond(all, i, words);
+export const isBeside = (all: Named, i: number, { words, pts, area, inside }: Ring): boolean =>
+  inPoly(all.arr.regions[i].pt!, pts) === inside && !isSliverBeyond(all, i, words, area);
 
 /** The part of the square of its length that a sliver covers at the most. */
 const SLIVER = 0.01;
+/** The part of what an outline encloses that a corner covers at the most that is as small as a sliver is thin. */
+const CORNER = 1e-4;
 
 /**
- * Whether a sliver lies on the other side of curves with these words. It may be thinner than an arc is away from its
- * chords, and then its point does not tell.
+ * Whether a sliver lies on the other side of curves with these words, which enclose an area of that size. It may be
+ * thinner than an arc is away from its chords, and then its point does not tell.
  */
-export function isSliverBeyond({ arr, names }: Named, i: number, words: string[]): boolean {
+export function isSliverBeyond({ arr, names }: Named, i: number, words: string[], size: number): boolean {
   const { area, outer } = arr.regions[i];
-  if (area > SLIVER * polyLength(outer.pts) ** 2) return false;
+  if (area > CORNER * size && area > SLIVER * polyLength(outer.pts) ** 2) return false;
   return wordsOf(names[i]).some(word => !words.includes(word) && words.includes(otherSide(word)));
 }
 
@@ -167,5 +170,6 @@ export function ringOf(outline: ArrangementSource[], words: string[]): Ring[] {
   const own = new Set(curves.map(({ name }) => name));
   const around = words.filter(word => own.has(curveOf(word)));
   if (!around.length) return [];
-  return [{ words: around, pts: arr.regions[0].outer.pts, inside: names[0].loop.includes(around[0]) }];
+  const { pts, area } = arr.regions[0].outer;
+  return [{ words: around, pts, area, inside: names[0].loop.includes(around[0]) }];
 }

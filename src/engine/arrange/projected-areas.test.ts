@@ -105,6 +105,9 @@ test.each([
         const sides = found.map(({ pt }) => sideOf(pt!));
         if (sides.some(now => now !== [...side].filter(id => around.has(id)).join('')))
           wrong.push(`sketch ${seed}, change ${step}: ${sides} for ${side}`);
+        // To the sketch, a hole that comes back from elsewhere is another one, which may run across.
+        if (edges === 'new' && !found.some(region => [...idsAround(region)].some(id => id[0] === 'h')))
+          around.delete('h');
       }
     }
     console.info(tally, wrong);

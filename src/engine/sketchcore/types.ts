@@ -243,9 +243,14 @@ export interface AreaName {
 
 /**
  * The outlines of an area, curve by curve as names have them. Files have a round piece as four of its points, and by
- * how much it turns in how many steps.
+ * how much it turns in how many steps, and a whole circle without points.
  */
-export type AreaShape = { word: string; pts: Vec2[]; round?: [steps: number, turn: number] }[][];
+export type AreaShape = {
+  word: string;
+  pts: Vec2[];
+  round?: [steps: number, turn: number];
+  circle?: [x: number, y: number, r: number, steps: number];
+}[][];
 
 /** A part of a larger area, and the box of that at the same time. */
 export interface AreaPart extends Pick<AreaName, 'loop' | 'holes' | 'spans'> {
