@@ -13,10 +13,12 @@ import {
   isLike,
   isOpened,
   isThere,
+  isUnmoved,
   laidOver,
   partOf,
   ROUNDING,
   successors,
+  UNMOVED,
   vacated,
 } from './laid-over';
 import { corners, curveOf, type KnownNames, type Named, named, otherSide, wordOf, wordsOf } from './names';
@@ -153,7 +155,7 @@ function findOne(edit: Edit, i: number): Meant {
   const opened =
     !found.change || found.change === 'anew' ? withOpenHoles(all, name, found.areas, isNew) : null;
   if (opened) return { areas: opened, change: 'merged' };
-  if (!part) return found;
+  if (!part) return !lying && hasJoined(edit, name, found) ? { areas: found.areas, change: 'merged' } : found;
   // It has been divided again, and its name does not tell on which side the part lies that was picked.
   const isHalf = found.areas.length === 1 && !lying && !found.name && isWhole(all, name) && !exact(all, name);
   if (isHalf) return { areas: [] };
@@ -162,6 +164,18 @@ function findOne(edit: Edit, i: number): Meant {
   const side = partOf(all.arr, part, found.areas);
   if (side.length === found.areas.length) return found;
   return side.length && !isSame ? { areas: side, change: 'parted' } : { ...found, change: 'unclear' };
+}
+
+/**
+ * Whether an area has become one with what lay behind a neighbour, which a rounding has moved away from a line. Nothing
+ * else lies elsewhere then, and it is at curves at which it was not.
+ */
+function hasJoined({ all, newWords }: Edit, name: AreaName, { areas, change }: Meant): boolean {
+  const { shape } = name;
+  if (change || !shape || !areas.length || !isUnmoved(all, name, UNMOVED)) return false;
+  const before = new Set([...wordsOf(name), ...wordsIn(shape)]);
+  const now = new Set(areas.flatMap(i => wordsOf(all.names[i])));
+  return [...now].some(word => !before.has(word) && !newWords.has(word) && !now.has(otherSide(word)));
 }
 
 export const isLost = ({ areas, change }: Meant): boolean => !areas.length && change !== 'closed';

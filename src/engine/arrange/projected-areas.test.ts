@@ -15,6 +15,12 @@ import { rebuildsOf, sketchOf } from './random-areas.test-kit';
 const SKETCHES = Number(process.env.SKETCHES) || 100;
 const FROM = Number(process.env.FROM) || 0;
 
+/**
+ * In these, a plate shrinks back from the line at which a strip of it was picked, a corner comes to lie between an arc
+ * and its chords, or an edge that was drawn again runs across a disc.
+ */
+const FOUND = [3000647, 3000549, 3002279];
+
 /** A plate, maybe with a hole at a part of its width and height. */
 interface Plate {
   at: Vec2;
@@ -63,7 +69,7 @@ test.each([
   (edges, most) => {
     const tally = { right: 0, said: 0 };
     const wrong: string[] = [];
-    for (let seed = FROM + 1; seed <= FROM + SKETCHES; seed++) {
+    for (const seed of [...Array.from({ length: SKETCHES }, (_, i) => FROM + 1 + i), ...FOUND]) {
       const d = dice(seed + 11000);
       let body = plate(d);
       const [from, to, r] = [d.between(15, 35), d.between(15, 35), d.between(3, 12)];

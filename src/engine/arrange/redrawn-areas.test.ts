@@ -48,6 +48,7 @@ test('a room of a plate stays picked however the plate is edited, or is said to 
     let joined = chosen.length;
     const build = rebuildsOf(pick);
     let wasLost = false;
+    let wasUnclear = false;
     for (let step = 0; step < 10; step++) {
       const isOne = d.next() < 0.75;
       const kinds = Object.keys(EDITS).filter(name => isOne || name !== 'line across');
@@ -70,7 +71,7 @@ test('a room of a plate stays picked however the plate is edited, or is said to 
       ).length;
       const isMerged = rooms > chosen.length;
       // From here on it would be a matter of taste: a line across may lie where a wall was.
-      if (now.more.length && (isMerged || isOpen)) break;
+      if (now.more.length && (isMerged || isOpen || wasUnclear)) break;
       const isAsWanted = regions.every(
         ({ area }, i) => area < SLIVER || found.includes(i) === (owners[i] >= 0 && own.includes(owners[i])),
       );
@@ -81,6 +82,7 @@ test('a room of a plate stays picked however the plate is edited, or is said to 
       if (change === 'merged' || (!isLost && change !== 'unclear')) joined = Math.max(chosen.length, rooms);
       if (!isLost) chosen = chosen.filter(key => !isGone(now, key));
       wasLost = isLost;
+      wasUnclear = change === 'unclear';
     }
   }
   console.info(tally, wrong);

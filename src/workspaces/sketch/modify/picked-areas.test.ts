@@ -42,10 +42,10 @@ function plate(d: Dice): Sketcher2 {
 }
 
 /**
- * In these, other curves close a corner that was cut off, an area is cut that had become one with a small corner, or one
- * in pieces becomes one with its neighbour or a hole.
+ * In these, other curves close a corner that was cut off, an area is cut that had become one with a small corner, one in
+ * pieces becomes one with its neighbour or a hole, or a rounding opens the way to what lies behind a neighbour.
  */
-const FOUND = [910342, 110537, 980299, 980829];
+const FOUND = [910342, 110537, 980299, 980829, 3000748];
 
 /** What is typed for each tool. */
 const TOOLS: Record<string, (d: Dice) => number[]> = {
