@@ -95,7 +95,8 @@ function classify(arr: Arrangement, loops: Vec2[][], filled: Vec2[][], among?: n
 /** The part of an area that may be rounding where it lies as it lay. */
 export const ROUNDING = 1e-3;
 
-const sizeOfAll = (loops: Vec2[][]): number => Math.abs(loops.reduce((sum, loop) => sum + polyArea(loop), 0));
+export const sizeOfAll = (loops: Vec2[][]): number =>
+  Math.abs(loops.reduce((sum, loop) => sum + polyArea(loop), 0));
 
 /** The areas that have the old shape together; null where none have it any more, or a curve around it has moved. */
 export function asItLay(all: Named, name: AreaName): number[] | null {
@@ -275,15 +276,23 @@ export function besideOf(pts: Vec2[], far = 1e-3): Vec2 {
   return polar(pts.length > 2 ? pts[k] : mid(a, b), far, Math.atan2(b[1] - a[1], b[0] - a[0]) + TAU / 4);
 }
 
+/** Whether the curves that are left of an outline lie on their old ways, however far they reach now. */
+export function isOnItsWay(all: Named, shape: AreaShape): boolean {
+  const near = UNMOVED * sizeOf(shape);
+  const sources = sourcesOf(all);
+  return shape.flat().every(({ word, pts }) => {
+    const curve = sources.get(curveOf(word));
+    return !curve || middleOf(pts).every(p => curve.some(s => besideWay(s, p) < near));
+  });
+}
+
 /** Whether a curve around an area is gone, or ends earlier, so that there is no area behind it any more. */
 export function isOpened(all: Named, shape: AreaShape, isNew: (id: string) => boolean): boolean {
   const size = sizeOf(shape);
   const sources = sourcesOf(all);
   const fresh = all.arr.src.filter(s => isNew(s.id));
   const pieces = shape.flat().map(({ word, pts }) => ({ pts, curve: sources.get(curveOf(word)) }));
-  const isThere = ({ pts, curve }: (typeof pieces)[number]) =>
-    !curve || middleOf(pts).every(p => curve.some(s => besideWay(s, p) < UNMOVED * size));
-  if (!pieces.some(({ curve }) => curve) || !pieces.every(isThere)) return false;
+  if (!pieces.some(({ curve }) => curve) || !isOnItsWay(all, shape)) return false;
   return pieces.some(({ pts, curve }) => {
     if (polyLength(pts) < 5 * DRAWN_AGAIN * size || (!curve && isOn(pts, fresh, DRAWN_AGAIN * size)))
       return false;

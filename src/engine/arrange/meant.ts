@@ -11,14 +11,15 @@ import {
   asItLay,
   hasLeft,
   isLike,
+  isOnItsWay,
   isOpened,
   isThere,
-  isUnmoved,
   laidOver,
   partOf,
+  pointsOf,
   ROUNDING,
+  sizeOfAll,
   successors,
-  UNMOVED,
   vacated,
 } from './laid-over';
 import { corners, curveOf, type KnownNames, type Named, named, otherSide, wordOf, wordsOf } from './names';
@@ -167,12 +168,14 @@ function findOne(edit: Edit, i: number): Meant {
 }
 
 /**
- * Whether an area has become one with what lay behind a neighbour, which a rounding has moved away from a line. Nothing
- * else lies elsewhere then, and it is at curves at which it was not.
+ * Whether an area has become one with what lay behind a neighbour, which a rounding has moved away from a line: it is
+ * larger, and at curves at which it was not, although its own lie where they lay.
  */
 function hasJoined({ all, newWords }: Edit, name: AreaName, { areas, change }: Meant): boolean {
   const { shape } = name;
-  if (change || !shape || !areas.length || !isUnmoved(all, name, UNMOVED)) return false;
+  if (change || !shape || !areas.length || !isOnItsWay(all, shape)) return false;
+  const size = areas.reduce((sum, i) => sum + all.arr.regions[i].area, 0);
+  if (size < (1 + ROUNDING) * sizeOfAll(shape.map(pointsOf))) return false;
   const before = new Set([...wordsOf(name), ...wordsIn(shape)]);
   const now = new Set(areas.flatMap(i => wordsOf(all.names[i])));
   return [...now].some(word => !before.has(word) && !newWords.has(word) && !now.has(otherSide(word)));
