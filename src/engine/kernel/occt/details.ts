@@ -8,6 +8,7 @@ import { placeOfVertex, pointOnEdge } from './edges';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
+import { inOrder } from './in-order';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { withPatience } from './runtime/patience';
@@ -159,7 +160,7 @@ export const offsetSheet = (
       false,
       keep(new k.Message_ProgressRange()),
     );
-    const beside = unpack(wrap(builder.Shape()));
+    const beside = inOrder(unpack(wrap(builder.Shape())));
     return mark === undefined ? beside : carry(beside, [sheet], builder, mark);
   });
 

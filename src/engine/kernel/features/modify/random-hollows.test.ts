@@ -2,7 +2,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../../base/dice.test-kit';
 import { regenerate } from '../..';
-import { attempt, closedMesh, kernelLost, replaceKernel, solidsOf } from '../../occt';
+import { attempt, closedMesh, facesOf, kernelLost, replaceKernel, solidsOf, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { pointsWithin } from '../../occt/offsets/within';
 import type { FeatureRecord } from '../../types';
@@ -37,6 +37,38 @@ test(
     ),
   36_000_000,
 );
+
+test('the same records give the same wall each time', async () => {
+  // A side in three pieces, two of which are open.
+  const seeds = process.env.PARTS ? Array.from({ length: PARTS }, (_, i) => FIRST + i) : [130114];
+  const first = new Map<number, string>();
+  const others: string[] = [];
+  for (const seed of [...seeds, ...seeds]) {
+    const made = await built(seed);
+    if (made === undefined) continue;
+    if (!first.has(seed)) first.set(seed, made);
+    else if (first.get(seed) !== made) others.push(`${seed}: ${first.get(seed)}, then ${made}`);
+  }
+  expect(others).toEqual([]);
+}, 36_000_000);
+
+/** What is there to see of a wall, or nothing where the kernel was lost. */
+async function built(seed: number): Promise<string | undefined> {
+  const anew = (records: object[]) => regenerate(records as FeatureRecord[], undefined, { noCache: true });
+  const d = dice(seed);
+  const { records } = randomVessel(d);
+  const [body] = anew(records).bodies;
+  if (!body) return undefined;
+  const { thickness, direction, open } = randomWall(d, body.shape);
+  const shell = { id: 's', type: 'shell', body: body.key, thickness, direction, faces: open.map(face => pointsWithin(face)[0]) }; // biome-ignore format: a record
+  const { bodies, errors } = anew([...records, shell]);
+  if (!kernelLost())
+    return errors.s
+      ? 'refused'
+      : bodies.map(({ shape }) => `${volume(shape).toPrecision(7)} ${facesOf(shape).length}`).join();
+  await replaceKernel();
+  return undefined;
+}
 
 async function tried(seeds: number[], vessel: typeof randomVessel) {
   const wrong: string[] = [];

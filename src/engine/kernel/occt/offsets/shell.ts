@@ -14,11 +14,13 @@ import { carvedWall, isFreeForm } from './carve';
 import { isSmooth, slopesAround } from './flat-borders';
 import { wallAround } from './grown';
 import { hollowQuilt, isQuilt } from './patch-wall';
+import { inOrder } from '../in-order';
 import { carry, giveOrigins, nameNew, originsOf } from '../names';
 import { provenWall } from './rebuilt';
 import { refitted } from './refit';
 import { endAtCorners, type Reach, wallProof } from './proof';
 import { isWhole, under } from './through-flats';
+import { pointsWithin } from './within';
 import { withPatience } from '../runtime/patience';
 import { scoped } from '../runtime/scope';
 import { rightWayOut, sew, solidInside } from '../sewing';
@@ -210,8 +212,9 @@ function openedShell(
   const through = Math.abs(wall);
   const cavity = open.reduce((core, face) => {
     const { n } = planeOfFace(face);
-    const way = extrude(behind(core, face, Math.max(wall, 0)), scale(n, through));
-    return fuse([core, isWhole(shape, open, face) ? way : common(way, [under(face, through)])]);
+    const ways = behind(core, face, Math.max(wall, 0)).map(end => extrude(end, scale(n, through)));
+    const own = isWhole(shape, open, face) ? ways : ways.map(way => common(way, [under(face, through)]));
+    return fuse([core, ...own]);
   }, inner);
   const hollow = attempt(() => around(outer, cavity, open.length)) ?? cut(outer, [cavity]);
   const wanted = volume(outer) - volume(cavity);
@@ -245,14 +248,20 @@ function around(outer: KernelShape, cavity: KernelShape, mouths: number): Kernel
   return hollow;
 }
 
-/** The flat end of the cavity under a face. */
-function behind(core: KernelShape, face: KernelShape, depth: number): KernelShape {
-  const { n } = planeOfFace(face);
-  const found = facesOf(core).find(other => {
-    if (surfaceType(other) !== 'PLANE' || dot(planeOfFace(other).n, n) < 1 - 1e-6) return false;
-    return edgesOf(other).some(edge => distanceTo(face, add(pointOnEdge(edge, 0.5), scale(n, depth))) < 1e-3);
+/** The flat ends of the cavity under a face. Those under its neighbours in the same plane only touch it. */
+function behind(core: KernelShape, face: KernelShape, depth: number): KernelShape[] {
+  const { o, n } = planeOfFace(face);
+  const up = scale(n, depth);
+  const found = facesOf(core).filter(other => {
+    if (!isFlatFace(other)) return false;
+    const plane = planeOfFace(other);
+    if (dot(plane.n, n) < 1 - 1e-6 || Math.abs(dot(sub(o, plane.o), n) - depth) > 1e-3) return false;
+    return (
+      pointsWithin(other, 3).some(p => distanceTo(face, add(p, up)) < 1e-3) ||
+      pointsWithin(face, 3).some(p => distanceTo(other, sub(p, up)) < 1e-3)
+    );
   });
-  if (!found) throw new KernelFailure(NO_ROOM);
+  if (!found.length) throw new KernelFailure(NO_ROOM);
   return found;
 }
 
@@ -277,7 +286,7 @@ const thickSolid = (
       false,
       keep(new k.Message_ProgressRange()),
     );
-    return rightWayOut(carry(unpack(wrap(builder.Shape())), [shape], builder, '>in'));
+    return rightWayOut(carry(inOrder(unpack(wrap(builder.Shape()))), [shape], builder, '>in'));
   });
 
 /** Roughly, and closely where that leaves open which one is larger, or whether there is anything. */
