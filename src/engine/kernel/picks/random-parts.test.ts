@@ -14,6 +14,7 @@ import { change, type Plan, plan, records, truth } from './random-parts.test-kit
 
 /** `PARTS=2000 npm test -- random-parts` for a longer run. */
 const PARTS = Number(process.env.PARTS) || 12;
+const FIRST = Number(process.env.FIRST) || 1;
 
 beforeAll(loadKernel);
 
@@ -38,7 +39,7 @@ test('every pick stays on its edge or is said to be lost, and changes taken back
   const wrong: string[] = [];
   const needless: string[] = [];
   let [right, lost] = [0, 0];
-  for (let seed = 1; seed <= PARTS; seed++) {
+  for (let seed = FIRST; seed < FIRST + PARTS; seed++) {
     const d = dice(seed);
     const first = plan(d);
     const names = [`h${d.whole(0, first.holes.n - 1)}`, `u${d.whole(0, first.holes.n - 1)}`, `e${d.whole(0, first.bosses.n - 1)}`,

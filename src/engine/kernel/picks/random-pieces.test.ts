@@ -12,6 +12,7 @@ import { KeptDesign } from './kept-design.test-kit';
 
 /** `PARTS=500 npm test -- random-pieces` for a longer run. */
 const PARTS = Number(process.env.PARTS) || 6;
+const FIRST = Number(process.env.FIRST) || 1;
 
 beforeAll(loadKernel);
 
@@ -136,7 +137,7 @@ test('what is split stays picked in all its pieces, and is one again with them',
   const wrong: string[] = [];
   const needless: string[] = [];
   const tally = { whole: 0, split: 0, changes: 0 };
-  for (let seed = 1; seed <= PARTS; seed++) {
+  for (let seed = FIRST; seed < FIRST + PARTS; seed++) {
     const d = dice(seed);
     const first = plan(d);
     const before = new KeptDesign(records(first)).result.bodies[0].shape;
@@ -207,7 +208,7 @@ test('what is split stays picked in all its pieces, and is one again with them',
 
 test('a flange stands on all that notches leave of its edge', () => {
   const wrong: string[] = [];
-  for (let seed = 1; seed <= PARTS; seed++) {
+  for (let seed = FIRST; seed < FIRST + PARTS; seed++) {
     const d = dice(seed + 9000);
     const width = d.between(90, 140);
     const notches = [-30, 0, 25].map(at => ({ at: at + d.between(0, 9), w: d.between(2, 9), on: false }));

@@ -16,6 +16,7 @@ import { change, type Plan, plan, records, truth } from './random-parts.test-kit
 
 /** `PARTS=2000 npm test -- random-users` for a longer run. */
 const PARTS = Number(process.env.PARTS) || 8;
+const FIRST = Number(process.env.FIRST) || 1;
 
 beforeAll(loadKernel);
 
@@ -53,7 +54,7 @@ test('joints, dimensions and kept faces stay on random parts that change, and ar
     if (result === 'needless') needless.push(what);
     if (result === 'wrong') wrong.push(`${what}: ${JSON.stringify([at, seen])}`);
   };
-  for (let seed = 1; seed <= PARTS; seed++) {
+  for (let seed = FIRST; seed < FIRST + PARTS; seed++) {
     const d = dice(seed + 5000);
     const first = plan(d);
     const names = [
