@@ -95,24 +95,33 @@ interface Due {
 }
 
 /**
- * By the names of what is put on them; none where there is no such face. With `isUpper`, the side was in two pieces
- * already when the upper one was picked.
+ * By the names of what is put on them; none where there is no such face. Where the ledge or the groove was there at
+ * `first`, the side or the top was in two pieces already when one of them was picked.
  */
 function faces(
   { size: [w, d, h], boss, bore, ledge, groove, on }: Plan,
-  isUpper: boolean,
+  first: Plan['on'],
 ): Record<string, Due | undefined> {
   const hole = on.bore ? Math.PI * bore ** 2 : 0;
   const foot = on.boss ? Math.PI * boss.r ** 2 : hole;
   const height = h + (on.boss ? boss.h : 0);
+  const beside = first.groove ? w / 2 - groove.at - groove.w / 2 : w - groove.w;
   const step = on.ledge ? ledge.to - ledge.from : 0;
   return {
     Fixed: { at: [w / 2 - 3, 3, 0], area: w * d - hole, n: [0, 0, -1] },
-    Press: { at: [w / 2 - 3, 3, h], area: w * d - foot - (on.groove ? groove.w * d : 0), n: [0, 0, 1] },
+    Press: {
+      at: [w / 2 - 3, 3, h],
+      area: (on.groove ? beside : w) * d - (on.groove && first.groove ? 0 : foot),
+      n: [0, 0, 1],
+    },
     Push: on.boss
       ? { at: [BOSS + boss.r - 1, 0, height], area: Math.PI * boss.r ** 2 - hole, n: [0, 0, 1] }
       : undefined,
-    Side: { at: [w / 2, 2, h - 2], area: d * (h - (isUpper && on.ledge ? ledge.to : step)), n: [1, 0, 0] },
+    Side: {
+      at: [w / 2, 2, h - 2],
+      area: d * (h - (first.ledge && on.ledge ? ledge.to : step)),
+      n: [1, 0, 0],
+    },
     Shelf: on.ledge ? { at: [w / 2 + 5, 2, ledge.to], area: ledge.w * d, n: [0, 0, 1] } : undefined,
     Warm: { at: [-w / 2, 1, 5], area: d * h, n: [-1, 0, 0] },
     Air: on.bore ? { at: [BOSS + bore, 0, h / 2], area: 2 * Math.PI * bore * height } : undefined,
@@ -187,7 +196,7 @@ test('loads act on all that is there of their faces, with the whole force, or ar
     loadDoc(JSON.stringify({ app: 'Kelderon', features: records(now) }));
     rebuild();
     show();
-    const there = faces(now, ledge);
+    const there = faces(now, first.on);
     const item = (name: string) => ({ id: name, name, faces: [storedFace(pick(there[name]!.at))] });
     A.sim.studies = [
       {
@@ -202,7 +211,7 @@ test('loads act on all that is there of their faces, with the whole force, or ar
       show();
       const [study] = A.sim.studies;
       const issues = studyIssues(study).join();
-      const due = faces(now, ledge);
+      const due = faces(now, first.on);
       const input = studyInput(study, meshedBodies(study));
       const { mesh } = studyMesh(input);
       const held = input.constraints.map(one => ({ ...one, ...LOADS.Press }) as (typeof input.loads)[0]);
