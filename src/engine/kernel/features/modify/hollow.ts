@@ -8,6 +8,7 @@ import {
   closedMesh,
   common,
   crossedWall,
+  curveType,
   distance,
   edgesOf,
   facesByEdge,
@@ -90,8 +91,19 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
   );
 }
 
+/** Between lines and circles on flats, cylinders and corners of balls the triangles always close. */
+const isPlain = (shape: KernelShape): boolean =>
+  edgesOf(shape).every(edge => curveType(edge) === 'LINE' || curveType(edge) === 'CIRCLE') &&
+  facesOf(shape).every(
+    face =>
+      isFlatFace(face) ||
+      surfaceType(face) === 'CYLINDRE' ||
+      (surfaceType(face) === 'SPHERE' && edgesOf(face).length < 5),
+  );
+
 /** Fails where no other program could read the wall: the kernel may call it sound all the same. */
 function closed<T extends KernelShape | null>(shape: KernelShape, wall: T): T {
+  if (wall && isPlain(wall)) return wall;
   const closes = (one: KernelShape) => !!attempt(() => closedMesh(one, 0.002 * dist(...roughBounds(one)), 0.5)); // biome-ignore format: one call
   if (wall && !closes(wall) && closes(shape)) throw new KernelFailure('the wall does not close');
   return wall;

@@ -4,7 +4,8 @@ import { add, cross, dist, dot, norm, scale, sub } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { distanceTo } from '../distance';
 import { circleOf, pointOnEdge, segmentOf, tangentAt } from '../edges';
-import { normalAt } from '../surfaces';
+import { roughArea } from '../measure';
+import { isFlatFace, normalAt, surfaceKey } from '../surfaces';
 import { cylinder, torus } from '../solids';
 import { compound, edgesOf, facesByEdge, facesOf } from '../topology';
 import { pointsWithin } from './within';
@@ -36,6 +37,7 @@ function tubeAround(edge: KernelShape, radius: number): KernelShape | undefined 
 /** Whether the wall fills all of a face that was to be opened, and of those beside it. */
 export const staysShut = (open: readonly KernelShape[], hollow: KernelShape): boolean =>
   sideBySide(open).some(faces => {
+    if (faces.some(face => isPartlyBare(face, hollow))) return false;
     if (faces.some(face => pointsWithin(face).some(p => distanceTo(hollow, p) > 1e-4))) return false;
     const [mouth, rim] = [compound(faces), compound(faces.flatMap(edgesOf))];
     // However narrow an opening is, its edges lie within the face.
@@ -46,6 +48,14 @@ export const staysShut = (open: readonly KernelShape[], hollow: KernelShape): bo
       return [1e-3, -1e-3].some(step => distanceTo(hollow, add(p, scale(norm(aside), step))) > 1e-4);
     });
   });
+
+/** Whether only part of a flat face can be covered by the rim that is left of it: mostly that is seen at once. */
+function isPartlyBare(face: KernelShape, hollow: KernelShape): boolean {
+  if (!isFlatFace(face)) return false;
+  const rims = facesOf(hollow).filter(one => isFlatFace(one) && surfaceKey(one) === surfaceKey(face));
+  const covered = rims.reduce((sum, rim) => sum + roughArea(rim), 0);
+  return covered > 0 && covered < 0.98 * roughArea(face);
+}
 
 const sideBySide = (faces: readonly KernelShape[]): KernelShape[][] =>
   faces.reduce<KernelShape[][]>((groups, face) => {
