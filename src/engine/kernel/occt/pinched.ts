@@ -3,7 +3,7 @@
 import type { KernelShape } from '../types';
 import type { R } from './runtime/kernel';
 import { isFlatFace } from './surfaces';
-import { bordersOf, edgesOf, facesOf, partsOf } from './topology';
+import { bordersOf, edgesOf, facesOf, hashOf, partsOf, seamIds } from './topology';
 
 /** In millimetres. A face that fails at one fineness may succeed at the next. */
 const TRIES = [0.05, 0.02, 0.2];
@@ -21,8 +21,10 @@ function meetsItself(face: KernelShape): boolean {
   // Most are the walls of plain holes.
   if (edgesOf(face).length < 4) return false;
   const meeting = new Map<KernelShape, number>();
+  const seams = seamIds(face);
   for (const { edge } of bordersOf(face))
-    for (const corner of partsOf(edge, 'vertex')) meeting.set(corner, (meeting.get(corner) ?? 0) + 1);
+    if (!seams.has(hashOf(edge)))
+      for (const corner of partsOf(edge, 'vertex')) meeting.set(corner, (meeting.get(corner) ?? 0) + 1);
   return [...meeting.values()].some(edges => edges > 3);
 }
 

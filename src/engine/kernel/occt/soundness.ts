@@ -22,22 +22,20 @@ const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boo
   BRepAlgoAPI_Common: (a, b) => a && b,
 };
 
-/** Whether faces of different solids may cross in a curve that the kernel has to search for. */
+/** Whether round or free faces of different solids may cross in a curve that the kernel has to search for. */
 export function mayMissCrossing(inputs: readonly KernelShape[]): boolean {
-  if (inputs.some(input => input.faceted || !solidsOf(input).length)) return false;
-  const kinds = inputs.map(input => {
-    const faces = facesOf(input);
-    const bent = faces.filter(face => !isFlatFace(face));
-    return { flat: faces.filter(isFlatFace), bent, free: bent.filter(isFreeFace) };
-  });
-  const anyCross = (some: readonly KernelShape[], others: readonly KernelShape[]) =>
-    some.some(face => others.some(other => mayCross(face, other)));
-  return kinds.some(({ bent, free }, i) =>
-    kinds.some(
-      (other, j) => i !== j && (anyCross(free, other.flat) || (i < j && anyCross(bent, other.bent))),
-    ),
-  );
+  const bent = inputs.map(input => facesOf(input).filter(face => !isFlatFace(face)));
+  return bent.some((faces, i) => bent.slice(i + 1).some(others => anyCross(faces, others)));
 }
+
+/** The same for the free faces of one and the flat ones of another, which it overlooks less often. */
+export function mayMissFlatCrossing(inputs: readonly KernelShape[]): boolean {
+  const [free, flat] = [isFreeFace, isFlatFace].map(is => inputs.map(input => facesOf(input).filter(is)));
+  return free.some((faces, i) => flat.some((others, j) => i !== j && anyCross(faces, others)));
+}
+
+const anyCross = (some: readonly KernelShape[], others: readonly KernelShape[]): boolean =>
+  some.some(face => others.some(other => mayCross(face, other)));
 
 function mayCross(a: KernelShape, b: KernelShape): boolean {
   const [[min, max], [low, high]] = [roughBounds(a), roughBounds(b)];
@@ -107,22 +105,23 @@ const FEW = 2;
 /** A prime number larger than there are points. */
 const FAR_APART = 104_729;
 
-/** Tells of results of an operation whether they hold what they should. */
+/** Tells of results of an operation whether they hold what they should. A rough look takes a fraction of the time. */
 export function soundnessOf(
   operation: BooleanOperation,
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
+  roughness = 1,
 ): (result: KernelShape) => boolean {
   const inputs = [...shapes, ...tools];
   const sizes = inputs.map(shape => dist(...roughBounds(shape)));
   const slimmest = Math.min(...inputs.map(thickness), 0.1 * Math.min(...sizes));
-  const fine = Math.max(0.04 * slimmest, 0.0003 * Math.max(...sizes));
-  const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.3));
+  const fine = roughness * Math.max(0.04 * slimmest, 0.0003 * Math.max(...sizes));
+  const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.3 * Math.sqrt(roughness)));
   const skins = inputs.map(skinOf);
   const isIn = (some: readonly Skin[], p: Vec3) => some.some(skin => skin.has(p));
   const isWanted = (p: Vec3) =>
     HOLDS[operation](isIn(skins.slice(0, shapes.length), p), isIn(skins.slice(shapes.length), p));
-  const count = Math.min(1000, 10_000 / skins.length);
+  const count = Math.min(1000, 10_000 / skins.length) / roughness;
   const points = skins
     .flatMap(skin => skin.points(count))
     .flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))))
