@@ -133,7 +133,7 @@ async function fault(seed: number, { base, next }: Plan): Promise<string | undef
         ? `${off.length}, such as ${off[0].map(v => v.toFixed(2))}`
         : after.map(fileFault).find(text => text);
     count(flaw ? 'wrong' : 'right');
-    if (flaw) return `${what}: ${flaw}`;
+    if (flaw) return `${what}: ${flaw}\n${JSON.stringify([...records, ...step.records])}`;
     [records, shapes, solid] = [[...records, ...step.records], after, now];
   }
 }

@@ -1,6 +1,7 @@
 // Where edges do not meet at a corner, the kernel makes the corner large enough to hold all their ends, and takes the
 // solid for sound. It is measured wrongly then, and other programs make something else of it.
 import type { KernelShape } from '../types';
+import { roughSize } from './measure';
 import { oc } from './runtime/kernel';
 import { facesOf, visit } from './topology';
 
@@ -18,6 +19,13 @@ export function tightnessOf(inputs: readonly KernelShape[]): (result: KernelShap
 }
 
 export const hasLooseCorner = (shape: KernelShape): boolean => largestCorner(facesOf(shape)) >= LARGE;
+
+/** Whether the outlines of new faces have gaps that anybody would see, and that make their solid heavier or lighter. */
+export function gapes(result: KernelShape, inputs: readonly KernelShape[]): boolean {
+  const old = new Set(inputs.flatMap(facesOf));
+  const most = Math.max(10 * LARGE, 3 * largestCorner([...old]), 1e-3 * roughSize(result));
+  return largestCorner(facesOf(result).filter(face => !old.has(face))) > most;
+}
 
 function largestCorner(faces: readonly KernelShape[]): number {
   const { TopoDS, BRep_Tool } = oc();

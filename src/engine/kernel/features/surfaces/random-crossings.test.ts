@@ -48,11 +48,11 @@ interface Contact {
   doubled: number;
 }
 
-function contactOf(shape: KernelShape, share = 0.001): Contact {
+function contactOf(shape: KernelShape, share = 0.001, most = 20_000): Contact {
   const fine = share * dist(...roughBounds(shape));
   const mesh = trianglesOf(detached(shape), fine, 0.35);
   // Where it folds over, there may be hundreds of thousands.
-  if (mesh.idx.length > 20_000 && share < 0.01) return contactOf(shape, 2 * share);
+  if (mesh.idx.length > most && share < 0.01) return contactOf(shape, 2 * share, most);
   const { pos, idx } = weld(mesh.pos, mesh.idx, 1e-4);
   const triangles = Array.from({ length: idx.length / 3 }, (_, t) => {
     const own = [...idx.slice(3 * t, 3 * t + 3)];
@@ -282,6 +282,8 @@ test('what runs through itself is not made, or it is said', async () => {
     let { crossing, doubled } = contactOf(shape);
     // What long triangles show beside a bend, shorter ones may disprove.
     if (crossing || isSaid) ({ crossing, doubled } = contactOf(shape, 0.0003));
+    // Where a surface only just folds over, it takes very fine ones.
+    if (isSaid && !crossing && doubled < 3) ({ crossing, doubled } = contactOf(shape, 1e-4, 1_000_000));
     if (crossing && !reason)
       wrong.push(`${seed} ${made.name}: crosses itself at ${crossing.map(v => v.toFixed(1))}`);
     // Turns of a coil that are as thick as their pitch only touch, and a sheet may fold over its own tip.
