@@ -128,8 +128,7 @@ export function crossedWall(shape: KernelShape, open: readonly KernelShape[], re
   const round = attempt(() => withPatience(2 * enoughFor(shape), () => crossed(shape, open, reach)));
   if (!round || !wallProof(shape, open, reach).holds(round))
     return (reach.outwards && quicklyAround(shape, open, reach)) || carvedWall(shape, open, reach);
-  const sides = 2 * (facesOf(shape).length - open.length);
-  if (facesOf(round).length <= sides + open.length) return round;
+  // Whether the kernel finds a round one depends on where in its memory it works; it finds a sharp one each time.
   return attempt(() => withPatience(2 * PATIENCE, () => carvedWall(shape, open, reach, [{}]))) ?? round;
 }
 
