@@ -173,7 +173,8 @@ function findOne(edit: Edit, i: number): Meant {
  */
 function hasJoined({ all, newWords }: Edit, name: AreaName, { areas, change }: Meant): boolean {
   const { shape } = name;
-  if (change || !shape || !areas.length || !isOnItsWay(all, shape)) return false;
+  // Without anything new the sizes have changed, and a curve may have turned.
+  if (!newWords.size || change || !shape || !areas.length || !isOnItsWay(all, shape)) return false;
   const size = areas.reduce((sum, i) => sum + all.arr.regions[i].area, 0);
   if (size < (1 + ROUNDING) * sizeOfAll(shape.map(pointsOf))) return false;
   const before = new Set([...wordsOf(name), ...wordsIn(shape)]);

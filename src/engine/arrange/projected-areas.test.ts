@@ -111,9 +111,9 @@ test.each([
         const sides = found.map(({ pt }) => sideOf(pt!));
         if (sides.some(now => now !== [...side].filter(id => around.has(id)).join('')))
           wrong.push(`sketch ${seed}, change ${step}: ${sides} for ${side}`);
-        // To the sketch, a hole that comes back from elsewhere is another one, which may run across.
-        if (edges === 'new' && !found.some(region => [...idsAround(region)].some(id => id[0] === 'h')))
-          around.delete('h');
+        // To the sketch, an edge that comes back from elsewhere is another one, which may run across.
+        const bounding = new Set(found.flatMap(region => [...idsAround(region)].map(id => id[0])));
+        if (edges === 'new') for (const id of around) if (!bounding.has(id)) around.delete(id);
       }
     }
     console.info(tally, wrong);

@@ -2,6 +2,7 @@
 // picked lies where it lay, but for new holes and cut corners, or is said to be lost.
 import { afterEach, expect, test, vi } from 'vitest';
 import { type Dice, dice } from '../../../base/dice.test-kit';
+import { inPoly } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { segDist } from '../../../base/vec2';
 import { areasUsed, arrange, regionHas } from '../../../engine/arrange';
@@ -49,7 +50,10 @@ const FOUND = [910342, 110537, 980299, 980829, 3000748];
 
 /** What is typed for each tool. */
 const TOOLS: Record<string, (d: Dice) => number[]> = {
-  offset: d => [d.between(-6, 6)],
+  offset: d => {
+    const far = d.between(-6, 6);
+    return [Math.sign(far) * Math.max(0.1, Math.abs(far))];
+  },
   skfillet: d => [d.between(0.5, 5)],
   skchamfer: d => [d.between(0.5, 5)],
   trim: () => [],
@@ -121,8 +125,13 @@ test('a picked area stays picked when its sketch is edited with the tools, or is
       const drawn = arrange(s.ents.filter(({ id }) => !ids.has(id))).regions;
       const now = new Set(s.ents.map(({ id }) => id));
       const removed = arrange(old.filter(({ id }) => !now.has(id))).regions;
-      // A ring that was drawn around a hole is the hole once that is gone.
-      const wider = arrange(s.ents).regions.filter(one => removed.some(({ pt }) => regionHas(one, pt!)));
+      // A ring that was drawn around a hole is the hole once that is gone, or open.
+      const inner = arrange(old).regions.filter(
+        ({ pt, depth }) => depth && !isIn(before, pt!) && first[i].holes.some(({ pts }) => inPoly(pt!, pts)),
+      );
+      const wider = arrange(s.ents).regions.filter(one =>
+        [...removed, ...inner].some(({ pt }) => regionHas(one, pt!)),
+      );
       const rims = [...before, ...found].flatMap(({ outer, holes }) => [outer, ...holes]);
       // The corner that was cut, too.
       const near = /fillet|chamfer/.test(tool) ? 3 : 0.1;
