@@ -89,6 +89,15 @@ function sheetOf({ bodies }: RegenResult, picked = A.flatPatterns[0]?.face?.body
   return sheets.find(({ key }) => key === picked) ?? sheets.at(0) ?? bodies.at(0);
 }
 
+/** What is cut from a file must not be another sheet than the picked one. */
+function sheetToWrite(result: RegenResult) {
+  const picked = A.flatPatterns[0]?.face?.body;
+  const isThere = result.bodies.some(({ key }) => key === picked);
+  if (picked && !isThere && result.bodies.filter(body => body.sm).length > 1)
+    throw new Error('The picked sheet is no longer there — pick a face of another with Create Flat Pattern');
+  return sheetOf(result);
+}
+
 function outlineOf(result: RegenResult): FlatOutline | null {
   const body = sheetOf(result);
   return body ? flatOutline(body, result.bendLines) : null;
@@ -136,7 +145,7 @@ function sayWhichSheet(result: RegenResult, written: BodyRecord): void {
 
 export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
   const result = A.flatResult ?? regenerateFlat();
-  const body = sheetOf(result);
+  const body = sheetToWrite(result);
   if (!body) return toast('No sheet metal body to export');
   if (isStillFolded(body)) return toast(STILL_FOLDED, 'err');
   const outline = outlineOf(result);
@@ -155,7 +164,7 @@ export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
 
 function flatPattern() {
   const result = regenerateFlat();
-  const body = sheetOf(result);
+  const body = sheetToWrite(result);
   if (!body) throw new Error('No sheet metal body');
   if (isStillFolded(body)) throw new Error(STILL_FOLDED);
   A.flatPatterns[0] ??= { name: 'Flat Pattern', face: null };

@@ -4,7 +4,7 @@ import { add, crs, dist, dot, mul, perp, sub, unit } from '../../base/vec2';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
 import { extrude, flatFace, type Stroke, strokeWire } from '../kernel/occt';
 import { offsetPlane, toWorld } from '../kernel/planes';
-import { onPlane, sketchChains } from '../kernel/profiles';
+import { holding, onPlane, sketchChains } from '../kernel/profiles';
 import type { BodyRecord, BuiltSketch, KernelShape, RegenContext } from '../kernel/types';
 import type { SketchChain } from '../sketchcore/types';
 import { lineTo } from './bend-solids';
@@ -16,8 +16,10 @@ import { addSheet } from './sheets';
 export function openChain(sketch: BuiltSketch, entity?: string | null): SketchChain {
   const open = sketchChains(sketch).filter(chain => !chain.closed && chain.segs.length);
   if (!open.length) throw new Error('Draw an open profile first — lines that do not close into a loop');
-  const picked = open.find(chain => entity && chain.ids.includes(entity));
-  return picked ?? open.reduce((most, chain) => (chain.segs.length > most.segs.length ? chain : most));
+  return (
+    holding(sketch, open, entity) ??
+    open.reduce((most, chain) => (chain.segs.length > most.segs.length ? chain : most))
+  );
 }
 
 type Arc = [start: Vec2, via: Vec2, end: Vec2];

@@ -2,6 +2,8 @@
 import { dist, type Vec2, type Vec3 } from '../../../base/vec';
 import { buildChains, segmentPoints } from '../../sketchcore';
 import type { Curve3Entity, SketchChain } from '../../sketchcore/types';
+import { warnLost } from '../evaluation';
+import { pickGone } from '../missing';
 import { polylineWire, smoothWire, splineThrough, wireOf } from '../occt';
 import { toWorld } from '../planes';
 import type { BuiltSketch, KernelShape } from '../types';
@@ -24,6 +26,19 @@ export const sketchChains = (sketch: BuiltSketch): SketchChain[] => buildChains(
 export const longest = (chains: SketchChain[]): SketchChain =>
   chains.reduce((a, b) => (b.length > a.length ? b : a));
 
+/** The one that holds a picked curve. A deleted one is replaced only where no other can be meant, and that is told. */
+export function holding<T extends { ids: (string | undefined)[] }>(
+  { feature }: BuiltSketch,
+  chains: T[],
+  entity?: string | null,
+): T | undefined {
+  const held = entity ? chains.find(({ ids }) => ids.includes(entity)) : undefined;
+  if (held || !entity || feature.entities.some(({ id }) => id === entity)) return held;
+  if (chains.length > 1) throw pickGone('Curve');
+  if (chains.length) warnLost('The picked curve is no longer there — the only one of its sketch is used');
+  return undefined;
+}
+
 /** The chain that holds an entity, else the longest. */
 export function pickChain(sketch: BuiltSketch, entity?: string | null): PickedChain {
   const picked = entity ? sketch.feature.entities.find(e => e.id === entity) : undefined;
@@ -31,7 +46,7 @@ export function pickChain(sketch: BuiltSketch, entity?: string | null): PickedCh
     return { curve3: picked, closed: !!picked.closed, pts: picked.pts, ids: [picked.id], length: 1 };
   const chains = sketchChains(sketch);
   if (!chains.length) throw new Error('The sketch has no curves');
-  return (entity && chains.find(chain => chain.ids.includes(entity))) || longest(chains);
+  return holding(sketch, chains, entity) ?? longest(chains);
 }
 
 export const chainPoints = (sketch: BuiltSketch, chain: PickedChain): Vec3[] =>

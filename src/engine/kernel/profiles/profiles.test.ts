@@ -111,6 +111,11 @@ describe('chains', () => {
     [null, ['e1', 'e2']],
   ])('%s gives %j', (entity, ids) => expect(P.pickChain(sketch, entity).ids).toEqual(ids));
 
+  test('a deleted curve is not replaced by another one', () => {
+    expect(() => P.pickChain(sketch, 'gone')).toThrow('Curve not found');
+    expect(P.pickChain(built(line([0, 0], [5, 0])), 'gone').ids).toEqual(['e0']);
+  });
+
   test('a curve in space is one smooth edge, or straight ones where it jumps', () => {
     const curve = (pts: number[][]) => built({ t: 'curve3', pts });
     const wire = (s: BuiltSketch) => P.chainWire(s, P.pickChain(s, 'e0'));

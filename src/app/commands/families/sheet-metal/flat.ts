@@ -1,4 +1,5 @@
 // Working on the flat sheet, the flat pattern, the rules, and solids that become sheets.
+import { orSay } from '../../../document/say';
 import { Wanted } from '../../kit/needed';
 import { ruleNamed } from '../../../../engine/sheetmetal/rules';
 import { flatPatternMenu, switchFlatPattern } from '../../../browser/hooks';
@@ -137,11 +138,15 @@ addCommands({
   converttosm,
   flatpattern,
   finishflat: { name: 'Finish Flat Pattern', icon: 'finish', run: exitFlatPattern },
-  exportflat: { name: 'Export Flat Pattern as DXF', icon: 'insdxf', run: () => void exportFlatPatternDXF() },
+  exportflat: {
+    name: 'Export Flat Pattern as DXF',
+    icon: 'insdxf',
+    run: () => void orSay(exportFlatPatternDXF()),
+  },
   exportflatdwg: {
     name: 'Export Flat Pattern as DWG',
     icon: 'df_save',
-    run: () => void exportFlatPatternDXF(true),
+    run: () => void orSay(exportFlatPatternDXF(true)),
   },
   smrules: { name: 'Sheet Metal Rules', run: () => void showRules() },
   smcreate: { name: 'Create Sheet Metal', icon: 'flange', run: () => runCommand('flange') },
@@ -152,7 +157,7 @@ flatPatternMenu.fill(() =>
   groups(
     [
       item(A.flatPattern ? 'Finish Flat Pattern' : 'Edit Flat Pattern', switchFlatPattern, 'flatpattern'),
-      item('Export Flat Pattern as DXF', exportFlatPatternDXF, 'insdxf'),
+      item('Export Flat Pattern as DXF', () => orSay(exportFlatPatternDXF()), 'insdxf'),
     ],
     [item('Delete', deleteFlatPattern, 'delete')],
   ),
