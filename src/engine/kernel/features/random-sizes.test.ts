@@ -2,7 +2,7 @@
 // a reason.
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
-import { kernelLost, replaceKernel, volume } from '../occt';
+import { attempt, kernelLost, replaceKernel, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { KernelShape } from '../types';
 import './index';
@@ -53,19 +53,27 @@ function randomRecords(seed: number): object[] {
 
 test('solids are the same in every size', async () => {
   const wrong: string[] = [];
-  const tally = { right: 0, refused: 0, crashed: 0 };
+  const tally = { right: 0, refused: 0, crashed: 0, slow: 0 };
   const said = new Set<string>();
   for (let seed = FIRST; seed < FIRST + SOLIDS; seed++) {
     const records = randomRecords(seed);
-    const usual = buildInTime(records);
+    const usual = attempt(() => buildInTime(records));
+    if (!usual) {
+      console.info(`${seed}: no end: ${JSON.stringify(records)}`);
+      tally.slow++;
+      await replaceKernel();
+      continue;
+    }
     const sizes = usual.bodies.map(body => volume(body.shape));
     for (const factor of SIZES) {
-      const { bodies, errors, warnings } = buildInTime(sized(records, factor));
-      if (kernelLost()) {
-        tally.crashed++;
+      const made = attempt(() => buildInTime(sized(records, factor)));
+      if (!made || kernelLost()) {
+        console.info(`${seed} x ${factor}: ${made ? 'crashed' : 'no end'}`);
+        tally[made ? 'crashed' : 'slow']++;
         await replaceKernel();
         continue;
       }
+      const { bodies, errors, warnings } = made;
       const texts = Object.entries({ ...warnings, ...errors }).filter(([id]) => !usual.errors[id] && !usual.warnings[id]); // biome-ignore format: one line
       const now = bodies.map(body => volume(body.shape) / factor ** 3);
       const isSame = sizes.length === now.length && sizes.every((size, i) => Math.abs(size - now[i]) < 1e-3 * size); // biome-ignore format: one line

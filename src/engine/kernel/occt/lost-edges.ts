@@ -15,7 +15,8 @@ export function lacksEdge(face: KernelShape): boolean {
   return [u, v].some(([from, to], i) => Math.abs(rest[i]) > (to - from) / 2);
 }
 
-const SIMPLE = ['PLANE', 'CYLINDRE'];
+/** Their surfaces close one way only, and no edge along them is one by itself. */
+const SIMPLE = ['PLANE', 'CYLINDRE', 'CONE'];
 
 /** From where the outline begins to where it ends, in the parameters of the surface. */
 const wayAround = (face: KernelShape): [number, number] =>
