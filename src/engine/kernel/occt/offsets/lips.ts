@@ -45,7 +45,8 @@ export const staysShut = (open: readonly KernelShape[], hollow: KernelShape): bo
       const p = pointOnEdge(edge, 0.5);
       if (distanceTo(mouth, p) > 1e-5 || distanceTo(rim, p) < 1e-4) return false;
       const aside = cross(normalAt(faces.find(face => distanceTo(face, p) < 1e-5)!, p), tangentAt(edge, 0.5));
-      return [1e-3, -1e-3].some(step => distanceTo(hollow, add(p, scale(norm(aside), step))) > 1e-4);
+      // Up to a thousandth under its skin the kernel takes a point to be outside.
+      return [2e-3, -2e-3].some(step => distanceTo(hollow, add(p, scale(norm(aside), step))) > 1e-4);
     });
   });
 

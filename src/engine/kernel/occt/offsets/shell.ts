@@ -1,6 +1,6 @@
 // Solids hollowed out. The kernel makes a wall also where none fits, without an error: too thick a
 // wall gives the solid back as it was, or cavities turned inside out. So each result is measured.
-import { add, cross, dist, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, dist, dot, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { common, cut, fuse } from '../booleans';
 import { faceIn } from '../curves';
@@ -18,21 +18,19 @@ import { inOrder } from '../in-order';
 import { carry, giveOrigins, nameNew, originsOf } from '../names';
 import { provenWall } from './rebuilt';
 import { refitted } from './refit';
-import { endAtCorners, type Reach, wallProof } from './proof';
+import { endAtCorners, heightOver, isPlain, type Reach, wallProof } from './proof';
 import { isWhole, under } from './through-flats';
 import { pointsWithin } from './within';
 import { withPatience } from '../runtime/patience';
 import { scoped } from '../runtime/scope';
 import { rightWayOut, sew, solidInside } from '../sewing';
 import {
-  axisOfFace,
   bulgeOf,
   faceCentre,
   isFlatFace,
   parameterRange,
   planeOfFace,
   surfaceKey,
-  surfacePoint,
   surfacePoints,
   surfaceType,
   tangentPlane,
@@ -179,7 +177,12 @@ function proved(
   hollow: KernelShape,
 ): KernelShape {
   const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
-  if ((!isValid(hollow) && isValid(shape)) || !wallProof(shape, open, reach).holds(hollow))
+  const isWhole = isValid(hollow) || !isValid(shape);
+  const isPlain = () =>
+    endAtCorners(edgesOf(hollow)) &&
+    keepsDistance(shape, open, wall, hollow) &&
+    isUsual(shape, open, wall, hollow);
+  if (!isWhole || !(isPlain() || wallProof(shape, open, reach).holds(hollow)))
     throw new KernelFailure('the wall does not close');
   return hollow;
 }
@@ -309,11 +312,23 @@ function isWall(
   if (open.some(face => isStillThere(face, hollow))) return false; // the cavity runs out through it
   const old = new Set(edgesOf(shape));
   if (!endAtCorners(edgesOf(hollow).filter(edge => !old.has(edge)))) return false;
+  if (!keepsDistance(shape, open, wall, hollow)) return false;
+  const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
+  return isUsual(shape, open, wall, hollow, after) || wallProof(shape, open, reach).holds(hollow);
+}
+
+function keepsDistance(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+  hollow: KernelShape,
+): boolean {
   const faces = facesOf(shape).filter(face => !open.includes(face));
   const kept = compound(faces);
   const onRim = (p: Vec3) => open.some(face => heightOver(face, p) < 1e-4);
   const least = Math.abs(wall) * 0.999 - 1e-3;
-  const keepsDistance = edgesOf(hollow).every(edge => {
+  const old = new Set(edgesOf(shape));
+  return edgesOf(hollow).every(edge => {
     if (old.has(edge)) return true;
     const p = pointOnEdge(edge, 0.5);
     // Nothing of a face lies nearer than the surface that it is part of.
@@ -321,14 +336,23 @@ function isWall(
     const gap = distanceTo(kept, p);
     return gap < 1e-3 || gap >= least;
   });
-  if (!keepsDistance) return false;
-  const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
+}
+
+/** Whether a wall is plainly right: about as much as faces that thick weigh, and each of them there twice. */
+function isUsual(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+  hollow: KernelShape,
+  weight = roughVolume(hollow),
+): boolean {
+  const faces = facesOf(shape).filter(face => !open.includes(face));
   const rough = Math.abs(wall) * faces.reduce((sum, face) => sum + roughArea(face), 0);
-  const isUsual =
+  return (
     eulerOf(facesOf(hollow)) === 2 * eulerOf(faces) &&
-    Math.abs(after - rough) < 0.5 * rough &&
-    isMatched(faces, wall, hollow);
-  return isUsual || wallProof(shape, open, reach).holds(hollow);
+    Math.abs(weight - rough) < 0.5 * rough &&
+    isMatched(faces, wall, hollow)
+  );
 }
 
 /** Whether a flat face that was to be opened is there as before; of an open one at most the rim is left. */
@@ -360,19 +384,6 @@ function endsOf(edge: KernelShape): number[] {
   ends.set(edge, (found = []));
   visit(edge, 'vertex', end => found.push(oc().ReplicadShapeHasher.HashCode(end, R.HASH_CODE_MAX)));
   return found;
-}
-
-const isPlain = (face: KernelShape): boolean => isFlatFace(face) || surfaceType(face) === 'CYLINDRE';
-
-/** How far a point lies from the surface of a face, also beyond its edges. */
-function heightOver(face: KernelShape, p: Vec3): number {
-  if (!isPlain(face)) return dist(surfacePoint(face, p), p);
-  if (!isFlatFace(face)) {
-    const { o, d, r } = axisOfFace(face)!;
-    return Math.abs(len(cross(sub(p, o), d)) - r);
-  }
-  const { o, n } = planeOfFace(face);
-  return Math.abs(dot(sub(p, o), n));
 }
 
 /** Whether each face has another one on the other side of the wall, as is quickly seen. */
