@@ -2,6 +2,7 @@
 // on it: the face would be missing on the screen and in files, and lining its edges may take for ever.
 import type { KernelShape } from '../types';
 import type { R } from './runtime/kernel';
+import { unbroken } from './runtime/patience';
 import { isFlatFace } from './surfaces';
 import { bordersOf, edgesOf, facesOf, hashOf, partsOf, seamIds } from './topology';
 
@@ -29,8 +30,7 @@ function meetsItself(face: KernelShape): boolean {
 }
 
 const canBeMeshed = (face: KernelShape): boolean =>
-  TRIES.some(
-    tolerance =>
-      (face as unknown as InstanceType<typeof R.Face>).mesh({ tolerance, angularTolerance: 0.3 }).triangles
-        .length,
-  );
+  TRIES.some(tolerance => {
+    const { mesh } = face as unknown as InstanceType<typeof R.Face>;
+    return unbroken(() => mesh.call(face, { tolerance, angularTolerance: 0.3 })).triangles.length;
+  });

@@ -7,6 +7,7 @@ import { meshOfFacets } from './facets';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import { withShapeInHand } from '../runtime/in-hand';
 import type { R } from '../runtime/kernel';
+import { unbroken } from '../runtime/patience';
 import { isFlatFace, planeOfFace } from '../surfaces';
 import { compound, edgesOf, facesOf, hashOf } from '../topology';
 import type { Fineness } from './refine';
@@ -114,7 +115,7 @@ function meshAll(
   }
 
   const byHash = new Map(edges.map(edge => [hashOf(edge), edge]));
-  const { lines: pairs, edgeGroups } = all.meshEdges(fineness);
+  const { lines: pairs, edgeGroups } = unbroken(() => all.meshEdges(fineness));
   for (const { start, count, edgeId } of edgeGroups) {
     const edge = byHash.get(edgeId);
     // Each stretch brings both of its ends.

@@ -7,6 +7,7 @@ import { areaOfFace } from '../measure';
 import { take } from '../points';
 import type { R } from '../runtime/kernel';
 import { oc } from '../runtime/kernel';
+import { unbroken } from '../runtime/patience';
 import { type Keep, scoped } from '../runtime/scope';
 import { smoothPatch } from '../smooth-patch';
 import { faceLike } from '../stamps/loops';
@@ -57,10 +58,12 @@ function areaIn({ vertices, triangles }: Mesh, { start, count }: { start: number
 /** A face that the kernel cannot mesh at one fineness, and leaves out, or half of it, without a word, it often can at the next. */
 function withAllFaces(shape: KernelShape, { tolerance, angularTolerance }: Fineness): Mesh {
   const meshAt = (finer: number): Mesh =>
-    (shape as unknown as InstanceType<typeof R.Solid>).mesh({
-      tolerance: tolerance * finer,
-      angularTolerance: angularTolerance * Math.sqrt(finer),
-    });
+    unbroken(() =>
+      (shape as unknown as InstanceType<typeof R.Solid>).mesh({
+        tolerance: tolerance * finer,
+        angularTolerance: angularTolerance * Math.sqrt(finer),
+      }),
+    );
   const missingIn = (mesh: Mesh) => {
     const covered = new Map(mesh.faceGroups.map(group => [group.faceId, group]));
     const isMissing = (face: KernelShape) => {

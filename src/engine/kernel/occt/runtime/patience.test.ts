@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { regenerate } from '../..';
 import type { FeatureRecord } from '../../types';
 import '../../features';
-import { carvedWall, kernelLost, replaceKernel } from '..';
+import { attempt, carvedWall, kernelLost, replaceKernel, trianglesOf } from '..';
 import { loadKernel } from '../node';
 import { withPatience } from './patience';
 
@@ -28,4 +28,16 @@ test('wherever the kernel is broken off, it can free what it holds', async () =>
     shape = solid();
   }
   expect(crashed).toEqual([]);
+});
+
+test('triangles that have been begun are set before the kernel is broken off', () => {
+  const block: FeatureRecord[] = [
+    { id: 'base', type: 'box', w: 80, d: 50, h: 30 },
+    { id: 'round', type: 'fillet', radius: 4, edges: { select: 'all' } },
+    { id: 'bore', type: 'cylinder', op: 'cut', radius: 5, height: 90, at: [0, 0, -9] },
+  ];
+  const [{ shape }] = regenerate(block).bodies;
+  for (let i = 0; i < 12 && !kernelLost(); i++)
+    attempt(() => withPatience(150 + 12 * i, () => trianglesOf(shape, 0.01 + 0.0015 * i, 0.1)));
+  expect(kernelLost()).toBe(false);
 });

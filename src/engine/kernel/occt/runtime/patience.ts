@@ -31,6 +31,9 @@ let allowance = Number.POSITIVE_INFINITY;
 /** What is broken off frees what it holds, which may take memory too: broken off once more there, the kernel aborts. */
 const CLEARING_UP = 1000;
 let clearing = 0;
+let isHeld = false;
+/** Some seconds for what should not be broken off, and would yet never end. */
+const LONGEST = 300_000;
 
 /** For each new kernel. `functions` is its own table of functions. */
 export function learnPatience(
@@ -38,7 +41,7 @@ export function learnPatience(
   functions: WebAssembly.Table,
 ): void {
   // Work that was stopped has not given back its limit.
-  [left, allowance] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  [left, allowance, isHeld] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, false];
   if (functions.length !== PLACES.functions) return;
   memory = kernel.wasmMemory;
   const adapter = new WebAssembly.Instance(new WebAssembly.Module(ADAPTER), { k: { f: count } });
@@ -65,6 +68,17 @@ export function withPatience<T>(calls: number, work: () => T): T {
   }
 }
 
+/** The kernel crashes where it is broken off while it sets triangles, so that is done first. */
+export function unbroken<T>(work: () => T): T {
+  const outer = isHeld;
+  isHeld = true;
+  try {
+    return work();
+  } finally {
+    isHeld = outer;
+  }
+}
+
 /** Whether the allowance at hand is used up. */
 export const isOutOfPatience = (): boolean => allowance <= 0;
 
@@ -85,7 +99,7 @@ function setCallback(place: number): void {
 }
 
 function count(): void {
-  if (left-- > 0 || clearing-- > 0) return;
+  if (left-- > 0 || (isHeld && left > -LONGEST) || clearing-- > 0) return;
   clearing = CLEARING_UP;
   const words = new Uint32Array(memory!.buffer);
   const counters = words[words[PLACES.heap >> 2] >> 2];
