@@ -169,6 +169,8 @@ export interface FeatureBase {
   suppressed?: boolean;
   refs?: Record<string, PickFingerprint>;
   targets?: string[];
+  /** Pieces of bodies that there were when the targets were picked, or that were asked about since. */
+  seenPieces?: string[];
   op?: 'new' | 'join' | 'cut' | 'intersect';
   /**
    * The bodies that a join may take in. Until that is settled: those that it touches, or of these the ones of the

@@ -4,6 +4,7 @@ export * from './cells';
 export * from './crossings';
 export * from './cutting-tools';
 export * from './find';
+export * from './kept-to';
 export * from './led';
 export * from './pieces';
 export * from './stroke';

@@ -14,7 +14,8 @@ export class KeptDesign {
     this.result = regenerate(this.features);
     for (const f of this.features) {
       const refs = this.result.refs[f.id];
-      if (!refs || this.result.errors[f.id]) continue;
+      const now = this.result.moved[f.id];
+      if (!(refs || now) || this.result.errors[f.id]) continue;
       const moves = this.result.remaps[f.id] ?? [];
       const text = JSON.stringify({ ...f, refs: undefined });
       const moved = JSON.parse(text, (_, v) => {
@@ -22,7 +23,7 @@ export class KeptDesign {
         const m = moves.find(([from]) => from.every((x, i) => Math.abs(x - v[i]) < 5e-4));
         return m ? [...m[1]] : v;
       });
-      Object.assign(f, moved, clone(this.result.moved[f.id] ?? {}), { refs: clone(refs) });
+      Object.assign(f, moved, clone(now ?? {}), refs && { refs: clone(refs) });
     }
     return this;
   }

@@ -142,3 +142,18 @@ test('a side that only shares a name with the picked one is no piece of it', () 
   d.set('b', { h: 24 });
   expect([d.said, volume(d.result.bodies[0].shape)]).toEqual([{}, expect.closeTo(52 * 50 * 28 - 2500, 3)]);
 });
+
+test('a cut that is kept to one body takes all pieces that a split makes of it, but none that was left out', () => {
+  const d = new KeptDesign([
+    { ...BLOCK, at: [0, 0, 0] },
+    { ...BLOCK, id: 'other', at: [0, 0, 20] },
+    { ...HALVED, suppressed: true },
+    { id: 'c', type: 'box', w: 100, d: 10, h: 40, op: 'cut', targets: ['b'] },
+  ]);
+  const sizes = (now = d) => now.result.bodies.map(({ shape }) => Math.round(volume(shape)));
+  expect(sizes()).toEqual([36_000, 48_000]);
+  expect(sizes(d.set('x', { suppressed: false }))).toEqual([18_000, 18_000, 48_000]);
+  expect(sizes(d.set('c', { targets: ['b'] }))).toEqual([18_000, 24_000, 48_000]);
+  expect(sizes(d.set('x', { suppressed: true }))).toEqual([36_000, 48_000]);
+  expect(sizes(d.set('x', { suppressed: false }))).toEqual([18_000, 24_000, 48_000]);
+});
