@@ -99,19 +99,21 @@ interface Due {
  * `first`, the side or the top was in two pieces already when one of them was picked.
  */
 function faces(
-  { size: [w, d, h], boss, bore, ledge, groove, on }: Plan,
+  { size: [w, d, h], boss, bore, ledge, groove, cut, on }: Plan,
   first: Plan['on'],
 ): Record<string, Due | undefined> {
   const hole = on.bore ? Math.PI * bore ** 2 : 0;
   const foot = on.boss ? Math.PI * boss.r ** 2 : hole;
   const height = h + (on.boss ? boss.h : 0);
-  const beside = first.groove ? w / 2 - groove.at - groove.w / 2 : w - groove.w;
+  // Of a half that was picked, the side on which it lay counts where something else parts the top.
+  const half = on.groove ? w / 2 - groove.at - groove.w / 2 : on.split && w / 2 - cut;
+  const isHalf = first.groove && half !== false;
   const step = on.ledge ? ledge.to - ledge.from : 0;
   return {
     Fixed: { at: [w / 2 - 3, 3, 0], area: w * d - hole, n: [0, 0, -1] },
     Press: {
       at: [w / 2 - 3, 3, h],
-      area: (on.groove ? beside : w) * d - (on.groove && first.groove ? 0 : foot),
+      area: isHalf ? half * d : (on.groove ? w - groove.w : w) * d - foot,
       n: [0, 0, 1],
     },
     Push: on.boss
