@@ -103,7 +103,8 @@ test('what comes to run across an edge of a picked area leaves that as it was, w
     const check = (what: string, by = 1) => {
       done.push(what);
       const [now, others] = [scaled(own, by), scaled(more, by)];
-      const { isLost, change, found } = build(drawn([...now, ...others]));
+      const { isLost, change, found, isSteady } = build(drawn([...now, ...others]));
+      if (!isSteady) wrong.push(`sketch ${seed}: ${done.join(' > ')}: others when it is built again`);
       const again = build(drawn([...now, ...others]));
       const isSolid = solidOf(now, others);
       const isWrong = [found, again.found].some(areas =>

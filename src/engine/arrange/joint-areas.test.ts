@@ -79,7 +79,8 @@ test('a plate that was picked piece by piece is whole but for its holes, whateve
     for (let step = 0; step < 6; step++) {
       const plate = step === 5 ? first : sized(d, count);
       const { area, wanted } = sizesOf(plate, pick);
-      const { isLost } = build(drawn(plate));
+      const { isLost, isSteady } = build(drawn(plate));
+      if (!isSteady) wrong.push(`sketch ${seed}, change ${step}: others when it is built again`);
       const isRight = Math.abs(area - wanted) < 0.01;
       if (!isRight && (!isLost || step === 5))
         wrong.push(`sketch ${seed}, change ${step}: ${area.toFixed(2)} for ${wanted.toFixed(2)}`);

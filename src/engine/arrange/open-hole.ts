@@ -3,21 +3,23 @@ import { inPoly, polyArea } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import type { AreaName, AreaShape } from '../sketchcore/types';
 import { regionHas } from './faces';
-import { besideOf, isUnmoved, pointsOf, successors, UNMOVED } from './laid-over';
+import { besideOf, isThere, isUnmoved, pointsOf, successors, UNMOVED } from './laid-over';
 import { curveOf, type Named, otherSide, wordsOf } from './names';
 import { areasUnder } from './under';
 
 /** The pieces of an area that have become one with a hole: they are on both sides of what is left of its outline. */
-function joinedHoles(
-  { arr, ids, names }: Named,
-  holes: AreaShape,
-  beside: Vec2[],
-  areas: number[],
-): number[] {
+function joinedHoles(all: Named, holes: AreaShape, beside: Vec2[], areas: number[]): number[] {
+  const { arr, ids, names } = all;
   return holes.flatMap(loop => {
     const pts = pointsOf(loop);
     const under = beside.flatMap(p => (inPoly(p, pts) ? (areasUnder(arr, p).next().value ?? []) : []));
-    const isAround = (i: number) => loop.some(side => regionHas(arr.regions[i], besideOf(side.pts)));
+    // An arc that is cut elsewhere has other chords, and a place close beside it may be on the wrong side of them.
+    const isAround = (i: number) =>
+      loop.some(
+        side =>
+          regionHas(arr.regions[i], besideOf(side.pts)) &&
+          (!isThere(all, side) || wordsOf(names[i]).includes(side.word)),
+      );
     const old = new Set(loop.map(({ word }) => word).filter(word => ids.has(curveOf(word))));
     // Another hole may have been drawn in its place.
     const isOld = (i: number) => wordsOf(names[i]).some(word => old.has(word) || old.has(otherSide(word)));

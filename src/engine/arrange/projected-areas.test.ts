@@ -104,7 +104,9 @@ test.each([
           // A hole that is gone is filled, and what is drawn later is another curve.
           around.delete('h');
         }
-        const { isLost, change, found } = build([...projected(body, edges === 'new' ? step : 0), ...own]);
+        const now = [...projected(body, edges === 'new' ? step : 0), ...own];
+        const { isLost, change, found, isSteady } = build(now);
+        if (!isSteady) wrong.push(`sketch ${seed}, change ${step}: others when it is built again`);
         const isSaid = isLost || !!change;
         tally[isSaid ? 'said' : 'right']++;
         if (isSaid) break;

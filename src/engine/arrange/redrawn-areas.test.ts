@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
 import type { ProfilePick } from '../sketchcore/types';
-import { areasUsed, arrange, profileIndices, regionHas } from '.';
+import { areasUsed, arrange, regionHas } from '.';
 import { rebuildsOf, sketchOf, SLIVER } from './random-areas.test-kit';
 import { drawn, edit, EDITS, marksOf, plate, type Plate } from './redrawn-areas.test-kit';
 
@@ -56,10 +56,8 @@ test('a room of a plate stays picked however the plate is edited, or is said to 
       for (const name of edits) edit(now, name, d);
       done.push(edits.join('+'));
 
-      const { isLost, change, indices: found } = build(drawn(now));
-      const again = profileIndices(sketchOf(drawn(now)), pick);
-      if (!isLost && again.toSorted().join() !== found.toSorted().join())
-        wrong.push(`sketch ${seed}, change ${step}: ${again} for ${found} when it is built again`);
+      const { isLost, change, indices: found, isSteady } = build(drawn(now));
+      if (!isSteady) wrong.push(`sketch ${seed}, change ${step}: others when it is built again`);
 
       const { regions, at, owners } = truthOf(now);
       const own = chosen.map(key => at[key]);

@@ -46,7 +46,7 @@ function plate(d: Dice): Sketcher2 {
  * In these, other curves close a corner that was cut off, an area is cut that had become one with a small corner, one in
  * pieces becomes one with its neighbour or a hole, or a rounding opens the way to what lies behind a neighbour.
  */
-const FOUND = [910342, 110537, 980299, 980829, 3000748];
+const FOUND = [910342, 110537, 980299, 980829, 3000748, 3060350];
 
 /** What is typed for each tool. */
 const TOOLS: Record<string, (d: Dice) => number[]> = {
@@ -81,7 +81,6 @@ const GRID: Vec2[] = Array.from({ length: 60 * 40 }, (_, i) => [
   (i % 60) * 1.5 - 44.3,
   Math.floor(i / 60) * 1.5 - 29.2,
 ]);
-const sizeOf = (regions: SketchRegion[]) => regions.reduce((sum, { area }) => sum + area, 0);
 const isIn = (regions: SketchRegion[], p: Vec2) => regions.some(region => regionHas(region, p));
 
 test('a picked area stays picked when its sketch is edited with the tools, or is said to be lost', () => {
@@ -109,7 +108,8 @@ test('a picked area stays picked when its sketch is edited with the tools, or is
         continue;
       }
       const where = `sketch ${seed}, change ${step}, ${done.join(' > ')}`;
-      const { isLost, change, found } = look(s.ents);
+      const { isLost, change, found, isSteady } = look(s.ents);
+      if (!isSteady) wrong.push(`${where}: others when it is built again`);
       if (isLost) {
         tally.lost++;
         const back = look(old);
@@ -117,9 +117,6 @@ test('a picked area stays picked when its sketch is edited with the tools, or is
           wrong.push(`${where}: not back`);
         break;
       }
-      // Where curves almost meet, there are areas that are no larger than rounding.
-      if (Math.abs(sizeOf(look(s.ents).found) - sizeOf(found)) > 1e-3)
-        wrong.push(`${where}: others when it is built again`);
       // A hole may also be closed by the last of its sides.
       const ids = new Set(arrange(old).regions.flatMap(region => [...idsAround(region)]));
       const drawn = arrange(s.ents.filter(({ id }) => !ids.has(id))).regions;
