@@ -12,15 +12,16 @@ const TRIES = [0.05, 0.02, 0.2];
 export function checkOutlines(result: KernelShape, inputs: readonly KernelShape[]): void {
   const known = new Set(inputs.flatMap(facesOf));
   for (const face of facesOf(result))
-    if (!known.has(face) && !isFlatFace(face) && meetsItself(face) && !canBeMeshed(face))
+    if (!known.has(face) && meetsItself(face) && !canBeMeshed(face))
       throw new Error(
         'Two walls only just touch in a point of a round face — move or turn one of them a little',
       );
 }
 
-function meetsItself(face: KernelShape): boolean {
+/** Whether outlines of a round face touch in a corner. */
+export function meetsItself(face: KernelShape): boolean {
   // Most are the walls of plain holes.
-  if (edgesOf(face).length < 4) return false;
+  if (isFlatFace(face) || edgesOf(face).length < 4) return false;
   const meeting = new Map<KernelShape, number>();
   const seams = seamIds(face);
   for (const { edge } of bordersOf(face))

@@ -73,3 +73,12 @@ test('so are balls that were cut at random', async () => {
     if (K.solidsOf(rest).length && K.isValid(rest)) await expectWhole(rest, `ball ${i}`);
   }
 });
+
+test('a round face whose outlines touch is named only where it is misread', () => {
+  const lying = K.cylinder(8, 16, [12, 0, 0], [-1, 0, 0]);
+  const up: Vec3 = [0, 0, 1];
+  const bottle = [K.cylinder(4, 8, [0, 0, 0], up), K.cylinder(8, 4, [0, 0, 0], up)];
+  const torn = K.cut(K.fuse([lying, ...bottle]), [box([4, 4, -4], [8, 12, 0])]);
+  const notched = K.cut(lying, [box([0, 4, -4], [4, 12, 0]), box([4, 4, 0], [8, 12, 4])]);
+  expect(K.doubtfulInStep([torn, notched])).toEqual([torn]);
+});

@@ -4,6 +4,7 @@ import type { KernelShape } from '../types';
 import { common, cut } from './booleans';
 import { hasLooseCorner } from './loose-corners';
 import { area, roughVolume } from './measure';
+import { meetsItself } from './pinched';
 import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { surfaceType } from './surfaces';
@@ -74,7 +75,7 @@ export const writeStep = (shapes: readonly KernelShape[], names: readonly string
 /** Those of some shapes that a program may read otherwise from the file that `writeStep` makes of them. */
 export function doubtfulInStep(shapes: readonly KernelShape[]): KernelShape[] {
   const isDelicate = (shape: KernelShape) =>
-    facesOf(shape).some(face => surfaceType(face) === 'SPHERE') || hasLooseCorner(shape);
+    facesOf(shape).some(face => surfaceType(face) === 'SPHERE' || meetsItself(face)) || hasLooseCorner(shape);
   const delicate = shapes.filter(shape => !shape.faceted && isDelicate(shape));
   return delicate.filter(shape => {
     const [made, read] = [shape, readAsIs(writeStep([shape]))].map(whole => solidsOf(whole).map(area));
