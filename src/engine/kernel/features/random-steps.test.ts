@@ -5,7 +5,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../base/dice.test-kit';
 import { add, dist, scale, type Vec3 } from '../../../base/vec';
 import { meshVolume } from '../../meshops';
-import { area, closedMesh, kernelLost, readStep, replaceKernel, roughBounds, trianglesOf, volume, writeStep } from '../occt'; // biome-ignore format: one line
+import { area, closedMesh, doubtfulInStep, kernelLost, readStep, replaceKernel, roughBounds, trianglesOf, volume, writeStep } from '../occt'; // biome-ignore format: one line
 import { type ClosedMesh, usualTolerance } from '../occt/meshing/closed-mesh';
 import { Skin } from '../occt/membership';
 import { loadKernel } from '../occt/node';
@@ -67,6 +67,8 @@ function fileFault(shape: KernelShape): string | undefined {
   const filled = meshVolume(mesh);
   if (!(Math.abs(filled - exact) < 1.5 * area(shape) * usualTolerance(size)))
     return `triangles around ${filled} of ${exact}`;
+  // The export names them.
+  if (doubtfulInStep([shape]).length) return undefined;
   const read = volume(readStep(writeStep([shape])));
   if (!(Math.abs(read - exact) < 1e-3 * exact)) return `${read} of ${exact} in STEP`;
 }
