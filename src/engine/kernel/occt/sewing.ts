@@ -1,6 +1,6 @@
 // Sheets and solids put together from faces.
 import type { KernelShape } from '../types';
-import { giveOrigins, isNamed, originsOf } from './names';
+import { giveOrigins, isNamed, nameNew, originsOf } from './names';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -49,6 +49,16 @@ export const solidOf = (shells: readonly KernelShape[]): KernelShape =>
     k.BRepLib.OrientClosedSolid(solid);
     return wrap(solid);
   });
+
+/** A solid less another one that lies within it and nowhere touches its skin: no faces need be crossed for that. */
+export function withCavity(solid: KernelShape, core: KernelShape): KernelShape {
+  for (const part of [solid, core]) nameNew(part);
+  const walls = partsOf(core, 'shell').map(shell => wrap(shell.wrapped.Reversed()));
+  const before = facesOf(core);
+  for (const [i, face] of walls.flatMap(facesOf).entries())
+    if (!isNamed(face) && isNamed(before[i])) giveOrigins(face, originsOf(before[i]));
+  return solidOf([...partsOf(solid, 'shell'), ...walls]);
+}
 
 /** The solid inside a closed sheet. */
 export function solidInside(sheet: KernelShape): KernelShape {

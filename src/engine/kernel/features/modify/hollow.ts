@@ -91,14 +91,14 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
   );
 }
 
-/** Between lines and circles on flats, cylinders and corners of balls the triangles always close. */
+/** Between lines and circles on flats, cylinders, rounds and their corners the triangles always close. */
 const isPlain = (shape: KernelShape): boolean =>
   edgesOf(shape).every(edge => curveType(edge) === 'LINE' || curveType(edge) === 'CIRCLE') &&
   facesOf(shape).every(
     face =>
       isFlatFace(face) ||
       surfaceType(face) === 'CYLINDRE' ||
-      (surfaceType(face) === 'SPHERE' && edgesOf(face).length < 5),
+      (['SPHERE', 'TORUS'].includes(surfaceType(face)) && edgesOf(face).length < 5),
   );
 
 /** Fails where no other program could read the wall: the kernel may call it sound all the same. */

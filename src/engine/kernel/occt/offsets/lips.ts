@@ -44,11 +44,21 @@ export const staysShut = (open: readonly KernelShape[], hollow: KernelShape): bo
     return !edgesOf(hollow).some(edge => {
       const p = pointOnEdge(edge, 0.5);
       if (distanceTo(mouth, p) > 1e-5 || distanceTo(rim, p) < 1e-4) return false;
-      const aside = cross(normalAt(faces.find(face => distanceTo(face, p) < 1e-5)!, p), tangentAt(edge, 0.5));
-      // Up to a thousandth under its skin the kernel takes a point to be outside.
-      return [2e-3, -2e-3].some(step => distanceTo(hollow, add(p, scale(norm(aside), step))) > 1e-4);
+      const face = faces.find(one => distanceTo(one, p) < 1e-5)!;
+      const aside = norm(cross(normalAt(face, p), tangentAt(edge, 0.5)));
+      return [1, -1].some(side => {
+        const beside = add(p, scale(aside, side * crackIn(face)));
+        return distanceTo(hollow, beside) > 1e-4 && distanceTo(mouth, beside) < 1e-4;
+      });
     });
   });
+
+/**
+ * What is no wider is a crack between two walls, and nobody's opening. Up to a thousandth under its skin the kernel takes a
+ * point to be outside.
+ */
+const crackIn = (face: KernelShape): number =>
+  isFlatFace(face) ? Math.max(2e-3, Math.min(0.05, 0.01 * Math.sqrt(roughArea(face)))) : 2e-3;
 
 /** Whether only part of a flat face can be covered by the rim that is left of it: mostly that is seen at once. */
 function isPartlyBare(face: KernelShape, hollow: KernelShape): boolean {
