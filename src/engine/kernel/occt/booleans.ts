@@ -42,6 +42,8 @@ interface Way {
   /** How near to each other, in millimetres, is taken for touching. */
   tolerance?: number;
   keepsSeams?: boolean;
+  /** Each solid goes in by itself. */
+  bySolid?: boolean;
   /** The same solids with their lines elsewhere. */
   remade?: (shape: KernelShape, i: number) => KernelShape;
   /** How far the second of two solids is moved. */
@@ -93,7 +95,10 @@ function checked(
 ): KernelShape {
   const inputs = [...shapes, ...tools];
   const patience = patienceFor(inputs);
-  let { result, isMerged } = tried(operation, shapes, tools, {});
+  const groups = inputs.filter(input => piecesOf(input).length > 1);
+  // Of free blades that are one shape, the kernel loses those that it joins to a hub while others stand beside it.
+  const bySolid = groups.some(hasFreeFace);
+  let { result, isMerged } = tried(operation, shapes, tools, { bySolid });
   // Of solids that share much of their skin the kernel may make nothing, and yet join them the other way round.
   if (operation === 'BRepAlgoAPI_Fuse' && !facesOf(result).length) {
     const [first, ...others] = inputs.toReversed();
@@ -123,7 +128,11 @@ function checked(
   if (isGood && !isLoose) return result;
   const free = inputs.filter(hasFreeFace).length;
   const asideAt = free === inputs.length ? 0 : free ? 1 : WAYS.length;
-  const ways: Way[] = [...(isMerged ? [{ keepsSeams: true }] : []), ...WAYS.toSpliced(asideAt, 0, ASIDE)];
+  const ways: Way[] = [
+    ...(groups.length ? [{ bySolid: !bySolid }] : []),
+    ...(isMerged ? [{ keepsSeams: true }] : []),
+    ...WAYS.toSpliced(asideAt, 0, ASIDE),
+  ];
   const found = withAllowance(2 * patience, () => {
     for (const way of ways) {
       const used = attempt(() => withPatience(patience, () => remade(inputs, way)));
@@ -147,9 +156,15 @@ function checked(
 
 export const hasFreeFace = (shape: KernelShape): boolean => facesOf(shape).some(isFreeFace);
 
+/** The solids of a shape, unless it holds sheets as well, which would be lost. */
+function piecesOf(shape: KernelShape): readonly KernelShape[] {
+  const solids = shape.faceted ? [] : solidsOf(shape);
+  return solids.length > 1 && solids.flatMap(facesOf).length === facesOf(shape).length ? solids : [shape];
+}
+
 /** What an operation is tried with; nothing where that is what it was tried with before. */
 function remade(inputs: readonly KernelShape[], way: Way): readonly KernelShape[] | undefined {
-  if (way.tolerance || way.keepsSeams) return inputs;
+  if (way.tolerance || way.keepsSeams || way.bySolid !== undefined) return inputs;
   const [one, other, ...more] = inputs;
   if (way.aside && more.length) return undefined;
   const used = way.aside ? [one, movedAside(other, one, way.aside)] : inputs.map(way.remade!);
@@ -160,10 +175,11 @@ function tried(
   operation: BooleanOperation,
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
-  { tolerance, keepsSeams }: Way,
+  { tolerance, keepsSeams, bySolid }: Way,
 ): { result: KernelShape; isMerged: boolean } {
   const inputs = [...shapes, ...tools];
-  const run = () => unpack(operate(operation, shapes, tools, tolerance));
+  const [own, others] = [shapes, tools].map(list => (bySolid ? list.flatMap(piecesOf) : list));
+  const run = () => unpack(operate(operation, own, others, tolerance));
   const apart = run();
   const merged = keepsSeams ? apart : mergeNewSeams(apart, inputs);
   // A merger that fails has spoilt the faces that it was given.

@@ -211,6 +211,22 @@ test.each<[string, object]>([
   expect(() => built(brick, { id: 'f', ...fields })).toThrow(message);
 });
 
+test('a hub that meets some free blades of a pattern is joined to those, and the others stay', () => {
+  const verts = [[10, -5, -2], [22, -5, -2], [22, 5, 2], [10, 5, 2.5]]; // biome-ignore format: a small table
+  const blade = {
+    id: 'b',
+    type: 'form',
+    levels: 0,
+    thicken: 2,
+    cage: { verts, faces: [[0, 1, 2, 3]], creases: [] },
+  };
+  const blades = { id: 'c', type: 'cpattern', body: 'b', n: 2, angle: 360, full: true, axis: 'z' };
+  const hub = { id: 'h', type: 'cylinder', op: 'join', radius: 12, height: 16, at: [3, 0, -8] };
+  const [alone] = built(blade).volumes;
+  const [joined] = built(blade, hub).volumes;
+  expect(built(blade, blades, hub).volumes[0]).toBeCloseTo(joined + alone, 1);
+});
+
 test('a coil that crosses its mirror image is united with it, and holds nothing twice', () => {
   const coil = { id: 'c', type: 'coil', at: [2.66, -2.9, -3.31], radius: 14.79, pitch: 7.2, height: 16.488 };
   const { volumes, shapes } = built(
