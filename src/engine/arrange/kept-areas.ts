@@ -204,7 +204,9 @@ export function stillKnown(
     const around = [...aroundAll(shapes, i)];
     return around.length ? { ...name, around } : name;
   });
-  return inBrief({ ...withoutPlaces(known), names });
+  const made = inBrief({ ...withoutPlaces(known), names });
+  // What is lost stays so until the sketch changes: its curves alone may be enough to find something.
+  return meantIn(sketch, made).some(isLost) ? made : withoutPlaces(known);
 }
 
 /** What else has become of one of the areas: it is one with its neighbour, or nothing says whether it still is. */

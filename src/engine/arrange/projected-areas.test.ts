@@ -17,9 +17,9 @@ const FROM = Number(process.env.FROM) || 0;
 
 /**
  * In these, a plate shrinks back from the line at which a strip of it was picked, a corner comes to lie between an arc
- * and its chords, or an edge that was drawn again runs across a disc.
+ * and its chords, an edge that was drawn again runs across a disc, or a lost area was found when it was built again.
  */
-const FOUND = [3000647, 3000549, 3002279];
+const FOUND = [3000647, 3000549, 3002279, 5301665];
 
 /** A plate, maybe with a hole at a part of its width and height. */
 interface Plate {
