@@ -9,7 +9,7 @@ import { distance, distanceTo } from '../distance';
 import { placeOfVertex, pointOnEdge } from '../edges';
 import { attempt, KernelFailure, orElse } from '../runtime/errors';
 import { oc, R } from '../runtime/kernel';
-import { areaOfFace, FEW, roughArea, roughVolume, volume } from '../measure';
+import { areaOfFace, type Bounds, FEW, roughArea, roughBounds, roughVolume, volume } from '../measure';
 import { carvedWall, isFreeForm } from './carve';
 import { isSmooth, slopesAround } from './flat-borders';
 import { wallAround } from './grown';
@@ -370,12 +370,17 @@ function keepsDistance(
   return edgesOf(hollow).every(edge => {
     if (old.has(edge)) return true;
     const p = pointOnEdge(edge, 0.5);
-    // Nothing of a face lies nearer than the surface that it is part of.
-    if (onRim(p) || faces.every(face => isPlain(face) && heightOver(face, p) >= least)) return true;
+    // Nothing of a face lies nearer than the surface that it is part of, or than its box.
+    const isFar = (face: KernelShape) =>
+      (isPlain(face) && heightOver(face, p) >= least) || aside(roughBounds(face), p) >= least;
+    if (onRim(p) || faces.every(isFar)) return true;
     const gap = distanceTo(kept, p);
     return gap < 1e-3 || gap >= least;
   });
 }
+
+const aside = ([min, max]: Bounds, p: Vec3): number =>
+  Math.hypot(...p.map((v, i) => Math.max(min[i] - v, v - max[i], 0)));
 
 /** Whether a wall is plainly right: about as much as faces that thick weigh, and each of them there twice. */
 function isUsual(
