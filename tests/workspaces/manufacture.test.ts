@@ -85,10 +85,11 @@ test('a shaft is turned with the tools that suit, and printed; a floor is found 
   await script("kn.camOperation('pocket2d', { tool: 2, faces: [[12, 0, 10]] })");
   const after = async (change: string) => {
     await script(`const [{ id }] = kn.features(); ${change}`);
-    return (await script('return kn.camStats()')).ops.at(-1).warning ?? '';
+    const { error, warning } = (await script('return kn.camStats()')).ops.at(-1);
+    return error ?? warning ?? '';
   };
   expect(await after('kn.setParam(id, "height", 5)')).not.toContain('picked face');
-  expect(await after('kn.deleteFeature(id)')).toContain('A picked face has moved or is gone');
+  expect(await after('kn.deleteFeature(id)')).toContain('The picked face is hidden or gone');
 });
 
 test('a picked floor is pocketed alone, also after the design was opened again; undo takes it back', async () => {
@@ -141,7 +142,7 @@ test('both halves of a pocket are milled when a rib divides it, and a face that 
   expect(await milled('kn.deleteFeature(__A.features[2].id)')).toEqual([
     low,
     high,
-    expect.stringContaining('A picked face has moved or is gone'),
+    expect.stringContaining('A picked face is hidden or gone'),
   ]);
 });
 

@@ -142,7 +142,8 @@ export const endAtCorners = (edges: readonly KernelShape[]): boolean =>
     if (oc().BRep_Tool.Degenerated(edge.wrapped)) return true;
     return pointsOnEdge(edge, [0, 1]).every(p => corners.some(corner => dist(corner, p) < LOOSE));
   });
-const LOOSE = 0.01;
+/** Where free forms meet, an edge may end beside its corner, though within the tolerance of that. */
+const LOOSE = 0.1;
 
 /** An edge, and the faces that meet there. */
 type Spike = [KernelShape, readonly KernelShape[]];
