@@ -27,6 +27,7 @@ export { areAllOf } from './limits';
 export * from './loft';
 export { centreOfMass } from './face-shares';
 export * from './measure';
+export { mergeFaces } from './merge-seams';
 export * from './meshing/mesh';
 export * from './names';
 export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './operate';

@@ -6,7 +6,7 @@ import type { KernelShape, SurfacePlace } from '../types';
 import { lasting, oc, R } from './runtime/kernel';
 import { pnt, take } from './points';
 import { scoped } from './runtime/scope';
-import { sameShape, wiresOf } from './topology';
+import { facesOf, sameShape, wiresOf } from './topology';
 
 export type SurfaceType = InstanceType<typeof R.Face>['geomType'];
 
@@ -33,6 +33,8 @@ export function surfaceType(face: KernelShape): SurfaceType {
 
 export const isFlatFace = (face: KernelShape): boolean => surfaceType(face) === 'PLANE';
 export const isFreeFace = (face: KernelShape): boolean => surfaceType(face) === 'BSPLINE_SURFACE';
+
+export const hasFreeFace = (shape: KernelShape): boolean => facesOf(shape).some(isFreeFace);
 
 /** The corners of the face in the parameters of its surface. */
 export function parameterRange(face: KernelShape): { u: [number, number]; v: [number, number] } {

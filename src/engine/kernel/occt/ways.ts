@@ -1,0 +1,82 @@
+// The ways in which a boolean can be tried. Where the kernel loses its way in one, it mostly finds it in another.
+import type { KernelShape } from '../types';
+import { movedAside } from './aside';
+import { mergeNewSeams } from './merge-seams';
+import { type BooleanOperation, operate } from './operate';
+import { closedElsewhere, inPieces } from './seams';
+import { hasFreeFace } from './surfaces';
+import { facesOf, solidsOf, unpack } from './topology';
+
+export interface Way {
+  /** How near to each other, in millimetres, is taken for touching. */
+  tolerance?: number;
+  keepsSeams?: boolean;
+  /** Each solid goes in by itself. */
+  bySolid?: boolean;
+  /** The same solids with their lines elsewhere. */
+  remade?: (shape: KernelShape, i: number) => KernelShape;
+  /** How far the second of two solids is moved. */
+  aside?: number;
+}
+
+// The quick ones first.
+const WAYS: readonly Way[] = [
+  { tolerance: 1e-4 },
+  { remade: (shape, i) => closedElsewhere(shape, 50 + 31 * i) },
+  { tolerance: 1e-3 },
+  { remade: inPieces },
+  { remade: (shape, i) => inPieces(closedElsewhere(shape, 17 + 31 * i)) },
+  { tolerance: 1e-5 },
+  { tolerance: 1e-6 },
+];
+
+/** What mostly helps where free faces cross, and there it comes first; second where only one of them is free. */
+const ASIDE: Way = { aside: 5e-4 };
+
+/** Of free blades that are one shape, the kernel loses those that it joins to a hub while others stand beside it. */
+export const firstWay = (inputs: readonly KernelShape[]): Way => ({
+  bySolid: groupsOf(inputs).some(hasFreeFace),
+});
+
+/** What is left to try after the first way. `isMerged`: its result had seams that went. */
+export function otherWays(inputs: readonly KernelShape[], first: Way, isMerged: boolean): Way[] {
+  const free = inputs.filter(hasFreeFace).length;
+  const asideAt = free === inputs.length ? 0 : free ? 1 : WAYS.length;
+  return [
+    ...(groupsOf(inputs).length ? [{ bySolid: !first.bySolid }] : []),
+    ...(isMerged ? [{ keepsSeams: true }] : []),
+    ...WAYS.toSpliced(asideAt, 0, ASIDE),
+  ];
+}
+
+const groupsOf = (inputs: readonly KernelShape[]) => inputs.filter(input => piecesOf(input).length > 1);
+
+/** The solids of a shape, unless it holds sheets as well, which would be lost. */
+function piecesOf(shape: KernelShape): readonly KernelShape[] {
+  const solids = shape.faceted ? [] : solidsOf(shape);
+  return solids.length > 1 && solids.flatMap(facesOf).length === facesOf(shape).length ? solids : [shape];
+}
+
+/** What an operation is tried with; nothing where that is what it was tried with before. */
+export function remade(inputs: readonly KernelShape[], way: Way): readonly KernelShape[] | undefined {
+  if (way.tolerance || way.keepsSeams || way.bySolid !== undefined) return inputs;
+  const [one, other, ...more] = inputs;
+  if (way.aside && more.length) return undefined;
+  const used = way.aside ? [one, movedAside(other, one, way.aside)] : inputs.map(way.remade!);
+  return used.some((shape, i) => shape !== inputs[i]) ? used : undefined;
+}
+
+export function tried(
+  operation: BooleanOperation,
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
+  { tolerance, keepsSeams, bySolid }: Way,
+): { result: KernelShape; isMerged: boolean } {
+  const inputs = [...shapes, ...tools];
+  const [own, others] = [shapes, tools].map(list => (bySolid ? list.flatMap(piecesOf) : list));
+  const run = () => unpack(operate(operation, own, others, tolerance));
+  const apart = run();
+  const merged = keepsSeams ? apart : mergeNewSeams(apart, inputs);
+  // A merger that fails has spoilt the faces that it was given.
+  return { result: merged ?? run(), isMerged: Boolean(merged) && merged !== apart };
+}
