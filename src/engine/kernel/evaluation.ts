@@ -1,5 +1,6 @@
 // What regeneration is busy with. Feature code reads it through the functions below, so that it
 // need not know regeneration itself. One feature is evaluated at a time.
+import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import type { BodyRecord, FeatureRecord, PickFingerprint } from './types';
 
@@ -68,10 +69,17 @@ export function warnLost(text: string): void {
   if (evaluation.CUR) evaluation.CUR.toldLost = true;
 }
 
-/** A size that the record lacks is a standard one. So is a 0, which a parameter may bring, but never in silence. */
+/**
+ * A size that the record lacks is a standard one. So is a 0, which a parameter may bring, or an empty text, but never
+ * in silence.
+ */
 export function sizeOr(value: unknown, standard: number, name: string): number {
-  if (value === 0) warn(`The ${name} is 0, so ${standard} is built instead`);
-  return Number(value) || standard;
+  if (value == null) return standard;
+  const size = Number(value);
+  if (size) return size;
+  const is = value === '' ? 'empty' : Number.isNaN(size) ? 'no number' : '0';
+  warn(`The ${name} is ${is}, so ${roundTo(standard, 3)} is built instead`);
+  return standard;
 }
 
 /** For sizes that nothing can be built with below 0. */
@@ -79,6 +87,12 @@ export function lengthOr(value: unknown, standard: number, name: string): number
   const size = sizeOr(value, standard, name);
   if (size < 0) throw new Error(`The ${name} must be more than 0`);
   return size;
+}
+
+/** For sizes that count as the least that can be built where they are smaller. */
+export function atLeast(least: number, size: number, name: string): number {
+  if (size < 0) warn(`The ${name} cannot be ${roundTo(size, 3)}, so ${least} is built instead`);
+  return Math.max(least, size);
 }
 
 /** "Body1", "Body2" and so on, in timeline order. */

@@ -1,5 +1,6 @@
 // What a sheet metal feature asks of the running regeneration, and what it leaves there.
 import type { Mat4 } from '../../base/vec';
+import { atLeast, sizeOr } from '../kernel/evaluation';
 import type { BodyRecord, FeatureRecord, RegenContext } from '../kernel/types';
 import type { Ruled } from './records';
 import { DEFAULT_RULE, ruleNamed, type SheetMetalRule } from './rules';
@@ -21,10 +22,10 @@ export const isBuiltFlat = (f: { id: string }, { flat }: RegenContext): boolean 
 
 /** The inner radius of a feature's bends. */
 export const radiusOf = (f: { radius?: number }, rule: SheetMetalRule): number =>
-  Math.max(0.01, Number(f.radius) || rule.radius);
+  atLeast(0.01, sizeOr(f.radius, rule.radius, 'bend radius'), 'bend radius');
 
 export function thicknessOf(f: { thickness?: number }, rule: SheetMetalRule): number {
-  const t = Number(f.thickness) || rule.thickness;
+  const t = sizeOr(f.thickness, rule.thickness, 'thickness');
   if (!(t > 0)) throw new Error('The thickness must be more than 0');
   return t;
 }

@@ -1,6 +1,7 @@
 // A sheet whose side view is an open run of sketch lines, with a bend at every corner.
 import { scale, sub as sub3, type Vec2 } from '../../base/vec';
 import { add, crs, dist, dot, mul, perp, sub, unit } from '../../base/vec2';
+import { sizeOr } from '../kernel/evaluation';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
 import { extrude, flatFace, type Stroke, strokeWire } from '../kernel/occt';
 import { offsetPlane, toWorld } from '../kernel/planes';
@@ -119,7 +120,7 @@ export function makeContourFlange(
   if (!(distance >= 0.01)) throw new Error('Give the flange a distance');
   const rule = ruleOf(f, ctx);
   const [t, R, side] = [thicknessOf(f, rule), radiusOf(f, rule), f.flip ? -1 : 1];
-  const layout = contourLayout(P, t, R, Number(f.k) || rule.k, side);
+  const layout = contourLayout(P, t, R, sizeOr(f.k, rule.k, 'K factor'), side);
   const flat = isBuiltFlat(f, ctx);
   const { plane } = sketch;
   const a = f.direction === 'reverse' ? -distance : f.direction === 'sym' ? -distance / 2 : 0;

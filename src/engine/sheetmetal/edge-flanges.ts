@@ -2,7 +2,7 @@
 import { roundTo, toRadians } from '../../base/numbers';
 import { add, dist, dot, type Mat4, m4Move, m4Mul, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { existingBody, kinOf } from '../kernel/bodies';
-import { evaluation, keepInRecord, sizeOr, warn } from '../kernel/evaluation';
+import { atLeast, evaluation, keepInRecord, sizeOr, warn } from '../kernel/evaluation';
 import {
   area,
   attempt,
@@ -63,12 +63,15 @@ export function makeEdgeFlange(f: Named & FlangeFields, bodies: BodyRecord[], ct
     const leg = height - (f.datum === 'inner' ? R : R + t) * tan;
     if (leg < -1e-6)
       throw new Error('Height is smaller than the bend — make it bigger or reduce the bend radius');
-    const BA = bendAllowance(degrees, R, t, Number(f.k) || rule.k);
+    const BA = bendAllowance(degrees, R, t, sizeOr(f.k, rule.k, 'K factor'));
     return { xc: -setback(f.position, R, t, theta), R, theta, BA, leg: Math.max(0, leg) };
   };
   if (degrees >= 180) throw new Error('The angle must be less than 180° — a Hem folds an edge right back');
-  const width = Number(f.reliefWidth) || rule.reliefWidth;
-  bendEdges(f, bodies, ctx, section, { width, depth: Number(f.reliefDepth) || rule.reliefDepth });
+  const width = sizeOr(f.reliefWidth, rule.reliefWidth, 'relief width');
+  bendEdges(f, bodies, ctx, section, {
+    width,
+    depth: sizeOr(f.reliefDepth, rule.reliefDepth, 'relief depth'),
+  });
 }
 
 /** How far inside the edge the bend begins. */
@@ -80,9 +83,9 @@ function setback(position: FlangeFields['position'], R: number, t: number, theta
 
 export function makeHem(f: Named & HemFields, bodies: BodyRecord[], ctx: RegenContext): void {
   const rule = ruleOf(f, ctx);
-  const gap = f.htype === 'open' ? Math.max(0.02, Number(f.gap) || rule.gap || 0.25) : 0.05;
+  const gap = f.htype === 'open' ? atLeast(0.02, sizeOr(f.gap, rule.gap || 0.25, 'gap'), 'gap') : 0.05;
   const R = Math.max(0.02, gap / 2);
-  const leg = Math.max(0.1, sizeOr(f.length, 5, 'length'));
+  const leg = atLeast(0.1, sizeOr(f.length, 5, 'length'), 'length');
   bendEdges(f, bodies, ctx, t => ({ xc: 0, R, theta: Math.PI, BA: bendAllowance(180, R, t, rule.k), leg }));
 }
 
@@ -246,7 +249,7 @@ function spanOf(f: OnEdges, length: number): { a: number; b: number } {
       warn(
         `The flange is as wide as its edge, ${roundTo(length, 2)} mm: ${roundTo(w1, 2)} mm do not fit there`,
       );
-    const free = (length - Math.min(w1 || length, length)) / 2;
+    const free = (length - Math.min(sizeOr(f.w1, length, 'width'), length)) / 2;
     return { a: free, b: length - free };
   }
   if (f.width !== 'offset') return { a: 0, b: length };

@@ -24,7 +24,7 @@ import { lookUp, type RegenState, type Said, saidBefore, store } from './prefix-
 import { emptyContext } from './run-feature';
 import { checkBodies } from './sound-bodies';
 import { sigOf, type Trail } from './signature';
-import { refuseHugeNumbers } from './too-large';
+import { refuseHugeNumbers, refuseTexts } from './too-large';
 
 export function regenerate(
   features: FeatureRecord[],
@@ -138,6 +138,7 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
     const halted = kernelLost() ? 'The geometry kernel is starting again' : haltText(f);
     if (halted) throw new Error(halted);
     refuseHugeNumbers(f);
+    refuseTexts(f);
     const before = result.bodies.map(body => ({ body, was: { ...body } }));
     runWithSheets(f, result.bodies, result.sketches, ctx);
     tellLost(current);

@@ -155,7 +155,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
     places.push({ p, key: keys[i] });
     if (evaluation.CUR && !f.copies) (evaluation.CUR.refs[pickKey(p)] ??= onNothing()).id = keys[i];
     const thread = f.tapped && f.modeled ? threadLength(f, reach) : 0;
-    const form = stages(f, thread ? f.minor || 0.85 * f.diameter : f.diameter, depth);
+    const form = stages(f, thread ? sizeOr(f.minor, 0.85 * f.diameter, 'minor diameter') : f.diameter, depth);
     const mouth = found ? wayIn(found.face, p, into, Math.max(...form.map(stage => stage.r0))) : [];
     form.push(...mouth);
     const key = JSON.stringify([into, thread, form]);
@@ -254,8 +254,8 @@ function wayIn(face: KernelShape, p: Vec3, into: Vec3, r: number): Stage[] {
 
 /** A hole through everything is threaded as far as there is material. */
 function threadLength(f: FeatureOf<'hole'>, reach: () => number): number {
-  const depth = f.through ? reach() : f.depth || 10;
-  return Math.min(depth, f.threadLength || depth);
+  const depth = f.through ? reach() : Number(f.depth) || 10;
+  return Math.min(depth, sizeOr(f.threadLength, depth, 'thread length'));
 }
 
 interface Drill {
@@ -302,7 +302,7 @@ function stages(f: FeatureOf<'hole'>, diameter: number, depth: number): Stage[] 
   if (cbore && cbore.d > diameter)
     all.push({ from: -ABOVE, to: cbore.depth, r0: cbore.d / 2, r1: cbore.d / 2 });
   if (csink && csink.d > diameter) {
-    const slope = Math.tan(toRadians(sizeOr(csink.angle, 90, 'angle of the countersink') / 2));
+    const slope = Math.tan(toRadians(lengthOr(csink.angle, 90, 'angle of the countersink') / 2));
     all.push({ from: -ABOVE, to: csink.d / 2 / slope, r0: csink.d / 2 + ABOVE * slope, r1: 0 });
   }
   return all;

@@ -52,7 +52,7 @@ feature('thread', (f, bodies, _sketches, ctx) => {
     axis: { o: add(round.o, scale(round.d, near)), d: scale(round.d, Math.sign(far - near)) },
     r: round.r,
     pitch: lengthOr(f.pitch, 1.5, 'pitch'),
-    length: Math.min(f.length ? lengthOr(f.length, full, 'length') : full, full),
+    length: Math.min(lengthOr(f.length, full, 'length'), full),
     external: !isHole,
     lefthand: !!f.lefthand,
   };

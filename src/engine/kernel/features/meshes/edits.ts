@@ -86,7 +86,7 @@ feature('meshsmooth', (f, bodies) => {
 
 feature('remesh', (f, bodies) => {
   const body = existingBody(bodies, f.body);
-  const length = Number(f.size) || 0.04 * dist(...bounds(body.shape));
+  const length = sizeOr(f.size, 0.04 * dist(...bounds(body.shape)), 'edge length');
   const iterations = clamp(Math.round(sizeOr(f.iterations, 2, 'number of iterations')), 1, 4);
   if (length < 0) throw new Error('The edge length must be more than 0');
   work(body, mesh => {

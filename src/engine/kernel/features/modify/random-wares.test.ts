@@ -56,7 +56,9 @@ function faults({ bodies }: RegenResult, step: Step, next: () => number): string
 
 /** Too near to a skin, of the parts or of the result. */
 function isDoubtful(p: Vec3, want: boolean, step: Step, has: (p: Vec3) => boolean): boolean {
-  const around = [0.04, -0.04].flatMap(d => [0, 1, 2].map(i => p.map((v, k) => (k === i ? v + d : v)) as Vec3));
+  const around = [0.04, -0.04].flatMap(d =>
+    [0, 1, 2].map(i => p.map((v, k) => (k === i ? v + d : v)) as Vec3),
+  );
   look.close = true;
   try {
     return step.inside(p) !== want || around.some(q => has(q) === want || step.inside(q) !== want);
@@ -79,7 +81,8 @@ function weigh({ pos, idx }: { pos: ArrayLike<number>; idx: ArrayLike<number> })
 /** What the document does after each build, so that picks go along. */
 function healed(f: FeatureRecord, { refs, remaps, moved }: RegenResult): FeatureRecord {
   let text = JSON.stringify(f);
-  for (const [old, now] of remaps[f.id] ?? []) text = text.replaceAll(JSON.stringify(old), JSON.stringify(now));
+  for (const [old, now] of remaps[f.id] ?? [])
+    text = text.replaceAll(JSON.stringify(old), JSON.stringify(now));
   return { ...JSON.parse(text), ...moved[f.id], refs: refs[f.id] ?? f.refs };
 }
 
@@ -87,11 +90,19 @@ const last = { records: [] as FeatureRecord[] };
 const PICKS = ['faces', 'edges', 'face', 'refs'];
 
 /** Builds step by step and looks at each result. */
-function judge(steps: Step[], before: Map<string, FeatureRecord>, next: () => number, say: (step: Step, v: Verdict, ms: number) => void) {
+function judge(
+  steps: Step[],
+  before: Map<string, FeatureRecord>,
+  next: () => number,
+  say: (step: Step, v: Verdict, ms: number) => void,
+) {
   const records: FeatureRecord[] = [];
   for (const step of steps) {
     const old = before.get(step.f.id);
-    const kept = old?.type === step.f.type ? Object.fromEntries(PICKS.flatMap(key => (old[key] ? [[key, old[key]]] : []))) : {};
+    const kept =
+      old?.type === step.f.type
+        ? Object.fromEntries(PICKS.flatMap(key => (old[key] ? [[key, old[key]]] : [])))
+        : {};
     records.push({ ...step.f, ...kept } as FeatureRecord);
     last.records = structuredClone(records);
     const since = performance.now();

@@ -3,7 +3,7 @@
 import { cross, dist, dot, len, m4Move, mid, sub, type Vec3 } from '../../../../base/vec';
 import { carry, existingBody, findBody } from '../../bodies';
 import { attempt, bounds, boxBetween, cylinder, facesOf, mergeFaces, trianglesOf } from '../../occt';
-import { sizeOr, warn } from '../../evaluation';
+import { atLeast, sizeOr, warn } from '../../evaluation';
 import type { KernelShape } from '../../types';
 import { pickedBodies } from '../picked';
 import { feature } from '../registry';
@@ -65,7 +65,7 @@ function farthest(shape: KernelShape, o: Vec3, along: Vec3): number {
 
 feature('arrange', (f, bodies, _sketches, ctx) => {
   const gap = Math.max(0, Number(f.gap) || 0);
-  const width = Math.max(10, sizeOr(f.width, 250, 'width'));
+  const width = atLeast(10, sizeOr(f.width, 250, 'width'), 'width');
   const picked = f.bodies?.length ? pickedBodies(bodies, f.bodies) : null;
   const chosen = bodies.filter(body => (picked ? picked.includes(body) : !body.fastener));
   const items = chosen.flatMap(body => {
