@@ -75,11 +75,12 @@ export class Skin {
       const cx = flat[2 * c] - u;
       const cy = flat[2 * c + 1] - v;
       const wa = bx * cy - by * cx;
-      if (wa > 0 !== wc > 0) continue;
+      const isLeft = wc > 0 || (wc === 0 && isPast(ax, ay, bx, by));
+      if (isLeft !== (wa > 0 || (wa === 0 && isPast(bx, by, cx, cy)))) continue;
       const wb = cx * ay - cy * ax;
-      if (wb > 0 !== wc > 0) continue;
+      if (isLeft !== (wb > 0 || (wb === 0 && isPast(cx, cy, ax, ay)))) continue;
       const height = (wa * pos[3 * a + 2] + wb * pos[3 * b + 2] + wc * pos[3 * c + 2]) / (wa + wb + wc);
-      if (height > z !== fromBelow) turns += wa > 0 ? 1 : -1;
+      if (height > z !== fromBelow) turns += isLeft ? 1 : -1;
     }
     return turns;
   }
@@ -124,6 +125,12 @@ export class Skin {
     return points;
   }
 }
+
+/**
+ * On which side of an edge a point counts that lies just on it: as if it lay a trifle farther on. Of the triangles that
+ * meet there, their common edge running to and fro, it is then in one.
+ */
+const isPast = (ax: number, ay: number, bx: number, by: number) => (ay === by ? bx > ax : ay > by);
 
 /** From a point to a triangle; anything above `reach` when it is farther than that. */
 function distanceTo(p: Vec3, a: Vec3, b: Vec3, c: Vec3, reach: number): number {

@@ -7,11 +7,12 @@ import { meshShape } from './mesh';
 import { loadKernel } from '../node';
 import { surfaceType } from '../surfaces';
 import { facesOf } from '../topology';
+import { trianglesOf } from './triangles';
 
 beforeAll(loadKernel);
 
 /** Of the triangles; the volume is right only when they close, without gaps and all facing out. */
-function measure({ vertices: v, triangles }: MeshData) {
+function measure({ vertices: v, triangles }: Pick<MeshData, 'vertices' | 'triangles'>) {
   let [area, volume] = [0, 0];
   for (let t = 0; t < triangles.length; t += 3) {
     const [a, b, c] = [0, 1, 2].map((i): Vec3 => {
@@ -79,4 +80,26 @@ test('a ball of which the kernel leaves out half a face is whole', () => {
   ];
   const [{ shape }] = regenerate(records as FeatureRecord[]).bodies;
   expect(measure(meshShape(shape, 0.02, 0.15).meshData).area / areaOf(shape)).toBeCloseTo(1, 2);
+});
+
+test('of copper with many corners no piece is left open', () => {
+  const top = [
+    { a: [40.01, 17.24], b: [9.05, 6.97], w: 0.54 },
+    { a: [9.24, 18.99], b: [43.49, 16.61], w: 0.41 },
+    { a: [9.24, 18.99], b: [33.8, 5.64], w: 0.95 },
+    { a: [43.49, 16.61], b: [9.85, 26.32], w: 0.31 },
+  ];
+  const pads = [
+    { x: 40.01, y: 17.24, w: 3.56, h: 2.16, rot: 20 },
+    { x: 17.57, y: 19.12, w: 3.48, h: 2.45, rot: 20 },
+    { x: 34.44, y: 19.45, w: 2.89, h: 2.08, rot: 20 },
+  ];
+  const outline = [[0, 0], [50, 0], [50, 30], [0, 30]]; // biome-ignore format: points
+  const { bodies } = regenerate([
+    { id: 'p', type: 'pcb3d', data: { outline, copper: { top }, pads: { top: pads } } },
+    { id: 'c', type: 'cylinder', radius: 2.42, height: 100, at: [30.29, 9.31, -50], op: 'cut' },
+  ] as unknown as FeatureRecord[]);
+  const { shape } = bodies.find(({ key }) => key === 'p:cu_top')!;
+  const { pos, idx } = trianglesOf(shape);
+  expect(measure({ vertices: pos, triangles: idx }).area / areaOf(shape)).toBeCloseTo(1, 3);
 });

@@ -3,11 +3,10 @@
 import { mid, type Vec3 } from '../../../../base/vec';
 import type { EdgeData, KernelShape, MeshData, ShapeMesh } from '../../types';
 import { pointOnEdge, segmentOf } from '../edges';
+import { edgeLines } from './edge-lines';
 import { meshOfFacets } from './facets';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import { withShapeInHand } from '../runtime/in-hand';
-import type { R } from '../runtime/kernel';
-import { unbroken } from '../runtime/patience';
 import { isFlatFace, planeOfFace } from '../surfaces';
 import { compound, edgesOf, facesOf, hashOf } from '../topology';
 import type { Fineness } from './refine';
@@ -98,7 +97,7 @@ function meshAll(
   fineness: Fineness,
 ): void {
   if (!faces.length) return;
-  const all = compound(faces) as unknown as InstanceType<typeof R.Compound>;
+  const all = compound(faces);
   const { vertices, normals, triangles, faceGroups } = meshOfKernel(all, fineness);
   const groups = new Map(faceGroups.map(group => [group.faceId, group]));
   for (const face of faces) {
@@ -115,11 +114,8 @@ function meshAll(
   }
 
   const byHash = new Map(edges.map(edge => [hashOf(edge), edge]));
-  const { lines: pairs, edgeGroups } = unbroken(() => all.meshEdges(fineness));
-  for (const { start, count, edgeId } of edgeGroups) {
+  for (const { edgeId, points } of edgeLines(all, fineness)) {
     const edge = byHash.get(edgeId);
-    // Each stretch brings both of its ends.
-    const points = pairs.slice(3 * start, 3 * (start + count)).filter((_, i) => i < 3 || i % 6 > 2);
     const known = edge && lines.get(edge);
     if (edge && !(known?.length === points.length && points.every((v, i) => v === known[i])))
       lines.set(edge, points);

@@ -11,8 +11,10 @@ import { unbroken } from '../runtime/patience';
 import { type Keep, scoped } from '../runtime/scope';
 import { smoothPatch } from '../smooth-patch';
 import { faceLike } from '../stamps/loops';
-import { isFlatFace, surfaceType } from '../surfaces';
-import { bordersOf, compound, edgesOf, facesOf, hashOf, wiresOf } from '../topology';
+import { isFlatFace, planeOfFace, surfaceType } from '../surfaces';
+import { bordersOf, compound, edgesOf, facesOf, hashOf, wireCount, wiresOf } from '../topology';
+import { edgeLines } from './edge-lines';
+import { fillFlat } from './flat-faces';
 import { type Corner, type Fineness, refine } from './refine';
 
 interface Mesh extends MeshData {
@@ -28,13 +30,15 @@ export const meshOfKernel = (shape: KernelShape, fineness: Fineness): Mesh =>
 function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   const mesh = withAllFaces(shape, fineness);
   const sharp = Math.cos(Math.max(0.8, 2.5 * fineness.angularTolerance));
-  const torn = mesh.faceGroups.filter(({ start, count }) => hasGap(mesh, start, start + count, sharp));
-  if (!torn.length) return mesh;
   const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
-  const whole = torn.flatMap(({ faceId }) => {
-    const face = faces.get(faceId);
-    const piece = face && wholeFace(face, fineness.tolerance);
-    return piece ? [[faceId, piece] as const] : [];
+  const wholeOf = (face: KernelShape, group: Group): Piece | null => {
+    if (isFlatFace(face)) return isFlawed(mesh, group, face) ? flatFace(face, fineness) : null;
+    return hasGap(mesh, group, sharp) ? wholeFace(face, fineness.tolerance) : null;
+  };
+  const whole = mesh.faceGroups.flatMap(group => {
+    const face = faces.get(group.faceId);
+    const piece = face && wholeOf(face, group);
+    return piece ? [[group.faceId, piece] as const] : [];
   });
   return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
 }
@@ -45,7 +49,7 @@ const ELEMENTARY = new Set(['CYLINDRE', 'CONE', 'SPHERE', 'TORUS']);
 const mayBeHalf = (face: KernelShape): boolean =>
   ELEMENTARY.has(surfaceType(face)) && bordersOf(face).length > 4;
 
-function areaIn({ vertices, triangles }: Mesh, { start, count }: { start: number; count: number }): number {
+function areaIn({ vertices, triangles }: Mesh, { start, count }: Group): number {
   const corner = (i: number): Vec3 => [0, 1, 2].map(k => vertices[3 * triangles[i] + k]) as Vec3;
   let sum = 0;
   for (let t = start; t < start + count; t += 3) {
@@ -105,10 +109,32 @@ function withoutLines(shape: KernelShape, fineness: Fineness): Mesh | null {
   return { ...mesh, faceGroups };
 }
 
+/**
+ * Among many corners the kernel leaves a piece of a flat face open at times, or covers a hole. As all corners lie on its
+ * outlines, they tell how many triangles it has.
+ */
+function isFlawed({ triangles }: Mesh, { start, count }: Group, face: KernelShape): boolean {
+  let [first, last] = [Infinity, -Infinity];
+  for (let i = start; i < start + count; i++) {
+    first = Math.min(first, triangles[i]);
+    last = Math.max(last, triangles[i]);
+  }
+  const corners = last - first + 1;
+  return count / 3 !== corners + 2 * wireCount(face) - 4;
+}
+
+function flatFace(face: KernelShape, fineness: Fineness): Piece | null {
+  const lines = edgeLines(face, fineness).map(({ points }) => points);
+  const piece = fillFlat(lines, planeOfFace(face).n);
+  if (!piece) return null;
+  const { vertices, normals, triangles } = piece;
+  return { vertices: [...vertices], normals: [...normals], triangles: [...triangles] };
+}
+
 /** Whether a side of a triangle spans a bend that the kernel would never leave, or closes on itself. */
-function hasGap({ vertices, normals, triangles }: Mesh, start: number, end: number, sharp: number): boolean {
+function hasGap({ vertices, normals, triangles }: Mesh, { start, count }: Group, sharp: number): boolean {
   const folded = new Set<string>();
-  for (let t = start; t < end; t += 3)
+  for (let t = start; t < start + count; t += 3)
     for (let k = 0; k < 3; k++) {
       const [a, b] = [triangles[t + k], triangles[t + ((k + 1) % 3)]];
       let [along, length] = [0, 0];
@@ -125,6 +151,7 @@ function hasGap({ vertices, normals, triangles }: Mesh, start: number, end: numb
   return false;
 }
 
+type Group = Mesh['faceGroups'][number];
 type Piece = Pick<Mesh, 'vertices' | 'normals' | 'triangles'>;
 
 /** Null where nothing is missing. */
