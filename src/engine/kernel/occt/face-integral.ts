@@ -6,11 +6,12 @@ import type { KernelShape } from '../types';
 import { gaussPoints } from './gauss-points';
 import { oc } from './runtime/kernel';
 import { type Keep, scoped } from './runtime/scope';
+import { enough, patchRows, pieceAt } from './patch-rows';
 import { numbersOf } from './points';
 import { inSteps, pointsOfDegree, QUARTER, SMOOTH, type SmoothPatch, smoothPatch } from './smooth-patch';
 import { surfaceType } from './surfaces';
 import { visit, wiresOf } from './topology';
-import { tubeRows } from './tube-integral';
+import { type AddRow, tubeRows } from './tube-integral';
 
 export interface FaceIntegral {
   area: number;
@@ -48,7 +49,8 @@ function onPatch(keep: Keep, face: KernelShape, o: Vec3, sum: Float64Array): Add
   const patch = smoothPatch(keep, face);
   return curves => {
     const start = startOf(curves, patch);
-    for (const curve of curves) along(keep, curve, patch, start, o, sum);
+    const addRow = patchRows(patch, start, o);
+    for (const curve of curves) along(keep, curve, patch, addRow, sum);
   };
 }
 
@@ -123,22 +125,17 @@ function partOf({ us, vs }: SmoothPatch, at: Outline, from: number, to: number):
   const places = QUARTERS.map(t => at(from + (to - from) * t));
   const parts = [us, vs].map((breaks, axis) => {
     const values = places.map(place => place[axis]);
-    const shortest = Math.min(...breaks.slice(1).map((end, i) => end - breaks[i]));
-    return (Math.max(...values) - Math.min(...values)) / shortest;
+    const i = pieceAt(breaks, values[2]);
+    return (Math.max(...values) - Math.min(...values)) / (breaks[i + 1] - breaks[i]);
   });
   return Math.max(...parts);
 }
-
-/** Over a small part of a smooth piece, fewer Gauss points are as exact. */
-const enough = (points: number, part: number): number =>
-  part < 0.25 ? Math.min(points, Math.max(SMOOTH, Math.ceil(2 * part * points))) : points;
 
 function along(
   keep: Keep,
   { curve, sign }: Curve,
   patch: SmoothPatch,
-  start: number,
-  o: Vec3,
+  addRow: AddRow,
   sum: Float64Array,
 ): void {
   const [at, points] = outlineOf(keep, curve, patch.points);
@@ -151,7 +148,7 @@ function along(
     for (const [x, w] of gauss) {
       const [u, v, dv] = at(from + (to - from) * x);
       const weight = sign * w * (to - from) * dv;
-      if (weight) addRow(patch, start, u, v, weight, o, sum);
+      if (weight) addRow(u, v, weight, sum);
     }
   }
 }
@@ -231,44 +228,4 @@ function crossings(breaks: number[], axis: number, a: Look, b: Look, at: Outline
       }
       return t;
     });
-}
-
-// ---------- the surface
-
-const at = new Float64Array(6);
-
-/** Adds up a line across the surface, from one of its first parameters to another. */
-function addRow(
-  { us, evaluate, points }: SmoothPatch,
-  start: number,
-  u: number,
-  v: number,
-  weight: number,
-  o: Vec3,
-  sum: Float64Array,
-) {
-  for (let i = 0; i < us.length - 1; i++) {
-    const isLast = i === us.length - 2 || u <= us[i + 1];
-    if (!isLast && us[i + 1] <= start) continue;
-    const from = Math.max(us[i], start);
-    const to = isLast ? u : us[i + 1];
-    if (to === from) return;
-    const gauss = gaussPoints(enough(points[0], Math.abs(to - from) / (us[i + 1] - us[i])));
-    for (const [x, part] of gauss) {
-      evaluate(from + (to - from) * x, v, at);
-      const [, , , nx, ny, nz] = at;
-      const w = weight * part * (to - from);
-      const [x0, x1, x2] = [at[0] - o[0], at[1] - o[1], at[2] - o[2]];
-      const out = w * (x0 * nx + x1 * ny + x2 * nz);
-      sum[0] += w * Math.sqrt(nx * nx + ny * ny + nz * nz);
-      sum[1] += w * nx;
-      sum[2] += w * ny;
-      sum[3] += w * nz;
-      sum[4] += out;
-      sum[5] += out * x0;
-      sum[6] += out * x1;
-      sum[7] += out * x2;
-    }
-    if (isLast) return;
-  }
 }
