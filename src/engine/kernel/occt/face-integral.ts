@@ -3,6 +3,7 @@
 import type { BRepAdaptor_Curve2d, TopoDS_Shape } from 'replicad-opencascadejs';
 import type { Vec2, Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { curveOnFace } from './curve-on-face';
 import { gaussPoints } from './gauss-points';
 import { oc } from './runtime/kernel';
 import { type Keep, scoped } from './runtime/scope';
@@ -88,11 +89,10 @@ interface Curve {
 }
 
 function curveOf(keep: Keep, raw: TopoDS_Shape, face: KernelShape): Curve[] {
-  const k = oc();
-  const { TopAbs_FORWARD, TopAbs_REVERSED } = k.TopAbs_Orientation;
+  const { TopAbs_FORWARD, TopAbs_REVERSED } = oc().TopAbs_Orientation;
   const orientation = raw.Orientation();
   if (orientation !== TopAbs_FORWARD && orientation !== TopAbs_REVERSED) return [];
-  const curve = keep(new k.BRepAdaptor_Curve2d(keep(k.TopoDS.Edge(raw)), face.wrapped));
+  const curve = curveOnFace(keep, raw, face);
   return [{ curve, sign: orientation === TopAbs_REVERSED ? -1 : 1 }];
 }
 

@@ -1,6 +1,7 @@
 // Where a round face ends at the line at which its surface closes, the kernel now and then loses that edge. The face still
 // shows rightly and passes the kernel's own check, but it is measured wrongly, and other programs find a gap there.
 import type { KernelShape } from '../types';
+import { curveOnFace } from './curve-on-face';
 import { attempt } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -21,14 +22,13 @@ const SIMPLE = ['PLANE', 'CYLINDRE', 'CONE'];
 /** From where the outline begins to where it ends, in the parameters of the surface. */
 const wayAround = (face: KernelShape): [number, number] =>
   scoped(keep => {
-    const k = oc();
-    const { TopAbs_FORWARD, TopAbs_REVERSED } = k.TopAbs_Orientation;
+    const { TopAbs_FORWARD, TopAbs_REVERSED } = oc().TopAbs_Orientation;
     const way: [number, number] = [0, 0];
     visit(face, 'edge', raw => {
       const orientation = raw.Orientation();
       if (orientation !== TopAbs_FORWARD && orientation !== TopAbs_REVERSED) return;
       const sign = orientation === TopAbs_REVERSED ? -1 : 1;
-      const curve = keep(new k.BRepAdaptor_Curve2d(keep(k.TopoDS.Edge(raw)), face.wrapped));
+      const curve = curveOnFace(keep, raw, face);
       const [from, to] = [curve.FirstParameter(), curve.LastParameter()].map(t => keep(curve.EvalD0(t)));
       way[0] += sign * (to.X() - from.X());
       way[1] += sign * (to.Y() - from.Y());

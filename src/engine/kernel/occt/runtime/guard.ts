@@ -1,6 +1,8 @@
 // Every call into the kernel goes through its table of functions. Here a crash is noticed, whoever
 // catches it later, and a lost kernel is kept from running: even freeing a shape could take for ever.
 
+import { brokenOff } from './patience';
+
 export interface Life {
   lost: boolean;
   onCrash?(): void;
@@ -25,6 +27,8 @@ const guarded =
     try {
       return call(...values);
     } catch (error) {
+      const broken = brokenOff();
+      if (broken) throw broken;
       // A RangeError is a stack that ran over.
       if (!(error instanceof WebAssembly.RuntimeError || error instanceof RangeError)) throw error;
       life.lost = true;

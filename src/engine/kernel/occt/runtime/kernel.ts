@@ -30,13 +30,15 @@ async function load(compiled: Promise<WebAssembly.Module>): Promise<void> {
 async function start(): Promise<void> {
   const own: Life = { lost: false, onCrash: () => crashed() };
   let functions: WebAssembly.Table;
+  let exports: WebAssembly.Exports;
   const kernel = await new Promise<OpenCascadeInstance>((resolve, reject) => {
     const instantiateWasm = (
       imports: WebAssembly.Imports,
       done: (instance: WebAssembly.Instance) => void,
     ) => {
       WebAssembly.instantiate(code, imports).then(instance => {
-        functions = Object.values(instance.exports).find(e => e instanceof WebAssembly.Table)!;
+        exports = instance.exports;
+        functions = Object.values(exports).find(e => e instanceof WebAssembly.Table)!;
         guardCalls(functions, own);
         done(instance);
       }, reject);
@@ -46,7 +48,7 @@ async function start(): Promise<void> {
     opencascade({ instantiateWasm, print: () => undefined }).then(resolve, reject);
   });
   letDeleteFreeAll(kernel, functions!, own);
-  learnPatience(kernel, functions!);
+  learnPatience(kernel, functions!, exports!);
   R.setOC(kernel);
   life = own;
 }

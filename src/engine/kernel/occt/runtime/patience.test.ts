@@ -3,7 +3,20 @@ import { beforeAll, expect, test } from 'vitest';
 import { regenerate } from '../..';
 import type { FeatureRecord } from '../../types';
 import '../../features';
-import { attempt, carvedWall, kernelLost, replaceKernel, trianglesOf } from '..';
+import {
+  attempt,
+  boxBetween,
+  carvedWall,
+  cut,
+  cylinder,
+  facesOf,
+  isValid,
+  kernelLost,
+  nearestTo,
+  replaceKernel,
+  sphere,
+  trianglesOf,
+} from '..';
 import { loadKernel } from '../node';
 import { withPatience } from './patience';
 
@@ -29,6 +42,20 @@ test('wherever the kernel is broken off, it can free what it holds', async () =>
   }
   expect(crashed).toEqual([]);
 });
+
+test('measuring that is broken off does no harm to what comes later', () => {
+  const flats = [boxBetween([-99, -99, -99], [99, -25, 99]), boxBetween([33, -99, -99], [99, 99, 99])];
+  const make = () => cut(sphere(45, [0, 0, 0]), [...flats, cylinder(14.8, 400, [0, 0, 19], [1, 0, 0])]);
+  const ball = make();
+  for (let i = 0; i < 20; i++) {
+    const measure = () => {
+      for (let x = 10; x < 30; x += 0.1)
+        for (const face of facesOf(ball)) nearestTo(face, [x, 3 + i / 100, 7]);
+    };
+    expect(() => withPatience(3 + 7 * i, measure)).toThrow('broken off');
+    expect(isValid(make())).toBe(true);
+  }
+}, 60_000);
 
 test('triangles that have been begun are set before the kernel is broken off', () => {
   const block: FeatureRecord[] = [

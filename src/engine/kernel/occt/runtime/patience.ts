@@ -12,14 +12,19 @@ const PLACES = {
   callback: 3_163_628,
   /** The address of the address of its counters; the third word says that the function is running. */
   heap: 3_087_468,
+  /** Exports that tell where the kernel's stack is, and put it there. */
+  stack: { at: 'Ra', to: 'Pa' },
 };
 
-// Takes a function from outside and hands it out as one of the kernel's kind: (i32, i64, i32) -> ().
+// A function of the kernel's kind, (i32, i64, i32) -> (), that traps when the one from outside says so. A trap leaves all
+// that was in hand as it is. An exception would have the kernel free it, some of it twice: one time in ten it crashed later.
 const ADAPTER = new Uint8Array([
   ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
-  ...[1, 7, 1, 0x60, 3, 0x7f, 0x7e, 0x7f, 0],
-  ...[2, 7, 1, 1, 0x6b, 1, 0x66, 0, 0],
-  ...[7, 5, 1, 1, 0x66, 0, 0],
+  ...[1, 11, 2, 0x60, 3, 0x7f, 0x7e, 0x7f, 0, 0x60, 0, 1, 0x7f],
+  ...[2, 7, 1, 1, 0x6b, 1, 0x66, 0, 1],
+  ...[3, 2, 1, 0],
+  ...[7, 5, 1, 1, 0x66, 0, 1],
+  ...[10, 10, 1, 8, 0, 0x10, 0, 4, 0x40, 0, 11, 11],
 ]);
 
 /** The kernel was broken off, and is as good as before. */
@@ -28,10 +33,12 @@ export class TookTooLong extends Error {}
 let memory: WebAssembly.Memory | undefined;
 let left = Number.POSITIVE_INFINITY;
 let allowance = Number.POSITIVE_INFINITY;
-/** What is broken off frees what it holds, which may take memory too: broken off once more there, the kernel aborts. */
+/** The tools that were at work are deleted then, which may take memory too. */
 const CLEARING_UP = 1000;
 let clearing = 0;
 let isHeld = false;
+let isBroken = false;
+let putStackBack = (): unknown => undefined;
 /** Some seconds for what should not be broken off, and would yet never end. */
 const LONGEST = 300_000;
 
@@ -39,11 +46,17 @@ const LONGEST = 300_000;
 export function learnPatience(
   kernel: { wasmMemory: WebAssembly.Memory },
   functions: WebAssembly.Table,
+  exports: WebAssembly.Exports,
 ): void {
   // Work that was stopped has not given back its limit.
   [left, allowance, isHeld] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, false];
   if (functions.length !== PLACES.functions) return;
   memory = kernel.wasmMemory;
+  const [at, to] = [PLACES.stack.at, PLACES.stack.to].map(
+    name => exports[name] as (place?: number) => number,
+  );
+  const empty = at();
+  putStackBack = () => to(empty);
   const adapter = new WebAssembly.Instance(new WebAssembly.Module(ADAPTER), { k: { f: count } });
   functions.set(PLACES.spare, adapter.exports.f);
 }
@@ -98,11 +111,20 @@ function setCallback(place: number): void {
   if (memory) new Uint32Array(memory.buffer)[PLACES.callback >> 2] = place;
 }
 
-function count(): void {
-  if (left-- > 0 || (isHeld && left > -LONGEST) || clearing-- > 0) return;
+function count(): boolean {
+  if (left-- > 0 || (isHeld && left > -LONGEST) || clearing-- > 0) return false;
   clearing = CLEARING_UP;
   const words = new Uint32Array(memory!.buffer);
   const counters = words[words[PLACES.heap >> 2] >> 2];
   words[(counters >> 2) + 2] = 0;
-  throw new TookTooLong('the kernel was broken off');
+  isBroken = true;
+  return true;
+}
+
+/** What a call into the kernel failed with, if it was broken off. */
+export function brokenOff(): TookTooLong | undefined {
+  if (!isBroken) return undefined;
+  isBroken = false;
+  putStackBack();
+  return new TookTooLong('the kernel was broken off');
 }
