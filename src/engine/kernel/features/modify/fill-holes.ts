@@ -8,11 +8,13 @@ import { existingBody } from '../../bodies';
 import {
   attempt,
   axisOfFace,
+  type Circle,
   circleOf,
   cone,
   cylinder,
   distanceTo,
   edgesOf,
+  facesByEdge,
   facesOf,
   fuse,
   mergeFaces,
@@ -61,12 +63,26 @@ feature('defeature', (f, bodies) => {
 
 export function fillHoles(body: BodyRecord, walls: readonly KernelShape[]): void {
   const { shape } = body;
-  const filled = fuse([shape, ...walls.flatMap(wall => plugs(wall, shape))]);
+  const holes: KernelShape[][] = [];
+  for (const wall of walls) if (!holes.flat().includes(wall)) holes.push(wholeWall(wall, shape));
+  const filled = fuse([shape, ...holes.flatMap(pieces => plugs(pieces, shape))]);
   if (walls.some(wall => sticksOut(wall, filled)))
     throw new Error(
       'That hole is open at its side, so it cannot be filled — fill it with a solid, such as a box',
     );
   body.shape = attempt(() => mergeFaces(filled)) ?? filled;
+}
+
+/** All faces in which the wall of one hole came, as it does beside a step. */
+function wholeWall(wall: KernelShape, shape: KernelShape): KernelShape[] {
+  const key = surfaceKey(wall);
+  const pieces = new Set([wall]);
+  // Grows while it is gone through.
+  for (const piece of key ? pieces : [])
+    for (const edge of edgesOf(piece))
+      for (const beside of facesByEdge(shape).get(edge) ?? [])
+        if (surfaceKey(beside) === key) pieces.add(beside);
+  return [...pieces];
 }
 
 /** Whether a part of the round plug is to be seen beside the hole that it should fill. */
@@ -107,18 +123,21 @@ function goesAround(face: KernelShape, shape: KernelShape): boolean {
 }
 
 /** What fills the hole between its rims, and the tip of the drill behind them. */
-function plugs(wall: KernelShape, shape: KernelShape): KernelShape[] {
-  if (!['CYLINDRE', 'CONE'].includes(surfaceType(wall)))
+function plugs(pieces: readonly KernelShape[], shape: KernelShape): KernelShape[] {
+  if (!['CYLINDRE', 'CONE'].includes(surfaceType(pieces[0])))
     throw new Error('Fill Hole works on round hole walls');
-  const [first, ...others] = rimsOf(wall);
-  if (!others.length) throw new Error('That hole has no clear rims to fill between');
-  const far = others.reduce((a, b) => (dist(b.o, first.o) > dist(a.o, first.o) ? b : a));
+  const rims = pieces.flatMap(rimsOf);
+  if (rims.length < 2) throw new Error('That hole has no clear rims to fill between');
+  const farFrom = ({ o }: Circle) => rims.reduce((a, b) => (dist(b.o, o) > dist(a.o, o) ? b : a));
+  const first = farFrom(rims[0]);
+  const far = farFrom(first);
   const length = dist(first.o, far.o);
   if (length < 1e-6) throw new Error('That hole has no depth');
   // A hair wider, so that no skin is left at the wall.
   const radius = Math.max(first.r, far.r) * (1 + 1e-6);
   const plug = cylinder(radius, length, first.o, norm(sub(far.o, first.o)));
-  return [plug, ...facesOf(shape).flatMap(face => tipBehind(face, wall) ?? [])];
+  const tipOf = (face: KernelShape) => pieces.flatMap(wall => tipBehind(face, wall) ?? []).slice(0, 1);
+  return [plug, ...facesOf(shape).flatMap(tipOf)];
 }
 
 /** The cone at the bottom of a drilled hole, which would stay behind as a hollow. */
