@@ -14,6 +14,7 @@ import { loadFontFiles } from '../profiles/node';
 import type { FeatureRecord, KernelShape } from '../types';
 import './index';
 import { buildInTime } from './build-in-time.test-kit';
+import { flask } from './random-flasks.test-kit';
 import { changedPart } from './random-changes.test-kit';
 import { fittedPart } from './random-fittings.test-kit';
 import { confirmed, NEAR, onGrid, type Solid, solidOfShape } from './random-solids.test-kit';
@@ -144,6 +145,7 @@ const MISSED = 3;
 
 test.each([
   ['vessels', vessel],
+  ['flasks between unlike outlines', flask],
   ['parts that are changed', changedPart],
   ['parts that are changed in equal steps', d => changedPart(onGrid(d))],
   ['coils, threads and pipes', wound],

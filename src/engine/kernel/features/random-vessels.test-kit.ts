@@ -101,7 +101,7 @@ export const depthIn = (pts: Vec2[], [x, y]: Vec2): number => {
 
 // ---------- lofts
 
-interface Section {
+export interface Section {
   z: number;
   outline: Outline;
 }
@@ -110,7 +110,7 @@ interface Section {
  * What is known of a loft: its sections, and that a ruled one lies between two of them. A smooth one swings out
  * as far as its curves ask for.
  */
-function throughSections(sections: Section[], ruled: boolean): Solid {
+export function throughSections(sections: Section[], ruled: boolean): Solid {
   return byDepth(([x, y, z]) => {
     const [first, last] = [sections[0], sections.at(-1)!];
     if (z < first.z || z > last.z) return -Math.max(first.z - z, z - last.z);
@@ -288,7 +288,14 @@ export function hollowed(wall: number): Step {
 }
 
 /** A ring of material about the z axis, joined or cut. */
-function ring(id: string, op: 'join' | 'cut', outer: number, inner: number, low: number, high: number): Step {
+export function ring(
+  id: string,
+  op: 'join' | 'cut',
+  outer: number,
+  inner: number,
+  low: number,
+  high: number,
+): Step {
   // biome-ignore format: one line
   const circles = [outer, inner].filter(r => r > 0).map(r => ({ t: 'circle', c: [0, 0], r }));
   const solid = tube(outer, inner, low, high);
@@ -349,7 +356,7 @@ export function window(d: Dice, shape: KernelShape, ops = ['cut', 'cut', 'inters
 }
 
 /** From one height of the wall out and back to another. */
-function handle(d: Dice, before: Solid, low: number, high: number): Step | undefined {
+export function handle(d: Dice, before: Solid, low: number, high: number): Step | undefined {
   const [z0, z1] = [low + d.between(0.1, 0.3) * (high - low), low + d.between(0.6, 0.9) * (high - low)];
   const wallAt = (z: number) => {
     for (let x = 80; x > 0; x -= 0.1) if (before.has([x, 0, z])) return x;
@@ -373,7 +380,7 @@ function handle(d: Dice, before: Solid, low: number, high: number): Step | undef
   };
 }
 
-function thread(d: Dice, radius: number, low: number, high: number): Step {
+export function thread(d: Dice, radius: number, low: number, high: number): Step {
   const pitch = d.pick([1.5, 2, 3, 4]);
   const depth = Math.min(0.6134 * pitch, 0.45 * radius);
   const length = Math.min(high - low, d.between(3, 12));
