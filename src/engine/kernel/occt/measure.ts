@@ -1,14 +1,14 @@
 // Sizes of whole shapes.
-import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
+import type { Bnd_Box, OpenCascadeInstance, TopoDS_Edge } from 'replicad-opencascadejs';
 import { add, dist, m4I, type Vec3 } from '../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../meshops';
 import type { KernelShape } from '../types';
-import { curveType, ellipseLength } from './edges';
+import { curveType, ellipseLength, pointsOnEdge } from './edges';
 import { enclosedVolume, shareOf } from './face-shares';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { isFlatFace, surfaceType } from './surfaces';
+import { isFlatFace, isFreeFace, surfaceType } from './surfaces';
 import { edgesOf, facesOf, solidsOf } from './topology';
 import { levelPlaces } from './trimmed-box';
 
@@ -200,7 +200,25 @@ export const volOf = (shape: KernelShape): number => Math.abs(signedVolume(shape
 
 /** True when the boxes of two shapes meet. */
 export function bboxOverlap(a: KernelShape, b: KernelShape, tol = 0.001): boolean {
-  const [minA, maxA] = bounds(a);
-  const [minB, maxB] = bounds(b);
-  return [0, 1, 2].every(i => maxA[i] >= minB[i] - tol && maxB[i] >= minA[i] - tol);
+  const doMeet = (boxOf: (shape: KernelShape) => Bounds) => {
+    const [[minA, maxA], [minB, maxB]] = [a, b].map(boxOf);
+    return [0, 1, 2].every(i => maxA[i] >= minB[i] - tol && maxB[i] >= minA[i] - tol);
+  };
+  return doMeet(roughBounds) && (doMeet(leastBounds) || doMeet(bounds));
+}
+
+const leastBoxes = new WeakMap<KernelShape, Bounds>();
+
+/** A box that the shape fills at least, where the exact one of a free face would take long. */
+function leastBounds(shape: KernelShape): Bounds {
+  const known = boxes.get(shape) ?? leastBoxes.get(shape);
+  if (known) return known;
+  const edges = shape.faceted || !facesOf(shape).some(isFreeFace) ? [] : edgesOf(shape);
+  const places = edges
+    .filter(edge => !oc().BRep_Tool.Degenerated(edge.wrapped as TopoDS_Edge))
+    .flatMap(edge => pointsOnEdge(edge, [0, 0.25, 0.5, 0.75]));
+  if (!places.length) return bounds(shape);
+  const box = places.map((p): Bounds => [p, p]).reduce(together);
+  leastBoxes.set(shape, box);
+  return box;
 }
