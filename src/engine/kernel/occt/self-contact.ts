@@ -11,7 +11,7 @@ import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
 import { isSeenWhole } from './star-shaped';
 import { isFlatFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
-import { facesOf } from './topology';
+import { edgesOf, facesOf } from './topology';
 import { detached } from './transform';
 
 const SIMPLE = ['PLANE', 'CYLINDRE', 'SPHERE'];
@@ -24,17 +24,46 @@ export function meetsItself(sheet: KernelShape): boolean {
   const faces = facesOf(sheet);
   if (faces.length === 1 && SIMPLE.includes(surfaceType(faces[0]))) return false;
   if (isSeenWhole(sheet)) return false;
-  const size = dist(...roughBounds(sheet));
+  const size = sizeOf(sheet);
   const rough = contactIn(faces, 0.002 * size);
   // Rough triangles may touch in a narrow gap where fine ones do not.
   return rough === 'crossed' || (!!rough && !!contactIn(faces, 0.0004 * size));
 }
 
+/** The box of a surface that the kernel has filled in may reach ten times as far as its face does. */
+function sizeOf(sheet: KernelShape): number {
+  const whole = dist(...roughBounds(sheet));
+  const boxes = edgesOf(sheet).map(roughBounds);
+  const spread = [0, 1, 2].map(
+    i => Math.max(...boxes.map(([, high]) => high[i])) - Math.min(...boxes.map(([low]) => low[i])),
+  );
+  return boxes.length ? Math.min(whole, 2 * Math.hypot(...spread)) : whole;
+}
+
 function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | 'layered' | null {
-  const { mesh, off } = netsOn(faces, wanted);
-  const fine = Math.max(wanted, off);
-  const { pos, idx } = mesh;
-  const tree = new RayTree(mesh);
+  const most = Math.max(16, Math.min(96, 8 * Math.floor(20 / Math.sqrt(faces.length))));
+  const nets = faces.map(face => netFor(face, wanted, most));
+  const whole = together(nets, wanted);
+  const tree = new RayTree(whole.mesh);
+  if (crosses(whole, tree)) return 'crossed';
+  // Beside bent faces, the triangles of the nearly flat ones tell more than theirs do.
+  const exact = nets.filter(({ off }) => off < 0.05 * wanted);
+  if (exact.length > 1 && exact.length < nets.length) {
+    const own = together(exact, wanted);
+    if (crosses(own, new RayTree(own.mesh))) return 'crossed';
+  }
+  const fine = Math.max(wanted, whole.off);
+  const layersAt = ({ p, n }: { p: Vec3; n: Vec3 }) => {
+    let layers = 0;
+    tree.cast(add(p, scale(n, -2 * fine)), n, 0, 4 * fine, () => layers++);
+    return layers;
+  };
+  const doubled = new Skin(whole.mesh).points(POINTS).filter(point => layersAt(point) > 1);
+  return doubled.length > FEW ? 'layered' : null;
+}
+
+/** Whether a side of a triangle goes through another one farther than both may lie beside their faces. */
+function crosses({ mesh: { pos, idx }, off }: Net, tree: RayTree): boolean {
   for (let i = 0; i < idx.length; i++) {
     const next = i % 3 === 2 ? i - 2 : i + 1;
     // The triangle on the other side of an edge has it too.
@@ -47,15 +76,9 @@ function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | '
     const at = tree.cast(from, d, 2 * off, length - 2 * off);
     if (!(at < length && Math.min(at, length - at) * tree.squareness(d) > 2 * off)) continue;
     // A side along the edge of another face only touches the triangles there: a little aside it misses them.
-    if (around(d).every(way => hitFrom(add(from, scale(way, 0.1 * off))))) return 'crossed';
+    if (around(d).every(way => hitFrom(add(from, scale(way, 0.1 * off))))) return true;
   }
-  const layersAt = ({ p, n }: { p: Vec3; n: Vec3 }) => {
-    let layers = 0;
-    tree.cast(add(p, scale(n, -2 * fine)), n, 0, 4 * fine, () => layers++);
-    return layers;
-  };
-  const doubled = new Skin(mesh).points(POINTS).filter(point => layersAt(point) > 1);
-  return doubled.length > FEW ? 'layered' : null;
+  return false;
 }
 
 /** Four ways square to `d`. */
@@ -64,20 +87,26 @@ function around(d: Vec3): Vec3[] {
   return [aside, cross(d, aside)].flatMap(way => [way, scale(way, -1)]);
 }
 
-/** `off`: how far the triangles may lie beside their faces. */
-function netsOn(faces: readonly KernelShape[], wanted: number): { mesh: TriMesh; off: number } {
+interface Net {
+  mesh: TriMesh;
+  /** How far the triangles may lie beside their faces. */
+  off: number;
+}
+
+function netFor(face: KernelShape, wanted: number, most: number): Net {
+  const net = isFlatFace(face) ? null : netOn(face, wanted, most);
+  // The shape on the screen keeps its own triangles.
+  return net ?? { mesh: trianglesOf(detached(face), wanted, 0.3), off: isFlatFace(face) ? 0 : wanted };
+}
+
+function together(nets: readonly Net[], wanted: number): Net {
   const [pos, idx]: number[][] = [[], []];
-  let off = 0.01 * wanted;
-  const most = Math.max(16, Math.min(96, 8 * Math.floor(20 / Math.sqrt(faces.length))));
-  for (const face of faces) {
-    const net = isFlatFace(face) ? null : netOn(face, wanted, most);
-    // The shape on the screen keeps its own triangles.
-    const piece = net ?? trianglesOf(detached(face), wanted, 0.3);
-    if (!isFlatFace(face)) off = Math.max(off, net ? net.off : wanted);
+  for (const { mesh } of nets) {
     const first = pos.length / 3;
-    for (const v of piece.pos) pos.push(v);
-    for (const i of piece.idx) idx.push(i + first);
+    for (const v of mesh.pos) pos.push(v);
+    for (const i of mesh.idx) idx.push(i + first);
   }
+  const off = Math.max(0.01 * wanted, ...nets.map(net => net.off));
   return { mesh: { pos: Float64Array.from(pos), idx: Uint32Array.from(idx) }, off };
 }
 
@@ -85,7 +114,7 @@ function netsOn(faces: readonly KernelShape[], wanted: number): { mesh: TriMesh;
 const uneven = (t: number): number => t + 0.17 * t * (1 - t);
 
 /** Null for a face that leaves out a part of its surface. */
-function netOn(face: KernelShape, wanted: number, most: number): (TriMesh & { off: number }) | null {
+function netOn(face: KernelShape, wanted: number, most: number): Net | null {
   const { u, v } = parameterRange(face);
   const at = ([from, to]: [number, number], t: number) => from + (to - from) * t;
   const rowsOf = (steps: number) =>
@@ -105,7 +134,7 @@ function netOn(face: KernelShape, wanted: number, most: number): (TriMesh & { of
   );
   const mesh = { pos: Float64Array.from(rows.flat(2)), idx: Uint32Array.from(idx) };
   const whole = meshArea(mesh);
-  return areaOfFace(face) > 0.97 * whole ? { ...mesh, off: offOf(rows) } : null;
+  return areaOfFace(face) > 0.97 * whole ? { mesh, off: offOf(rows) } : null;
 }
 
 /** Twice as rough a net lies about four times as far off, which its other points tell. */

@@ -3,7 +3,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../../base/dice.test-kit';
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
-import { vertexAt, weld } from '../../../meshops';
+import { meshBounds, vertexAt, weld } from '../../../meshops';
 import {
   detached,
   facesOf,
@@ -48,8 +48,12 @@ interface Contact {
   doubled: number;
 }
 
+/** The box of a filled surface may reach ten times as far as its triangles. */
+const sizeOf = (shape: KernelShape): number =>
+  dist(...meshBounds(trianglesOf(detached(shape), 0.01 * dist(...roughBounds(shape)), 0.35)));
+
 function contactOf(shape: KernelShape, share = 0.001, most = 20_000): Contact {
-  const fine = share * dist(...roughBounds(shape));
+  const fine = share * sizeOf(shape);
   const mesh = trianglesOf(detached(shape), fine, 0.35);
   // Where it folds over, there may be hundreds of thousands.
   if (mesh.idx.length > most && share < 0.01) return contactOf(shape, 2 * share, most);

@@ -279,6 +279,7 @@ const lShape = patch('p', corner.slice(1).map((b, i) => ({ t: 'line', a: corner[
 test.each<[string, object[], string]>([
   ['the rim of a hole extended past its middle', [...patch('p', [circle(20), circle(5)]), { id: 'x', type: 'extendsurf', edges: [[5, 0, 0]], distance: 8 }], 'use a smaller distance'],
   ['both sides of a corner extended over each other', [...lShape, { id: 'x', type: 'extendsurf', edges: [[25, 10, 0], [10, 25, 0]], distance: 8 }], 'use a smaller distance'],
+  ['both sides of an opening extended over each other', [...[[24.18, 6.75, 0], [9.69, 15.5, 14.21], [14.52, 9.9, 43.78], [24.41, 19.69, 50.91]].map(([x, y, z], i) => sketch(`s${i}`, [rect([-x, -y], [x, y])], at(z))), { id: 'l', type: 'loft', surface: true, sketches: ['s0', 's1', 's2', 's3'] }, { id: 'x', type: 'extendsurf', edges: [[0, -6.75, 0], [0, 6.75, 0]], distance: 12 }], 'use a smaller distance'],
   ['a ruled surface between curves that lie across', [sketch('a', [{ t: 'line', a: [0, 0], b: [10, 0] }]), sketch('b', [{ t: 'line', a: [2, -5], b: [2, 5] }]), { id: 'x', type: 'ruled', sketch: 'a', sketch2: 'b' }], 'move its curves apart'],
   ['a loft that turns back', [...[0, 30, 5].map((z, i) => sketch(`s${i}`, [circle(5 + 3 * (i % 2), [i, 0])], at(z))), { id: 'x', type: 'loft', surface: true, sketches: ['s0', 's1', 's2'] }], 'move its profiles apart'],
   ['a tube along a bend tighter than itself', [path, sketch('k', [circle(5)]), { id: 'x', type: 'sweep', surface: true, sketch: 'k', path: 'p' }], 'bends too sharply'],
