@@ -530,7 +530,8 @@ describe('faces', () => {
     ['presspull', 'Distance is zero', { face: { p: [5, 5, 10] }, distance: 0 }],
     ['shell', 'The picked faces are no longer there', { faces: [[99, 0, 0]] }],
     ['draft', 'Angle is zero', { faces: [[10, 5, 5]], angle: 0 }],
-    ['hole', 'diameter must be more than 0', { points: [[5, 5, 10]], diameter: 'M4' }],
+    ['hole', 'diameter must be more than 0', { points: [[5, 5, 10]], diameter: -4 }],
+    ['hole', '"M4" and not a number', { points: [[5, 5, 10]], diameter: 'M4' }],
   ])('%s: %s', (type, message, fields) => {
     expect(() => made(type, fields)).toThrow(message);
   });

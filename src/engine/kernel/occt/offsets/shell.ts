@@ -17,6 +17,7 @@ import { hollowQuilt, isQuilt } from './patch-wall';
 import { inOrder } from '../in-order';
 import { carry, giveOrigins, nameNew, originsOf } from '../names';
 import { provenWall } from './rebuilt';
+import { endedAtRims } from './loose-rims';
 import { refitted } from './refit';
 import { endAtCorners, heightOver, isPlain, type Reach, wallProof } from './proof';
 import { isWhole, under } from './through-flats';
@@ -166,7 +167,7 @@ function skinsOf(
   wall: number,
   crossing = false,
 ): [outer: KernelShape, inner: KernelShape] {
-  const other = attempt(() => refitted(offsetSheet(shape, -wall, false, '>in', crossing)));
+  const other = attempt(() => refitted(endedAtRims(offsetSheet(shape, -wall, false, '>in', crossing))));
   const [outer, inner] = wall > 0 ? [shape, other] : [other, shape];
   if (!outer || !inner || !(volume(inner) > 0)) throw new KernelFailure(NO_ROOM);
   return [outer, inner];
@@ -327,7 +328,7 @@ const thickSolid = (
       false,
       keep(new k.Message_ProgressRange()),
     );
-    return rightWayOut(carry(inOrder(unpack(wrap(builder.Shape()))), [shape], builder, '>in'));
+    return endedAtRims(rightWayOut(carry(inOrder(unpack(wrap(builder.Shape()))), [shape], builder, '>in')));
   });
 
 /** Roughly, and closely where that leaves open which one is larger, or whether there is anything. */
