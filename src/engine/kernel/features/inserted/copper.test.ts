@@ -94,3 +94,9 @@ test('a pad keeps its ring around the drill', () => {
   const [, copper] = built({ id: 'b', type: 'pcb3d', data: { pads, holes } }).shapes;
   expect(weight(copper) / 0.035).toBeCloseTo(1.8 ** 2 - Math.PI * 0.45 ** 2 + Math.PI * (1 - 0.25), 2);
 });
+
+test('a wide trace goes around the hole that it ends in', () => {
+  const data = { copper: { top: trace(2, [5, 5], [15, 5]) }, holes: [{ x: 5, y: 5, d: 1 }] };
+  const [, copper] = built({ id: 'b', type: 'pcb3d', data }).shapes;
+  expect(weight(copper) / 0.035).toBeCloseTo(20 + Math.PI * (1 - 0.25), 2);
+});

@@ -1,6 +1,6 @@
 import type { SolidHole } from './board';
 
-export const LEAST_DRILL = 0.05;
+const LEAST_DRILL = 0.05;
 
 /** A via on a pad is drilled once: copies in one place can stop the kernel. */
 export const drilledOnce = (holes: readonly SolidHole[]): SolidHole[] => [

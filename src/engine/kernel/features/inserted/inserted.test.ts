@@ -132,7 +132,7 @@ test('pads and traces leave the holes of a board open', () => {
   }; // biome-ignore format: a table
   const { volumes, boxes } = built({ id: 'p', type: 'pcb3d', data });
   expect(volumes[1] / 0.035).toBeCloseTo(Math.PI * (9 - 2.25 - 0.25) + 6, 1);
-  expect(boxes[2].flat()).toEqual([6.5, 4.5, -0.035, 19.5, 5.5, 0]);
+  expect(boxes[2].flat()).toEqual([6.414, 4.5, -0.035, 20, 5.5, 0]);
 });
 
 test('a joint in a hole of a board stays there when a hole before it goes', () => {
