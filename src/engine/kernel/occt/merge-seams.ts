@@ -1,12 +1,14 @@
 // Faces that a boolean left side by side on one surface become one face.
 import { addTo } from '../../../base/maps';
+import { dist, type Vec2 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { area, areaOfFace } from './measure';
+import { areaOfFace } from './measure';
 import { carryMerged } from './names';
+import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { surfaceKey, surfaceType } from './surfaces';
-import { edgesOf, facesByEdge, facesOf, partsOf, unpack, wrap } from './topology';
+import { pointAt, surfaceKey, surfaceType } from './surfaces';
+import { bordersOf, edgesOf, facesByEdge, facesOf, partsOf, unpack, wrap } from './topology';
 
 /**
  * Joins faces that came to lie side by side on one surface, so that two boxes in a row become one
@@ -23,12 +25,7 @@ export function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[
     return faces.length > 1 && (sources.size > 1 || sources.has(undefined)) && haveCommonEdge(faces);
   });
   if (!mayMerge) return result;
-  // Now and then the kernel takes the outline of a round face for a hole in it.
-  const size = (shape: KernelShape) =>
-    facesOf(shape).reduce((sum, face) => sum + (from.has(face) ? areaOfFace(face) : area(face)), 0);
-  const before = size(result);
-  const merged = mergeFaces(result, inputs.flatMap(seamsOf));
-  return Math.abs(size(merged) - before) < 1e-3 * before ? merged : undefined;
+  return attempt(() => mergeFaces(result, inputs.flatMap(seamsOf)));
 }
 
 function haveCommonEdge(faces: readonly KernelShape[]): boolean {
@@ -36,7 +33,7 @@ function haveCommonEdge(faces: readonly KernelShape[]): boolean {
   return new Set(edges).size < edges.length;
 }
 
-/** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. */
+/** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. Fails where that loses a part. */
 export const mergeFaces = (shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape =>
   scoped(keep => {
     const merger = keep(new (oc().ShapeUpgrade_UnifySameDomain)(shape.wrapped, true, true, false));
@@ -44,9 +41,25 @@ export const mergeFaces = (shape: KernelShape, keepEdges: readonly KernelShape[]
     // On a ring the kernel joins edges the wrong way round, and spoils the solids that the ring came from as well.
     const rings = facesOf(shape).filter(face => isRing(shape, face));
     for (const corner of rings.flatMap(face => partsOf(face, 'vertex'))) merger.KeepShape(corner.wrapped);
+    for (const [edge, faces] of facesByEdge(shape))
+      if (isWhereOffsetCloses(edge, faces)) merger.KeepShape(edge.wrapped);
     merger.Build();
-    return carryMerged(unpack(wrap(merger.Shape())), shape);
+    const merged = carryMerged(unpack(wrap(merger.Shape())), shape);
+    if (!shape.faceted && !coversTheSame(merged, shape))
+      throw new KernelFailure('the faces do not fit together as one');
+    return merged;
   });
+
+/** Now and then the kernel takes the outline of a round face for a hole in it, or loses that of a whole ring. */
+function coversTheSame(merged: KernelShape, shape: KernelShape): boolean {
+  /** The size of what the one has and the other has not. */
+  const sizeOfNew = (one: KernelShape, other: KernelShape) => {
+    const old = new Set(facesOf(other));
+    return facesOf(one).reduce((sum, face) => sum + (old.has(face) ? 0 : areaOfFace(face)), 0);
+  };
+  const size = sizeOfNew(shape, merged);
+  return Math.abs(sizeOfNew(merged, shape) - size) <= 1e-3 * size + 1e-6;
+}
 
 const NEVER_RINGS = ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE'];
 
@@ -54,6 +67,30 @@ const NEVER_RINGS = ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE'];
 const isRing = (shape: KernelShape, face: KernelShape): boolean =>
   !NEVER_RINGS.includes(surfaceType(face)) &&
   edgesOf(face).filter(edge => facesByEdge(shape).get(edge)!.length === 1).length > 1;
+
+/**
+ * The kernel does not see that an offset surface comes back to where it began, as the inside of a bottle does, and spoils
+ * the faces on either side of that line.
+ */
+function isWhereOffsetCloses(edge: KernelShape, faces: readonly KernelShape[]): boolean {
+  if (faces.length !== 2 || faces.some(face => surfaceType(face) !== 'OFFSET_SURFACE')) return false;
+  const [here, there] = faces.map(face => middleOnSurface(edge, face));
+  const isOnePlace = dist(pointAt(faces[0], ...here), pointAt(faces[0], ...there)) < 1e-4;
+  return isOnePlace && Math.hypot(here[0] - there[0], here[1] - there[1]) > 1e-3;
+}
+
+/** The middle of an edge in the parameters of a face beside it. A line at which a surface closes has two, one for each way. */
+const middleOnSurface = (edge: KernelShape, face: KernelShape): Vec2 =>
+  scoped(keep => {
+    const k = oc();
+    const raw = keep(k.TopoDS.Edge(edge.wrapped));
+    const { way } = bordersOf(face).find(border => border.edge === edge)!;
+    const { TopAbs_FORWARD, TopAbs_REVERSED } = k.TopAbs_Orientation;
+    const seen = keep(k.TopoDS.Edge(keep(raw.Oriented(way < 0 ? TopAbs_REVERSED : TopAbs_FORWARD))));
+    const curve = keep(new k.BRepAdaptor_Curve2d(seen, face.wrapped));
+    const place = keep(curve.EvalD0((curve.FirstParameter() + curve.LastParameter()) / 2));
+    return [place.X(), place.Y()];
+  });
 
 /** Edges between two faces of one surface. */
 const seamsOf = (shape: KernelShape): KernelShape[] =>

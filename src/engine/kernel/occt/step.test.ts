@@ -47,14 +47,16 @@ test.each<[string, () => KernelShape]>([
   ['a block with rounded corners', rounded],
 ])('%s is read whole wherever its outlines begin', (text, make) => expectWhole(make(), text)); // biome-ignore format: a table
 
-test('a hollow that touches the skin around it stays empty', () => {
-  const half = (z: number) => K.cone([5, 5, 5], [0, 0, z], 3, 5);
-  const spindle = K.fuse([half(1), half(-1)]);
-  const hollow = K.cut(box([0, 0, 0], [10, 10, 10]), [spindle]);
-  const beside = K.translated(hollow, [20, 0, 0]);
-  const bodies = K.compound([hollow, box([40, 0, 0], [50, 10, 5]), beside]);
-  const sizes = [1000 - 30 * Math.PI, 500, 1000 - 30 * Math.PI];
-  expect(volumes(K.readStep(K.writeStep([bodies])))).toEqual(sizes.map(v => expect.closeTo(v, 3)));
+test('a hollow that touches the skin around it stays empty, but for what lies in it', () => {
+  const block = K.cut(box([0, 0, 0], [10, 10, 10]), [K.cylinder(5, 6, [5, 5, 2], [0, 0, 1])]);
+  const bodies = [
+    K.sphere(1, [5, 5, 5]),
+    block,
+    box([40, 0, 0], [50, 10, 5]),
+    K.translated(block, [20, 0, 0]),
+  ];
+  const sizes = [(4 / 3) * Math.PI, 1000 - 150 * Math.PI, 500, 1000 - 150 * Math.PI];
+  expect(volumes(K.readStep(K.writeStep(bodies)))).toEqual(sizes.map(v => expect.closeTo(v, 3)));
 });
 
 test('so are balls that were cut at random', async () => {

@@ -1,12 +1,15 @@
 // STEP files. The kernel reads and writes only in a file system of its own, in memory.
 import { withOpenSpheres } from '../../importers/step-spheres';
+import { add, dist, scale } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { common, cut } from './booleans';
 import { hasLooseCorner } from './loose-corners';
-import { area, roughVolume } from './measure';
+import { area, roughBounds } from './measure';
+import { Skin } from './membership';
+import { trianglesOf } from './meshing/triangles';
 import { meetsItself } from './pinched';
 import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
+import { withCavity } from './sewing';
 import { surfaceType } from './surfaces';
 import { compound, facesOf, solidsOf, wrap } from './topology';
 
@@ -20,21 +23,40 @@ export function readStep(bytes: Uint8Array): KernelShape {
 
 /** The kernel takes a hollow that touches the skin around it for a solid of its own, and fills it. */
 function withHollows(shape: KernelShape, text: string): KernelShape {
-  const solids = [...solidsOf(shape)];
+  const solids = solidsOf(shape);
   const named = text.match(/\b(MANIFOLD_SOLID_BREP|BREP_WITH_VOIDS|FACETED_BREP)\s*\(/g)!;
   const hasSheets = facesOf(shape).length > solids.flatMap(facesOf).length;
-  if (solids.length <= named.length || hasSheets) return shape;
-  for (const hollow of [...solids].sort((a, b) => roughVolume(a) - roughVolume(b))) {
-    if (solids.length === named.length) break;
-    const isAround = (one: KernelShape) =>
-      one !== hollow && roughVolume(common(one, [hollow])) > 0.999 * roughVolume(hollow);
-    const around = solids.findIndex(isAround);
-    if (around < 0) continue;
-    solids[around] = cut(solids[around], [hollow]);
-    solids.splice(solids.indexOf(hollow), 1);
-  }
-  return solids.length > 1 ? compound(solids) : solids[0];
+  const surplus = solids.length - named.length;
+  if (surplus <= 0 || hasSheets) return shape;
+  const around = new Map(solids.map(one => [one, solids.filter(other => liesWithin(one, other))]));
+  const depth = (solid: KernelShape) => around.get(solid)!.length;
+  // A part that lies in a hollow lies in the solid around that as well.
+  const hollows = solids.filter(solid => depth(solid) % 2).slice(0, surplus);
+  const whole = solids
+    .filter(solid => !hollows.includes(solid))
+    .map(solid =>
+      hollows
+        .filter(hollow => around.get(hollow)!.includes(solid) && depth(hollow) === depth(solid) + 1)
+        .reduce(withCavity, solid),
+    );
+  return whole.length > 1 ? compound(whole) : whole[0];
 }
+
+function liesWithin(one: KernelShape, other: KernelShape): boolean {
+  if (one === other) return false;
+  const [[min, max], [low, high]] = [one, other].map(roughBounds);
+  const room = 1e-3 * dist(low, high);
+  if (min.some((v, i) => v < low[i] - room) || max.some((v, i) => v > high[i] + room)) return false;
+  const [own, outer] = [one, other].map(skinOf);
+  const inside = own.points(60).flatMap(({ p, n }) => {
+    const within = add(p, scale(n, -1e-3 * dist(min, max)));
+    return own.has(within) ? [within] : [];
+  });
+  // Where the two touch, triangles may tell wrongly.
+  return inside.filter(p => outer.has(p)).length > 0.8 * inside.length;
+}
+
+const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, 0.002 * dist(...roughBounds(shape)), 0.3));
 
 /** As other programs read it. */
 const readAsIs = (bytes: Uint8Array): KernelShape =>

@@ -87,6 +87,22 @@ test('halves lose the seam between them, a plain box has none', () => {
   expect(result(cube, { type: 'mergefaces' }).warning).toContain('Nothing to merge');
 });
 
+test('the inside of a bottle that was cut in two becomes whole again', () => {
+  const ring = (id: string, z: number, r: number) => ({
+    id, type: 'sketch', plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] }, constraints: [], entities: [{ id: `${id}0`, t: 'circle', c: [0, 0], r }],
+  }); // biome-ignore format: a record
+  const bottle = [
+    ring('r', 0, 8),
+    ring('s', 8, 8.5),
+    ring('t', 16, 9.3),
+    { id: 'loft', type: 'loft', op: 'new', sketches: ['r', 's', 't'] },
+    { id: 'wall', type: 'shell', thickness: 1.3, faces: { select: 'top' } },
+  ];
+  const seam = { id: 'seam', type: 'splitface', plane: { o: [0, 0, 0], x: [0, 1, 0], n: [1, 0.3, 0] } };
+  const [whole] = result(...bottle).volumes;
+  expect(result(...bottle, seam, { type: 'mergefaces' }).volumes).toEqual([expect.closeTo(whole, 1)]);
+});
+
 test('bodies are laid in rows, or taken out', () => {
   const sheets = ['a', 'b', 'c'].map(id => block(id, [0, 0], [100, 60], 5, 9)) as unknown as FeatureRecord[];
   const corners = (...steps: object[]) => result(...sheets, ...steps).boxes.map(([min]) => min);
