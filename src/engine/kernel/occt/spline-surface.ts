@@ -105,38 +105,44 @@ function slopeAlong(net: Net, along: 'u' | 'v'): Net {
   return { ...next, poles };
 }
 
-/** Each row across the surface is a curve, whose control points are worked out once. */
+/** Each row across the surface is a curve, whose control points are worked out once, and only where they are needed. */
 function evaluator({ u, v, poles }: Net): (s: number, t: number) => Float64Array {
   const row = new Float64Array(4 * u.count);
+  const rowAt = new Float64Array(u.count).fill(Number.NaN);
   const [bu, bv, point] = [
     new Float64Array(u.degree + 1),
     new Float64Array(v.degree + 1),
     new Float64Array(4),
   ];
-  let at = Number.NaN;
+  let [at, firstV] = [Number.NaN, 0];
   return (s, t) => {
-    if (t !== at) {
-      at = t;
-      const first = spanBasis(v, t, bv);
-      for (let i = 0; i < u.count; i++)
-        for (let c = 0; c < 4; c++) {
-          let sum = 0;
-          for (let j = 0; j <= v.degree; j++) sum += bv[j] * poles[4 * (i * v.count + first + j) + c];
-          row[4 * i + c] = sum;
-        }
-    }
+    if (t !== at) [at, firstV] = [t, spanBasis(v, t, bv)];
     const first = spanBasis(u, s, bu);
     point.fill(0);
-    for (let i = 0; i <= u.degree; i++)
-      for (let c = 0; c < 4; c++) point[c] += bu[i] * row[4 * (first + i) + c];
+    for (let i = 0; i <= u.degree; i++) {
+      const k = first + i;
+      if (rowAt[k] !== t) {
+        rowAt[k] = t;
+        for (let c = 0; c < 4; c++) {
+          let sum = 0;
+          for (let j = 0; j <= v.degree; j++) sum += bv[j] * poles[4 * (k * v.count + firstV + j) + c];
+          row[4 * k + c] = sum;
+        }
+      }
+      for (let c = 0; c < 4; c++) point[c] += bu[i] * row[4 * k + c];
+    }
     return point;
   };
 }
 
 /** The basis functions that are not zero at `t` (Cox-de Boor); tells the first one's control point. */
 function spanBasis({ degree, knots, count }: Way, t: number, into: Float64Array): number {
-  let k = degree;
-  while (k < count - 1 && t >= knots[k + 1]) k++;
+  let [k, end] = [degree, count - 1];
+  while (k < end) {
+    const middle = (k + end + 1) >> 1;
+    if (t >= knots[middle]) k = middle;
+    else end = middle - 1;
+  }
   into[0] = 1;
   for (let d = 1; d <= degree; d++) {
     let carried = 0;

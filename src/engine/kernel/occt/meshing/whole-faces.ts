@@ -214,17 +214,24 @@ function trianglesIn(mesh: Poly_Triangulation, isReversed: boolean): number[] {
 
 /** The same mesh with the triangles of some faces anew. */
 function withPieces(mesh: Mesh, pieces: ReadonlyMap<number, Piece>): Mesh {
-  const made: Mesh = { vertices: mesh.vertices, normals: mesh.normals, triangles: [], faceGroups: [] };
-  for (const { start, count, faceId } of mesh.faceGroups) {
+  const parts: Piece[] = [{ ...mesh, triangles: [] }];
+  let [corners, sides] = [mesh.vertices.length / 3, 0];
+  const faceGroups = mesh.faceGroups.map(({ start, count, faceId }) => {
     const piece = pieces.get(faceId);
-    const first = made.vertices.length / 3;
-    const own = piece ? piece.triangles.map(v => v + first) : mesh.triangles.slice(start, start + count);
-    if (piece) {
-      made.vertices = made.vertices.concat(piece.vertices);
-      made.normals = made.normals.concat(piece.normals);
-    }
-    made.faceGroups.push({ start: made.triangles.length, count: own.length, faceId });
-    made.triangles = made.triangles.concat(own);
-  }
-  return made;
+    const first = corners;
+    const triangles = piece
+      ? piece.triangles.map(v => v + first)
+      : mesh.triangles.slice(start, start + count);
+    parts.push({ vertices: piece?.vertices ?? [], normals: piece?.normals ?? [], triangles });
+    corners += (piece?.vertices.length ?? 0) / 3;
+    sides += triangles.length;
+    return { start: sides - triangles.length, count: triangles.length, faceId };
+  });
+  // Put together at once: one after the other, each would copy all that there is.
+  return {
+    vertices: parts.flatMap(part => part.vertices),
+    normals: parts.flatMap(part => part.normals),
+    triangles: parts.flatMap(part => part.triangles),
+    faceGroups,
+  };
 }
