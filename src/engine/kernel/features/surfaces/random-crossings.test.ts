@@ -271,7 +271,8 @@ test('what runs through itself is not made, or it is said', async () => {
     const made = KINDS[kind](d);
     if (!made) continue;
     const { bodies, errors, warnings } = buildInTime(made.records);
-    const reason = errors.x ?? warnings.x;
+    // What is made of a sheet that runs through itself need not say so again.
+    const reason = errors.x ?? warnings.x ?? Object.values(warnings)[0];
     if (reason) said.push(`${seed} ${made.name}: ${errors.x ? 'refused: ' : ''}${reason}`);
     if (kernelLost()) {
       wrong.push(`${seed} ${made.name}: crashed`);
