@@ -9,6 +9,7 @@ export * from './edges';
 export * from './faces';
 export * from './meshing/facets';
 export * from './runtime/errors';
+export { backToBack } from './offsets/back-to-back';
 export { carvedWall, isFreeForm } from './offsets/carve';
 export * from './offsets/extend';
 export {

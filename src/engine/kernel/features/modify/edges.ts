@@ -158,8 +158,8 @@ const SHARES: [number, string][] = [
   [0.5, 'half'],
   [0.25, 'a quarter'],
 ];
-/** A proposal is not worth a longer wait. */
-const PROPOSAL_MS = 1500;
+/** For each of them half a second: a proposal is not worth a longer wait. */
+const HELP = 50_000;
 
 type Make = (size: number) => KernelShape;
 
@@ -173,18 +173,16 @@ function withRoom(
   size: number,
   makeSome: (edges: KernelShape[], size: number) => KernelShape,
 ): KernelShape {
-  const since = performance.now();
   refuseHardCorners(type, shape, edges, group => makeSome(group, size * HAIR_LESS));
   const make = (size: number) => makeSome(edges, size);
   return orElse(
     () => make(size),
     // All further attempts together get no more patience than the first.
-    failure =>
-      withPatience(patienceFor(shape, edges.length), () => otherwise(failure, type, size, make, since)),
+    failure => withPatience(patienceFor(shape, edges.length), () => otherwise(failure, type, size, make)),
   );
 }
 
-function otherwise(failure: unknown, type: string, size: number, make: Make, since: number): KernelShape {
+function otherwise(failure: unknown, type: string, size: number, make: Make): KernelShape {
   const endless = failure instanceof TookTooLong;
   const made = !endless && attempt(() => make(size * HAIR_LESS));
   if (made) return made;
@@ -197,8 +195,7 @@ function otherwise(failure: unknown, type: string, size: number, make: Make, sin
         throw new Error(reason instanceof TookTooLong ? ENDLESS : apart(reason));
       },
     );
-  const fits = ([share]: [number, string]) =>
-    performance.now() - since < PROPOSAL_MS && attempt(() => make(size * share));
+  const fits = ([share]: [number, string]) => attempt(() => withPatience(HELP, () => make(size * share)));
   const [, share] = SHARES.find(fits) ?? [];
   if (share) throw new Error(`${kernelText(type)}, such as ${share} of it`);
   throw endless ? new Error(ENDLESS) : failure;

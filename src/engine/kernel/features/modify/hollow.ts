@@ -2,6 +2,7 @@
 import { dist } from '../../../../base/vec';
 import {
   attempt,
+  backToBack,
   bendsTightly,
   bulgeOf,
   carvedWall,
@@ -34,6 +35,7 @@ import {
   volume,
   wallProof,
   withAllowance,
+  withPatience,
 } from '../../occt';
 import { kernelText } from '../../regenerate/failure';
 import type { KernelShape } from '../../types';
@@ -41,7 +43,6 @@ import { sharpened } from './sharpen';
 
 /** Leaves a wall behind the faces that are not opened. */
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const since = performance.now();
   let isSlow = false;
   const edges = edgesOf(shape).length;
   const first = () =>
@@ -56,14 +57,15 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
     () => withAllowance(PATIENCE + 1000 * edges + 5 * edges * edges, first),
     failure => {
       // What took all its time would mostly take it again.
-      const time = isSlow ? 0 : Math.min(PROPOSAL_MS, since + REFUSAL_MS - performance.now());
-      throw withAllowance(PATIENCE / 4, () => reasonFor(shape, open, reach, time)) ?? failure;
+      throw withAllowance(isSlow ? 0 : HELP, () => reasonFor(shape, open, reach)) ?? failure;
     },
   );
 }
 
 /** Some seconds. Nearly all that succeeds needs a tenth of it, a ball with a hole and a wall on both sides two thirds. */
 const PATIENCE = 500_000;
+/** For all that might help where no wall is found. What does help is mostly found in a third of it. */
+const HELP = 30_000;
 
 function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   const solids = solidsOf(shape);
@@ -114,12 +116,20 @@ function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach:
   if (rebuilt) return rebuilt;
   const sides = [{ ...reach, outwards: 0 }, { ...reach, inwards: 0 }]; // biome-ignore format: a pair
   const halves = attempt(() => sides.map(side => walled(shape, open, side)));
-  const whole = halves && attempt(() => fuse(halves));
-  const wanted = halves?.reduce((sum, part) => sum + volume(part), 0) ?? 0;
-  const isRight = whole && Math.abs(volume(whole) - wanted) < 1e-5 * wanted;
-  if (isRight && attempt(() => closed(shape, whole))) return whole;
+  const whole =
+    halves &&
+    (attempt(() => closed(shape, backToBack(shape, open, halves))) ??
+      attempt(() => closed(shape, fusedWhole(halves))));
+  if (whole) return whole;
   const sharp = facesOf(shape).every(isFlatFace) && provenWall(shape, open, reach);
   return closed(shape, sharp || carvedWall(shape, open, reach));
+}
+
+function fusedWhole(walls: readonly KernelShape[]): KernelShape {
+  const whole = fuse(walls);
+  const wanted = walls.reduce((sum, wall) => sum + volume(wall), 0);
+  if (!(Math.abs(volume(whole) - wanted) < 1e-5 * wanted)) throw new KernelFailure('a piece of the wall is lost'); // biome-ignore format: one test
+  return whole;
 }
 
 /** What may be proposed in place of a wall that does not fit. */
@@ -128,33 +138,25 @@ const SHARES: [number, string][] = [
   [0.2, 'a fifth'],
 ];
 const ROUND_LATER = '. If its edges are rounded, hollow it out first and round them afterwards';
-/** For what might help, unless no wall is found for so long that people should hear of it. */
-const PROPOSAL_MS = 2500;
-const REFUSAL_MS = 6000;
 
 /** Nothing where the general text for a shell that fails says all that is known. */
-function reasonFor(
-  shape: KernelShape,
-  open: readonly KernelShape[],
-  reach: Reach,
-  time: number,
-): Error | undefined {
+function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reach): Error | undefined {
   if (!wallProof(shape, open, reach).hasRoom()) return undefined;
-  const until = performance.now() + time;
   const { inwards, outwards } = reach;
-  let isTried = true;
-  const isMade = (faces: readonly KernelShape[], other: Reach) => {
-    isTried &&= performance.now() < until;
-    return isTried && !!attempt(() => walled(shape, faces, other));
-  };
+  const isMade = (faces: readonly KernelShape[], other: Reach) =>
+    !!attempt(() => withPatience(HELP, () => walled(shape, faces, other)));
   const strips = facesOf(shape).filter(face => !open.includes(face) && isStripBetween(open, face));
   if (strips.length && isMade([...open, ...strips], reach))
     return new Error('The narrow face between the open faces is in the way — pick it too');
-  const fits = ([share]: [number, string]) =>
-    isMade(open, { inwards: inwards * share, outwards: outwards * share });
+  const tightFor = (other: Reach) =>
+    facesOf(shape).find(face => !open.includes(face) && bendsTightly(face, other));
+  const tight = tightFor(reach);
+  const fits = ([share]: [number, string]) => {
+    const less = { inwards: inwards * share, outwards: outwards * share };
+    return !(tight && tightFor(less)) && isMade(open, less);
+  };
   const [, share] = SHARES.find(fits) ?? [];
   const such = share ? `, such as ${share} of it` : '';
-  const tight = facesOf(shape).find(face => !open.includes(face) && bendsTightly(face, reach));
   if (tight)
     return new Error(
       `The ${sideOf(tight)} bends more tightly than the wall is thick — try a thinner wall${such}`,
@@ -164,7 +166,7 @@ function reasonFor(
     return new Error('Around this shape no wall can grow outwards — choose Inside');
   // A rounding between free forms meets neither of them at an angle, and the other sides of all three run together.
   const more = isFreeForm(shape) ? ROUND_LATER : '';
-  if (!isTried) return more ? new Error(kernelText('shell') + more) : undefined;
+  if (isOutOfPatience()) return more ? new Error(kernelText('shell') + more) : undefined;
   return new Error(`This shape cannot be hollowed out — cut a smaller one of the same kind out of it${more}`);
 }
 

@@ -16,9 +16,9 @@ const FIRST = Number(process.env.FIRST) || 1;
  * A plane in several pieces of which one is opened, rounds tighter than the wall on a ruled loft, and a boss that
  * stands out of a rounded corner. Then a vase opened at a flat that runs into a round, a boss and a rib on a round with the
  * wall outside, and a loft whose corners lean where they end. Last a rib on a housing that is opened at a side, too, and
- * a boss and a rib with the wall on both sides.
+ * a boss and a rib with the wall on both sides, as a loft has it whose two walls the kernel does not join.
  */
-const HARD = process.env.PARTS ? [] : [4, 85, 5020, 5025, 5082, 90062, 92092, 5065];
+const HARD = process.env.PARTS ? [] : [4, 85, 5020, 5025, 5082, 90062, 92092, 5065, 3100015];
 
 beforeAll(loadKernel);
 

@@ -59,7 +59,6 @@ export const wallOn = (sheet: KernelShape, range: Range): KernelShape =>
   withPatience(WHOLE_PATIENCE, () => wallOrReason(sheet, range));
 
 function wallOrReason(sheet: KernelShape, range: Range): KernelShape {
-  const since = performance.now();
   const tight = Math.min(...facesOf(sheet).map(face => roomOn(face, range, hollowRadius)));
   if (tight < 1 + 1e-6) throw tooTight(tight, range);
   // On free forms the kernel would make a wall that runs through itself, or crash.
@@ -72,7 +71,7 @@ function wallOrReason(sheet: KernelShape, range: Range): KernelShape {
   const faces = facesOf(sheet);
   const pieces = faces.length > 1 ? faces.map(face => madeOn(face, range)) : [null];
   const whole = pieces.every(piece => !!piece) && attempt(() => withPatience(PATIENCE, () => fuse(pieces)));
-  if (!whole || !sheetProof(sheet, range, !hasCorners(sheet))(whole)) throw reasonFor(sheet, range, since);
+  if (!whole || !sheetProof(sheet, range, !hasCorners(sheet))(whole)) throw reasonFor(sheet, range);
   warn('The faces were thickened one by one, so corners may have notches');
   return whole;
 }
@@ -184,13 +183,13 @@ function tooTight(room: number, [near, far]: Range): Error {
   );
 }
 
-/** A proposal is not worth a longer wait. */
-const PROPOSAL_MS = 4000;
+/** For each proposal a second: it is not worth a longer wait. */
+const HELP = 100_000;
 
-function reasonFor(sheet: KernelShape, range: Range, since: number): Error {
+function reasonFor(sheet: KernelShape, range: Range): Error {
   const room = Math.min(...facesOf(sheet).map(face => roomOn(face, range, foldsAt)));
   if (room < 1) return tooTight(room, range);
-  const isMade = (other: Range) => performance.now() - since < PROPOSAL_MS && madeOn(sheet, other);
+  const isMade = (other: Range) => attempt(() => withPatience(HELP, () => madeOn(sheet, other)));
   for (const [share, text] of [[0.5, 'half'], [0.2, 'a fifth']] as const) // biome-ignore format: pairs
     if (isMade([range[0] * share, range[1] * share]))
       return new Error(

@@ -3,7 +3,6 @@
 import { addTo } from '../../../../base/maps';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { cut } from '../booleans';
 import { faceIn, line, wireAlong } from '../curves';
 import { isValid } from '../details';
 import { placeOfVertex, segmentOf } from '../edges';
@@ -11,7 +10,7 @@ import { roughBounds, volume } from '../measure';
 import { giveOrigins, originsOf } from '../names';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { scoped } from '../runtime/scope';
-import { sew, solidInside } from '../sewing';
+import { sew, solidInside, withCavity } from '../sewing';
 import { isFlatFace, planeOfFace, surfaceKey, wiresOfFace } from '../surfaces';
 import { edgesOf, facesByEdge, partsOf } from '../topology';
 import { tightRounds } from './inner-rounds';
@@ -76,7 +75,12 @@ function wallInSteps(
     const model = modelOf(keep, solid, open, steps);
     const outer = outwards ? skinBehind(model, -outwards) : oldSkin(model);
     const inner = inwards ? skinBehind(model, inwards) : oldSkin(model);
-    if (!open.length) return cut(solidInside(sew(outer.faces, GAP)), [solidInside(sew(inner.faces, GAP))]);
+    if (!open.length) {
+      const [whole, core] = [outer, inner].map(side => solidInside(sew(side.faces, GAP)));
+      if (!(volume(core) > 0 && volume(core) < volume(whole)) || ![whole, core].every(isValid))
+        throw new KernelFailure('the wall does not close');
+      return withCavity(whole, core);
+    }
     const rims = planesOf(open).flatMap(faces => rimsOf(solid, faces, open, outer, inner));
     const wall = solidInside(sew([...outer.faces, ...inner.faces, ...rims], GAP));
     if (!(volume(wall) > 0) || !isValid(wall)) throw new KernelFailure('the wall does not close');
