@@ -434,6 +434,21 @@ describe('faces', () => {
     const [wall] = built(box, round, { id: 's', type: 'shell', thickness: 1.999 }).volumes;
     expect(whole - wall).toBeCloseTo(76.002 * 56.002 * 23.001, 1);
   });
+  test('the small round that a wall leaves of the foot of a free form does not turn back on itself', () => {
+    const plane = (n: Vec3) => ({ o: [0, 0, 0], x: [1, 0, 0], n });
+    const pts = [[20, 0], [18, 20], [22, 40], [17, 60]]; // biome-ignore format: points
+    const drawn = (id: string, n: Vec3, entity: object) => ({ id, type: 'sketch', plane: plane(n), constraints: [], entities: [{ id: `${id}0`, ...entity }] }); // biome-ignore format: a record
+    const { shapes } = built(
+      drawn('p', [0, -1, 0], { t: 'line', a: [0, 0], b: [0, 60] }),
+      drawn('g', [0, -1, 0], { t: 'spline', pts }),
+      drawn('s', [0, 0, 1], { t: 'circle', c: [0, 0], r: 20 }),
+      { id: 'b', type: 'sweep', sketch: 's', path: 'p', rail: 'g' },
+      { id: 'r', type: 'fillet', radius: 2, edges: { select: 'bottom' } },
+      { id: 't', type: 'shell', thickness: 1.85, faces: { select: 'top' } },
+    );
+    // Folded it has three times as many.
+    expect(trianglesOf(shapes[0], 0.05, 0.2).idx.length / 3).toBeLessThan(25_000);
+  });
   test('flats that meet a round side in two lines have a wall behind them', () => {
     const shaft = { id: 'c', type: 'cylinder', radius: 30, height: 100 };
     const shelled = (cut: object, fields: object) => built(shaft, { id: 'b', type: 'box', op: 'cut', ...cut }, { id: 's', type: 'shell', thickness: 1.7, ...fields }).volumes[0]; // biome-ignore format: one part

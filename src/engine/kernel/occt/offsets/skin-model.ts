@@ -8,6 +8,7 @@ import type { Keep } from '../runtime/scope';
 import { isFlatFace, planeOfFace } from '../surfaces';
 import { edgesOf, facesByEdge, facesOf, partsOf } from '../topology';
 import { type Foot, type Level, type Sheet, sheetOf } from './parallel';
+import { endSlopes } from './spline-net';
 
 /** How an edge lies at the border of a face, in the face's own parameters. */
 export interface Border {
@@ -125,10 +126,10 @@ export function feetOf(
 
 export function wayAt(points: Vec3[], i: number): Vec3 {
   const end = points.length - 1;
-  const [a, b] = isRing(points)
-    ? [points[(i - 1 + end) % end], points[(i + 1) % end]]
-    : [points[Math.max(0, i - 1)], points[Math.min(end, i + 1)]];
-  return norm(sub(b, a));
+  if (isRing(points)) return norm(sub(points[(i + 1) % end], points[(i - 1 + end) % end]));
+  // The chord beside an end leans away from the line: by more than there is room behind a small round.
+  if (i === 0 || i === end) return norm(endSlopes(points, false)[i ? 1 : 0]);
+  return norm(sub(points[i + 1], points[i - 1]));
 }
 
 export const isRing = (points: readonly Vec3[]): boolean => dist(points[0], points.at(-1)!) < 1e-6;

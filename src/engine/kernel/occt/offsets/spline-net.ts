@@ -36,7 +36,8 @@ export function missedBetween(points: readonly Vec3[], closed: boolean): number 
 
 const sum = (weights: number[], points: readonly Vec3[]): Vec3 =>
   weights.reduce<Vec3>((total, w, i) => add(total, scale(points[i], w / 12)), [0, 0, 0]);
-const endSlopes = (points: readonly Vec3[], closed: boolean): [Vec3, Vec3] =>
+/** How a line through evenly spaced points begins and ends. */
+export const endSlopes = (points: readonly Vec3[], closed: boolean): [Vec3, Vec3] =>
   closed
     ? [slopeOnRing(points), slopeOnRing(points)]
     : [slopeAtStart(points), scale(slopeAtStart(points.toReversed()), -1)];
