@@ -17,6 +17,8 @@ export function pieceAt(breaks: readonly number[], value: number): number {
 }
 
 const SIZES = 8;
+/** With fewer breaks, as balls and rings have them, a table saves nothing. */
+const FEW = 6;
 
 /** Rows from the first parameter `start`, with sizes as seen from `o`. */
 export function patchRows(patch: SmoothPatch, start: number, o: Vec3): AddRow {
@@ -26,7 +28,10 @@ export function patchRows(patch: SmoothPatch, start: number, o: Vec3): AddRow {
   const addWhole: AddWhole = (from, to, v, weight, sum) => {
     for (let i = from; i < to; i++) addPart(i, Math.max(us[i], start), us[i + 1], v, weight, sum);
   };
-  const addBefore = tabled(patch, first, addWhole);
+  const addBefore: AddBefore =
+    us.length > FEW
+      ? tabled(patch, first, addWhole)
+      : (last, v, weight, sum) => addWhole(first, last, v, weight, sum);
   return (u, v, weight, sum) => {
     const last = pieceAt(us, u);
     if (last > first) addBefore(last, v, weight, sum);
@@ -64,12 +69,15 @@ function partsOf({ us, evaluate, points }: SmoothPatch, o: Vec3): AddPart {
 type AddWhole = (from: number, to: number, v: number, weight: number, sum: Float64Array) => void;
 type AddBefore = (last: number, v: number, weight: number, sum: Float64Array) => void;
 
+type Place = [x: number, weight: number];
+const known: Place[][] = [];
+
 /** Where a polynomial through the values there is nearest to a smooth function (Chebyshev), with its weights. */
-const placesOf = (count: number): [x: number, weight: number][] =>
-  Array.from({ length: count }, (_, k) => {
+const placesOf = (count: number): Place[] =>
+  (known[count] ??= Array.from({ length: count }, (_, k): Place => {
     const angle = (Math.PI * (k + 0.5)) / count;
     return [(1 - Math.cos(angle)) / 2, (k % 2 ? -1 : 1) * Math.sin(angle)];
-  });
+  }));
 
 /**
  * Adds up all whole pieces of a row before the piece `last`: from a table for each piece the other way, once they have
