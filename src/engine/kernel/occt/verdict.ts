@@ -1,16 +1,26 @@
 // Whether what the kernel made of a boolean is right. The quick looks come first, and most results need no other.
 import type { KernelShape } from '../types';
+import { isValid } from './details';
 import { limitsOf } from './limits';
 import { tightnessOf } from './loose-corners';
 import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
+import { surfaceKey, surfaceType } from './surfaces';
 import { facesOf } from './topology';
 import { keepsTheRest } from './untouched';
 
 /** So much coarser triangles still tell where flat walls go through free ones unseen: a whole piece is missing then. */
 const ROUGH = 3;
+
+/** Where two round faces lie in each other, the kernel may cut them at lines that do not agree. */
+function shareRound(shapes: readonly KernelShape[], tools: readonly KernelShape[]): boolean {
+  const roundOf = (solids: readonly KernelShape[]) =>
+    solids.flatMap(facesOf).filter(face => surfaceType(face) === 'CYLINDRE');
+  const round = new Set(roundOf(tools).map(surfaceKey));
+  return round.size > 0 && roundOf(shapes).some(face => round.has(surfaceKey(face)));
+}
 
 /** `loose`: it holds what it should, but its edges meet badly. Another way may do better. */
 export type Verdict = 'right' | 'loose' | 'wrong';
@@ -44,7 +54,7 @@ export function judgeOf(
 
   function verdictOn(result: KernelShape): Verdict {
     const isLoose = !isTight(result);
-    const needsCare = isLoose || mayMissCrossing(inputs);
+    const needsCare = isLoose || mayMissCrossing(inputs) || (shareRound(shapes, tools) && !isValid(result));
     const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
     if (!mayBeWrong && (keepsTheRest(result, operation, shapes, tools) || isWithinLimits(result)))
       return 'right';

@@ -193,6 +193,8 @@ export class Sizes {
 class Bench {
   readonly steps: Step[] = [];
   now: Inside = () => false;
+  /** How far the wall reaches out of the first solid. */
+  out = 0;
   constructor(readonly s: Sizes) {}
   put(type: string, fields: object, inside: Inside, fine = 1): void {
     this.now = inside;
@@ -223,6 +225,7 @@ class Bench {
     const direction = s.one('side', 'inside', 'inside', 'inside', 'outside', 'center');
     const thickness = s.size('wall', 0.8, 4, 0.1);
     const out = { inside: 0, outside: thickness, center: thickness / 2 }[direction]!;
+    this.out = out;
     this.put(
       'shell',
       { faces: open.map(({ at }) => at), thickness, direction },
@@ -429,10 +432,11 @@ const bottle: Ware = b => {
     const pitch = s.one('pitch', 1, 1.5, 2);
     const now = b.now;
     const depth = 0.6134 * pitch;
-    const at = h + rise + 1;
-    b.put('thread', { face: { o: [neck, 0, at] }, pitch, length: top, modeled: true }, p => {
+    const at = h + rise + top / 2;
+    const shaft = neck + b.out;
+    b.put('thread', { face: { o: [shaft, 0, at] }, pitch, length: top, modeled: true }, p => {
       const out = hypot(p[0], p[1]);
-      return p[2] > h + rise - 2 * pitch && out > neck - depth - 0.05 && out < neck + 4 ? null : now(p);
+      return p[2] > h + rise - 2 * pitch && out > shaft - depth - 0.05 && out < shaft + 4 ? null : now(p);
     }, pitch); // biome-ignore format: one call
   }
   later(b, r, h, wall);
