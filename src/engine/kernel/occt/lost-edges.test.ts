@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import * as K from '.';
 import { loadKernel } from './node';
 import { gapes } from './loose-corners';
+import { curveOnFace } from './curve-on-face';
 import { lacksEdge } from './lost-edges';
 import { operate } from './operate';
+import { scoped } from './runtime/scope';
 
 test('what the kernel by itself loses of outlines is seen', async () => {
   await loadKernel();
@@ -16,4 +18,12 @@ test('what the kernel by itself loses of outlines is seen', async () => {
   const whole = operate('BRepAlgoAPI_Fuse', [balls[0]], [ring]);
   expect(K.facesOf(whole).filter(lacksEdge)).toEqual([]);
   expect(gapes(whole, [balls[0], ring])).toBe(false);
+});
+
+test('an edge that has lost its curve on a round face is told, and does not crash the kernel', async () => {
+  await loadKernel();
+  const [ball, block] = [K.sphere(5, [0, 0, 0]), K.boxBetween([0, 0, 0], [1, 1, 1])];
+  const ask = () => scoped(keep => curveOnFace(keep, K.edgesOf(block)[0].wrapped, K.facesOf(ball)[0]));
+  expect(ask).toThrow('no curve on its face');
+  expect(K.kernelLost()).toBe(false);
 });

@@ -2,12 +2,14 @@
 import { addTo } from '../../../base/maps';
 import { dist, type Vec2 } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { curveOnFace } from './curve-on-face';
 import { areaOfFace } from './measure';
 import { carryMerged } from './names';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { pointAt, surfaceKey, surfaceType } from './surfaces';
+import { detached } from './transform';
 import { bordersOf, edgesOf, facesByEdge, facesOf, partsOf, unpack, wrap } from './topology';
 
 /**
@@ -34,7 +36,20 @@ function haveCommonEdge(faces: readonly KernelShape[]): boolean {
 }
 
 /** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. Fails where that loses a part. */
-export const mergeFaces = (shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape =>
+export function mergeFaces(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
+  // One that fails spoils the solids that the faces came from. Beside balls and rings that is common: there a copy goes first.
+  if (!shape.faceted && facesOf(shape).some(face => DELICATE.includes(surfaceType(face)))) {
+    const copy = detached(shape);
+    const [was, now, kept] = [edgesOf(shape), edgesOf(copy), new Set(keepEdges)];
+    const keptThere = now.filter((_, i) => kept.has(was[i]));
+    merged(copy, keptThere);
+  }
+  return merged(shape, keepEdges);
+}
+
+const DELICATE = ['SPHERE', 'TORUS'];
+
+const merged = (shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape =>
   scoped(keep => {
     const merger = keep(new (oc().ShapeUpgrade_UnifySameDomain)(shape.wrapped, true, true, false));
     for (const edge of keepEdges) merger.KeepShape(edge.wrapped);
@@ -44,10 +59,10 @@ export const mergeFaces = (shape: KernelShape, keepEdges: readonly KernelShape[]
     for (const [edge, faces] of facesByEdge(shape))
       if (isWhereOffsetCloses(edge, faces)) merger.KeepShape(edge.wrapped);
     merger.Build();
-    const merged = carryMerged(unpack(wrap(merger.Shape())), shape);
-    if (!shape.faceted && !coversTheSame(merged, shape))
+    const result = carryMerged(unpack(wrap(merger.Shape())), shape);
+    if (!shape.faceted && !coversTheSame(result, shape))
       throw new KernelFailure('the faces do not fit together as one');
-    return merged;
+    return result;
   });
 
 /** Now and then the kernel takes the outline of a round face for a hole in it, or loses that of a whole ring. */
@@ -87,7 +102,7 @@ const middleOnSurface = (edge: KernelShape, face: KernelShape): Vec2 =>
     const { way } = bordersOf(face).find(border => border.edge === edge)!;
     const { TopAbs_FORWARD, TopAbs_REVERSED } = k.TopAbs_Orientation;
     const seen = keep(k.TopoDS.Edge(keep(raw.Oriented(way < 0 ? TopAbs_REVERSED : TopAbs_FORWARD))));
-    const curve = keep(new k.BRepAdaptor_Curve2d(seen, face.wrapped));
+    const curve = curveOnFace(keep, seen, face);
     const place = keep(curve.EvalD0((curve.FirstParameter() + curve.LastParameter()) / 2));
     return [place.X(), place.Y()];
   });

@@ -3,6 +3,8 @@ import { kernelFailure } from '../occt';
 
 const COPIES = 'The copies could not be made one with the body — try another distance between them';
 const SPLIT = 'The split could not be made — move what it cuts with a little, or make that larger';
+const PLAIN =
+  'The solid could not be made one with the body, or cut out of it — move it a little, or change its size';
 const RIB = 'The rib could not be built — try another thickness, or a curve with wider bends';
 
 const KERNEL_TEXTS: Record<string, string> = {
@@ -30,6 +32,10 @@ const KERNEL_TEXTS: Record<string, string> = {
   pathpattern: COPIES,
   splitbody: SPLIT,
   splitface: SPLIT,
+  box: PLAIN,
+  cylinder: PLAIN,
+  sphere: PLAIN,
+  torus: PLAIN,
   rib: RIB,
   web: RIB,
 };
