@@ -727,12 +727,15 @@ const board: Maker = (kn, kind, size) => {
       });
     }).flat();
   const copper = { top: route(), bottom: route() };
+  // Holes in copper that is not theirs are faults of the board.
+  const free = ({ x, y, d: bore }: { x: number; y: number; d: number }) =>
+    [...copper.top, ...copper.bottom].every(({ a, b, w: wide }) => clear([x, y], a, b) > (bore + wide) / 2);
   const holes = Array.from({ length: kind.whole(0, 8) }, (_, i) => {
-    const [x, y] = i % 2 ? copper.top[i % copper.top.length].a : place();
+    const [x, y] = place();
     return { x, y, d: size.between(0.6, 3.2, 0.1), id: `h${i}` };
-  }).filter(({ x, y, d: bore }) =>
-    [...copper.top, ...copper.bottom].every(({ a, b, w: wide }) => clear([x, y], a, b) > (bore + wide) / 2),
-  );
+  })
+    .filter(free)
+    .filter(({ x, y }, i, all) => all.slice(0, i).every(one => Math.hypot(one.x - x, one.y - y) > 4.5));
   const lands = () =>
     holes
       .filter(() => kind.next() < 0.7)

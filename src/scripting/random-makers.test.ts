@@ -144,7 +144,9 @@ const started = (): ScriptApi => {
         const z = pos[i + 2].toFixed(3);
         if (r > (found.get(z)?.[0] ?? 1)) found.set(z, [r, Number(z)]);
       }
-      return [...found.values()].sort((a, b) => a[1] - b[1]);
+      const line = [...found.values()].sort((a, b) => a[1] - b[1]);
+      const step = Math.ceil(line.length / 80);
+      return line.filter((_, i) => i % step === 0 || i === line.length - 1);
     },
   });
 };

@@ -2,6 +2,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vec2 } from '../../../base/vec';
 
+import { isValid } from '../occt';
 import { loadKernel } from '../occt/node';
 import { block, built } from './built.test-kit';
 
@@ -57,6 +58,26 @@ test('what is built in place of a size of 0 is told', () => {
   expect(said(plate, { ...foot, type: 'boss', hd: 0 })).toBe('The hole diameter is 0, so 3 is built instead');
   expect(said(plate, { ...foot, type: 'snapfit', ...sizes })).toMatch(/catch depth is 0.*ramp height is 0/);
   expect(said(plate, { id: 'a', type: 'cpattern', n: 2, angle: 0 })).toContain('angle is 0, so 360 is');
+});
+
+test('a pipe with a ball on it is bored from both ends, and what cannot be merged does not spoil it', () => {
+  const tube = (id: string, radius: number, way: number, op: string) => ({
+    id,
+    type: 'cylinder',
+    radius,
+    height: 55,
+    dir: [way, 0, 0],
+    op,
+  });
+  const pipe = [
+    tube('a', 15, 1, 'new'),
+    tube('b', 15, -1, 'join'),
+    { id: 'c', type: 'sphere', radius: 19, op: 'join' },
+  ];
+  const [whole] = built(...pipe).volumes;
+  const { volumes, shapes } = built(...pipe, tube('d', 13, 1, 'cut'), tube('e', 13, -1, 'cut'));
+  expect(volumes[0]).toBeCloseTo(whole - PI * 13 ** 2 * 110, 1);
+  expect(isValid(shapes[0])).toBe(true);
 });
 
 test('a body is enclosed by its box, or by a cylinder through its corners', () => {
