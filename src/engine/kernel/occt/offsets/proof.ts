@@ -113,11 +113,16 @@ function makeProof(
     );
   };
 
+  const old = new Set(facesOf(solid));
+  /** A side of the wall far from all that it should lie beside: it stops up a neck, or cuts a cavity short. */
+  const isAstray = (face: KernelShape) =>
+    !old.has(face) && pointsWithin(face).some(p => !kept.isNear(p, 3 * wall + fine));
+
   return {
     hasRoom: () =>
       !inwards || placesAt([1.2 * inwards, 3 * inwards]).some(({ p, filled }) => !filled && whole.has(p)),
     holds: result => {
-      if (!endAtCorners(edgesOf(result))) return false;
+      if (!endAtCorners(edgesOf(result)) || facesOf(result).some(isAstray)) return false;
       const made = skinOf(result);
       places ??= [
         ...placesAt([0.5 * within, 1.25 * within, -0.5 * beyond, -1.25 * beyond]),
