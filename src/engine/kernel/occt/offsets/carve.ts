@@ -21,6 +21,7 @@ import { bulgeOf, isFlatFace, normalAt, planeOfFace, surfaceType } from '../surf
 import { extrude } from '../sweeps';
 import { compound, edgesOf, facesByEdge, facesOf, hashOf, partsOf } from '../topology';
 import { solidsAround } from '../touching';
+import { detached } from '../transform';
 import { bareFaces } from './bare-faces';
 import { surfaceBehind, surfaceOf } from './behind';
 import { goesOnThrough } from './flat-borders';
@@ -307,6 +308,7 @@ function united(pieces: readonly KernelShape[], keepsSeams = false): KernelShape
   const uses = new Map<number, number>();
   for (const face of faces) uses.set(hashOf(face), (uses.get(hashOf(face)) ?? 0) + 1);
   const rough = solidsAround(bareFaces(faces.filter(face => uses.get(hashOf(face)) === 1)));
-  const merged = !keepsSeams && attempt(() => mergeFaces(rough));
+  // A merger that fails spoils the faces that it was given, and those that share their edges.
+  const merged = !keepsSeams && attempt(() => mergeFaces(detached(rough)));
   return merged && isValid(merged) ? merged : rough;
 }
