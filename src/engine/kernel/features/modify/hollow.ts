@@ -45,6 +45,7 @@ import { sharpened } from './sharpen';
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   let isSlow = false;
   const edges = edgesOf(shape).length;
+  const walls = reach.inwards && reach.outwards ? 2 : 1;
   const first = () =>
     orElse(
       () => walled(shape, open, reach),
@@ -54,7 +55,7 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
       },
     );
   return orElse(
-    () => withAllowance(PATIENCE + 1000 * edges + 5 * edges * edges, first),
+    () => withAllowance(walls * (PATIENCE + 1000 * edges + 5 * edges * edges), first),
     failure => {
       // What took all its time would mostly take it again.
       throw withAllowance(isSlow ? 0 : HELP, () => reasonFor(shape, open, reach)) ?? failure;
@@ -62,7 +63,7 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
   );
 }
 
-/** Some seconds. Nearly all that succeeds needs a tenth of it, a ball with a hole and a wall on both sides two thirds. */
+/** Some seconds for each side of a wall. Nearly all that succeeds needs a tenth of it. */
 const PATIENCE = 500_000;
 /** For all that might help where no wall is found. What does help is mostly found in a third of it. */
 const HELP = 30_000;

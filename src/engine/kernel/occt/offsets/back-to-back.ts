@@ -1,12 +1,17 @@
 // Two walls on both sides of one skin, as one without it. Crossing their faces would take long along free forms, or fail.
+import type { Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { isValid } from '../details';
+import { distanceTo } from '../distance';
+import { pointOnEdge } from '../edges';
 import { volume } from '../measure';
 import { mergeFaces } from '../merge-seams';
 import { attempt, KernelFailure } from '../runtime/errors';
-import { isClosed } from '../sewing';
-import { edgesOf, facesOf, partsOf, twinsOf } from '../topology';
+import { isClosed, sew } from '../sewing';
+import { compound, edgesOf, facesOf, partsOf, twinsOf } from '../topology';
 import { solidsAround } from '../touching';
+import { detached } from '../transform';
+import { pointsWithin } from './within';
 
 /** `open`: the faces of the solid behind which there is no wall. */
 export function backToBack(
@@ -17,14 +22,33 @@ export function backToBack(
   const skin = facesOf(solid).filter(face => !open.includes(face));
   const between = new Set([...skin, ...skin.flatMap(twinsOf)]);
   const rest = walls.map(wall => facesOf(wall).filter(face => !between.has(face)));
-  if (walls.some((wall, i) => facesOf(wall).length - rest[i].length !== skin.length))
-    throw new KernelFailure('the walls do not have the whole skin in common');
-  const whole = solidsAround(rest.flat());
+  const isShared = walls.every((wall, i) => facesOf(wall).length - rest[i].length === skin.length);
+  const onSkin = (p: Vec3) => distanceTo(compound(skin), p) < GAP;
+  const whole = isShared ? solidsAround(rest.flat()) : sewn(walls, rest.flat(), onSkin);
   if (!partsOf(whole, 'shell').every(isClosed) || !isValid(whole))
     throw new KernelFailure('the wall does not close');
   // Around an opening the ends of both walls lie side by side.
-  const seams = new Set(open.flatMap(edgesOf));
-  const merged = attempt(() => mergeFaces(whole, edgesOf(whole).filter(edge => !seams.has(edge)))); // biome-ignore format: one call
+  const border = new Set(open.flatMap(edgesOf));
+  const isSeam = (edge: KernelShape) => (isShared ? border.has(edge) : onSkin(pointOnEdge(edge, 0.5)));
+  const edges = edgesOf(whole);
+  // A merger that fails spoils what it was given.
+  const copy = detached(whole);
+  const merged = attempt(() => mergeFaces(copy, edgesOf(copy).filter((_, i) => !isSeam(edges[i])))); // biome-ignore format: one call
   const isRight = merged && isValid(merged) && Math.abs(volume(merged) / volume(whole) - 1) < 1e-6;
   return isRight ? merged : whole;
+}
+
+const GAP = 1e-5;
+
+/** Beside an opening of a ball or a cone, one of the walls has the skin in other faces than the solid. */
+function sewn(
+  walls: readonly KernelShape[],
+  faces: readonly KernelShape[],
+  onSkin: (p: Vec3) => boolean,
+): KernelShape {
+  const rest = faces.filter(face => !pointsWithin(face, 3).every(onSkin));
+  const whole = solidsAround(facesOf(sew(rest, GAP)));
+  const wanted = walls.reduce((sum, wall) => sum + volume(wall), 0);
+  if (!(Math.abs(volume(whole) / wanted - 1) < 1e-6)) throw new KernelFailure('the walls do not meet');
+  return whole;
 }
