@@ -75,8 +75,8 @@ function lofted(d: Dice): Base {
   return {
     name: `${ruled ? 'ruled ' : ''}${names.join('-')}`,
     records: [...sketches, { id: 'base', type: 'loft', op: 'new', ruled, sketches: names.map((_, i) => `s${i}`) }], // biome-ignore format: a record
-    // Walls between outlines that are turned to each other are hollow.
-    wanted: () => throughSections(sections, ruled && straight),
+    // Between corners of unlike outlines a straight wall may run outside of both, or inside.
+    wanted: () => throughSections(sections, false),
     height: top.z,
     mouth: Math.min(
       ...top.outline.pts.map((a, i, { length }) => reach(a, top.outline.pts[(i + 1) % length])),
