@@ -107,6 +107,8 @@ function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): voi
 const resultsOf = (bodies: BodyRecord[], work: (shape: KernelShape) => KernelShape) =>
   bodies.map(body => ({ body, rest: work(body.shape) }));
 
+export const NOTHING_CUT = 'The cut did not remove anything — check its direction and depth';
+
 function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): void {
   if (!hits.length) throw new Error('Cut does not touch any body');
   let removed = 0;
@@ -133,7 +135,7 @@ function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): v
     }
   }
   // Not a number when a size could not be measured: then nothing is known.
-  if (Math.abs(removed) < 1e-7) warn('The cut did not remove anything — check its direction and depth');
+  if (Math.abs(removed) < 1e-7) warn(NOTHING_CUT);
 }
 
 /** The kernel made it anew, but a wall that was only touched is still the same. */

@@ -13,8 +13,8 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { roundTo } from '../../../../base/numbers';
-import { existingBody, ledAlong, ledSince } from '../../bodies';
-import { sizeOr, warn } from '../../evaluation';
+import { existingBody, ledAlong, ledSince, NOTHING_CUT } from '../../bodies';
+import { evaluation, sizeOr, warn } from '../../evaluation';
 import { hasFreeFace, moved, tagCopy } from '../../occt';
 import { isOnModel } from '../../picks';
 import { unite } from '../../profiles';
@@ -117,7 +117,7 @@ function repeat(
   resolve: Resolvers,
 ): void {
   if (f.feature) {
-    for (const drill of repeatedHoles(f, rows, bodies, sketches, ctx)) resolve.run(drill);
+    drillAll([...repeatedHoles(f, rows, bodies, sketches, ctx)], resolve.run);
     return;
   }
   const body = existingBody(bodies, f.body);
@@ -128,6 +128,21 @@ function repeat(
     (shape, row, i) => repeated(shape, row, 'xy'[i]),
     body.shape,
   );
+}
+
+/** Around a pipe, a copy may lie in a hole that came through from the other side: the others have cut all the same. */
+function drillAll(drills: FeatureRecord[], run: Resolvers['run']): void {
+  const said = (): string[] => evaluation.CUR?.warn ?? [];
+  let idle = 0;
+  for (const drill of drills) {
+    const before = said().length;
+    run(drill);
+    if (said().slice(before).includes(NOTHING_CUT)) idle += drill.points.length;
+  }
+  const all = drills.reduce((sum, { points }) => sum + points.length, 0);
+  if (!idle || idle === all) return;
+  evaluation.CUR!.warn = said().filter(text => text !== NOTHING_CUT);
+  warn(`${idle} of the ${all} copies ${idle > 1 ? 'cut' : 'cuts'} nothing, where there is a hole already`);
 }
 
 /** A row of copies as one shape. */

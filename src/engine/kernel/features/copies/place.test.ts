@@ -161,6 +161,15 @@ describe('patterns', () => {
     const around = built(plate, side, { id: 'p', type: 'cpattern', feature: 'h', n: 4 });
     expect(around.faces).toEqual([14]);
     expect(around.volumes[0]).toBeCloseTo(100_000 - 12 * Math.PI, 2);
+    const across = built(
+      plate,
+      { ...side, through: true },
+      { id: 'p', type: 'cpattern', feature: 'h', n: 4 },
+    );
+    expect([across.faces, across.warning]).toEqual([
+      [10],
+      '2 of the 3 copies cut nothing, where there is a hole already',
+    ]);
   });
 });
 
