@@ -161,6 +161,9 @@ const SHARES: [number, string][] = [
 /** For each of them half a second: a proposal is not worth a longer wait. */
 const HELP = 50_000;
 
+/** A small size that people still use: at tiny ones the kernel may look for corners for ever. */
+const smallBeside = (size: number): number => Math.min(size / 10, Math.max(size / 100, 0.1));
+
 type Make = (size: number) => KernelShape;
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
@@ -187,10 +190,10 @@ function otherwise(failure: unknown, type: string, size: number, make: Make): Ke
   const made = !endless && attempt(() => make(size * HAIR_LESS));
   if (made) return made;
   if ((failure as Error).message === APART) throw failure;
-  // Where a tiny size fails as well, a smaller one is no help.
+  // Where a small size fails as well, a smaller one is no help.
   if (!endless)
     orElse(
-      () => make(size / 100),
+      () => make(smallBeside(size)),
       reason => {
         throw new Error(reason instanceof TookTooLong ? ENDLESS : apart(reason));
       },

@@ -11,6 +11,8 @@ import { buildInTime } from '../build-in-time.test-kit';
 const PARTS = Number(process.env.PARTS) || 12;
 const FIRST = Number(process.env.FIRST) || 1;
 const LIMIT_MS = 60_000;
+/** One whose refusal found no end: a size that nobody had asked for was tried to explain it. */
+const HARD = process.env.PARTS ? [] : [7257009];
 
 beforeAll(loadKernel);
 
@@ -53,7 +55,7 @@ const total = (shapes: KernelShape[], measure: (shape: KernelShape) => number) =
 test('many edges at once are rounded or refused, and never keep the kernel for ever', async () => {
   const wrong: string[] = [];
   const tally = { made: 0, refused: 0, crashed: 0, slowest: 0 };
-  for (let seed = FIRST; seed < FIRST + PARTS; seed++) {
+  for (const seed of [...HARD, ...Array.from({ length: PARTS }, (_, i) => FIRST + i)]) {
     const features = timeline(seed);
     let before: KernelShape[] = [];
     for (let n = 1; n <= features.length; n++) {
