@@ -8,6 +8,7 @@ import { meshVolume } from '../../meshops';
 import * as K from '.';
 import { closedMesh } from './meshing/closed-mesh';
 import { loadKernel } from './node';
+import { checkOutlines } from './pinched';
 
 beforeAll(loadKernel);
 
@@ -157,4 +158,12 @@ test('walls that touch in one point of a ball are refused, and a little aside th
   const beside = (x: number) => K.boxBetween([x, -28, 8], [14, -4, 32]);
   expect(() => K.fuse([notched, beside(-6)])).toThrow('only just touch');
   expect(meshVolume(closedMesh(K.fuse([notched, beside(-5.9)])))).toBeGreaterThan(volume(notched));
+});
+
+test('what is many metres large is looked at no finer than it needs', () => {
+  const notched = K.cut(K.sphere(720, [0, 0, 0]), [K.cylinder(300, 600, [-480, -480, 240], Z)]);
+  const touching = K.fuse([notched, K.boxBetween([-180, -840, 240], [420, -120, 960])]);
+  const large = K.scaled(touching, 30, [0, 0, 0]);
+  expect(() => checkOutlines(large, [])).not.toThrow();
+  expect(K.trianglesOf(large).idx.length).toBeLessThan(300_000);
 });

@@ -1,13 +1,16 @@
 // Where two walls touch in one point of a round face, its outline meets itself there, and the kernel can set no triangles
 // on it: the face would be missing on the screen and in files, and lining its edges may take for ever.
 import type { KernelShape } from '../types';
+import { roughSize } from './measure';
 import type { R } from './runtime/kernel';
 import { unbroken } from './runtime/patience';
 import { isFlatFace } from './surfaces';
 import { bordersOf, edgesOf, facesOf, hashOf, partsOf, seamIds } from './topology';
 
-/** In millimetres. A face that fails at one fineness may succeed at the next. */
+/** In millimetres, on faces up to `USUAL` across. A face that fails at one fineness may succeed at the next. */
 const TRIES = [0.05, 0.02, 0.2];
+/** Larger ones would take millions of triangles to be as fine, and minutes. */
+const USUAL = 125;
 
 export function checkOutlines(result: KernelShape, inputs: readonly KernelShape[]): void {
   const known = new Set(inputs.flatMap(facesOf));
@@ -30,8 +33,11 @@ export function meetsItself(face: KernelShape): boolean {
   return [...meeting.values()].some(edges => edges > 3);
 }
 
-const canBeMeshed = (face: KernelShape): boolean =>
-  TRIES.some(tolerance => {
-    const { mesh } = face as unknown as InstanceType<typeof R.Face>;
+function canBeMeshed(face: KernelShape): boolean {
+  const { mesh } = face as unknown as InstanceType<typeof R.Face>;
+  const coarser = Math.max(1, roughSize(face) / USUAL);
+  return TRIES.some(fine => {
+    const tolerance = fine * coarser;
     return unbroken(() => mesh.call(face, { tolerance, angularTolerance: 0.3 })).triangles.length;
   });
+}

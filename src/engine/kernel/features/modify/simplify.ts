@@ -54,7 +54,7 @@ function cylinderAround(shape: KernelShape, min: Vec3, max: Vec3, axis: string):
 
 /** The distance of the outermost corner of the triangles from a line; 0 without triangles. */
 function farthest(shape: KernelShape, o: Vec3, along: Vec3): number {
-  const { pos } = attempt(() => trianglesOf(shape, 0.05, 0.1)) ?? { pos: new Float64Array() };
+  const { pos } = attempt(() => trianglesOf(shape, undefined, 0.1)) ?? { pos: new Float64Array() };
   let far = 0;
   for (let i = 0; i < pos.length; i += 3)
     far = Math.max(far, len(cross(sub([pos[i], pos[i + 1], pos[i + 2]], o), along)));

@@ -16,6 +16,7 @@ import {
   weld,
 } from '../../../meshops';
 import type { Faceted, KernelShape } from '../../types';
+import { roughSize } from '../measure';
 import { attempt } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
@@ -28,9 +29,13 @@ const DENSE = 20_000; // triangles
 const MOST_FACES = 120_000;
 const NO_MESH = 'Could not rebuild the mesh';
 
+/** A ball of some metres would have millions of triangles to be as fine as a small part, and take minutes. */
+const usualFineness = (shape: KernelShape): number => Math.max(0.05, 5e-5 * roughSize(shape));
+
 /** `tolerance` in millimetres, `angular` in radians. The mesh may be shared: leave it as it is. */
-export function trianglesOf(shape: KernelShape, tolerance = 0.05, angular = 0.2): TriMesh {
+export function trianglesOf(shape: KernelShape, wanted?: number, angular = 0.2): TriMesh {
   if (shape.faceted) return shape.faceted.mesh;
+  const tolerance = wanted ?? usualFineness(shape);
   const { vertices, triangles } = meshOfKernel(shape, { tolerance, angularTolerance: angular });
   return { pos: Float64Array.from(vertices), idx: Uint32Array.from(triangles) };
 }
