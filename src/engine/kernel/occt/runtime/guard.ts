@@ -27,7 +27,7 @@ const guarded =
     try {
       return call(...values);
     } catch (error) {
-      const broken = brokenOff();
+      const broken = brokenOff(values);
       if (broken) throw broken;
       // A RangeError is a stack that ran over.
       if (!(error instanceof WebAssembly.RuntimeError || error instanceof RangeError)) throw error;

@@ -4,7 +4,7 @@ import * as R from 'replicad';
 import opencascade, { type OpenCascadeInstance } from 'replicad-opencascadejs';
 import { guardCalls, type Life } from './guard';
 import { letDeleteFreeAll } from './memory';
-import { learnPatience } from './patience';
+import { breaks, learnPatience } from './patience';
 
 /** True once shapes can be made. */
 export let kernelReady = false;
@@ -92,12 +92,20 @@ export async function replaceKernel(): Promise<void> {
   for (const letGo of keepers) letGo();
 }
 
-/** A tool of the kernel that is made once and used again, where deleting it would leave memory behind. */
+/**
+ * A tool of the kernel that is made once and used again, where deleting it would leave memory behind. It may have been
+ * at work when the kernel was broken off, and is made anew then.
+ */
 export function lasting<T>(make: (kernel: OpenCascadeInstance) => T): () => T {
   let tool: T | undefined;
+  let since = breaks;
   onKernelReplaced(() => {
     tool = undefined;
   });
-  return () => (tool ??= make(oc()));
+  return () => {
+    if (since !== breaks) tool = undefined;
+    since = breaks;
+    return (tool ??= make(oc()));
+  };
 }
 export { R };

@@ -2,6 +2,7 @@
 // it refers to: each builder would keep its result for good, each shape its faces. Here `delete`
 // learns to let go of the rest first.
 import type { Life } from './guard';
+import { isHalfDone } from './patience';
 
 interface Handle {
   delete(): void;
@@ -39,6 +40,7 @@ export function letDeleteFreeAll(kernel: any, functions: WebAssembly.Table, life
   before('STEPControl_Writer', forgetFile);
   before('BRepBuilderAPI_Command', builder => {
     const address = addressOf(builder);
+    if (isHalfDone(address)) return;
     const words = new Uint32Array(kernel.wasmMemory.buffer);
     // A builder begins with the address of its virtual functions, and those with its destructor.
     const destructor = functions.get(words[words[address >> 2] >> 2]);

@@ -38,6 +38,10 @@ const CLEARING_UP = 1000;
 let clearing = 0;
 let isHeld = false;
 let isBroken = false;
+/** How often this has happened. */
+export let breaks = 0;
+/** The addresses of what the calls were about that were broken off. */
+const halfDone = new Set<unknown>();
 let putStackBack = (): unknown => undefined;
 /** Some seconds for what should not be broken off, and would yet never end. */
 const LONGEST = 300_000;
@@ -50,6 +54,7 @@ export function learnPatience(
 ): void {
   // Work that was stopped has not given back its limit.
   [left, allowance, isHeld] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, false];
+  halfDone.clear();
   if (functions.length !== PLACES.functions) return;
   memory = kernel.wasmMemory;
   const [at, to] = [PLACES.stack.at, PLACES.stack.to].map(
@@ -121,10 +126,15 @@ function count(): boolean {
   return true;
 }
 
-/** What a call into the kernel failed with, if it was broken off. */
-export function brokenOff(): TookTooLong | undefined {
+/** What a call into the kernel with these `values` failed with, if it was broken off. */
+export function brokenOff(values: readonly unknown[]): TookTooLong | undefined {
   if (!isBroken) return undefined;
   isBroken = false;
+  breaks++;
+  for (const value of values) halfDone.add(value);
   putStackBack();
   return new TookTooLong('the kernel was broken off');
 }
+
+/** Whether the object at `address` was at work when it was broken off: what it refers to may be freed already. */
+export const isHalfDone = (address: number): boolean => halfDone.delete(address);
