@@ -13,8 +13,9 @@ import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { withPatience } from './runtime/patience';
 import { type Keep, scoped } from './runtime/scope';
+import { solidOf } from './sewing';
 import { runsThroughTip, surfaceType } from './surfaces';
-import { edgesOf, facesOf, isKind, solidsOf, unpack, wrap } from './topology';
+import { edgesOf, facesOf, isKind, partsOf, solidsOf, unpack, wrap } from './topology';
 
 /** What fails at any size. */
 export const APART =
@@ -53,6 +54,14 @@ function tellFault(builder: BRepFilletAPI_MakeFillet): void {
   throw new Unfit(pointOnEdge(wrap(builder.Edge(builder.FaultyContour(1), 1)), 0.5));
 }
 
+/** These builders forget that a solid was turned round, as lofts are that run against their sketches, and answer it inside out. */
+function unturned(shape: KernelShape): KernelShape {
+  const { TopAbs_REVERSED } = oc().TopAbs_Orientation;
+  return isKind(shape, 'solid') && shape.wrapped.Orientation() === TopAbs_REVERSED
+    ? solidOf(partsOf(shape, 'shell'))
+    : shape;
+}
+
 /** Rounds edges: one radius, or one at each end. */
 export const fillet = (
   shape: KernelShape,
@@ -61,7 +70,9 @@ export const fillet = (
 ): KernelShape =>
   patiently(shape, edges.length, keep => {
     const k = oc();
-    const builder = keep(new k.BRepFilletAPI_MakeFillet(shape.wrapped, k.ChFi3d_FilletShape.ChFi3d_Rational));
+    const builder = keep(
+      new k.BRepFilletAPI_MakeFillet(unturned(shape).wrapped, k.ChFi3d_FilletShape.ChFi3d_Rational),
+    );
     for (const edge of edges)
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
@@ -82,7 +93,7 @@ export interface ChamferEdge {
 export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
   patiently(shape, edges.length, keep => {
     const k = oc();
-    const builder = keep(new k.BRepFilletAPI_MakeChamfer(shape.wrapped));
+    const builder = keep(new k.BRepFilletAPI_MakeChamfer(unturned(shape).wrapped));
     for (const { edge, distance, other, face } of edges)
       if (face) builder.Add(distance, other ?? distance, edge.wrapped, face.wrapped);
       else builder.Add(distance, edge.wrapped);
@@ -109,7 +120,7 @@ export function draft(
   const tilted = (cones: boolean) =>
     scoped(keep => {
       const k = oc();
-      const builder = keep(new k.BRepOffsetAPI_DraftAngle(shape.wrapped));
+      const builder = keep(new k.BRepOffsetAPI_DraftAngle(unturned(shape).wrapped));
       const along = keep(dir(neutral.n));
       const plane = keep(new k.gp_Pln(keep(pnt(neutral.o)), along));
       for (const face of faces) builder.Add(face.wrapped, along, toRadians(degrees), plane, cones);

@@ -1,14 +1,15 @@
 // Flat faces in place of free-form ones that are flat. The kernel describes the sides of a loft between polygons as
 // free forms, and then finds no wall behind them, nor a plane to draw on.
-import { cross, dist, dot, len, norm, sub, type Vec3 } from '../../../base/vec';
+import { cross, dist, dot, len, near3, norm, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { polygonFace } from './curves';
+import { faceIn, polygonFace } from './curves';
 import { isValid } from './details';
 import { pointsOnEdge } from './edges';
 import { volume } from './measure';
+import { giveOrigins, originsOf } from './names';
 import { attempt } from './runtime/errors';
 import { rightWayOut, sew, solidInside } from './sewing';
-import { surfaceType } from './surfaces';
+import { faceCentre, isFreeFace, parameterRange, surfacePoints, surfaceType, tangentPlane, wiresOfFace } from './surfaces'; // biome-ignore format: one line
 import { edgesOf, facesOf } from './topology';
 
 const FLAT = 1e-6; // millimetres
@@ -31,6 +32,43 @@ export function withPlainFaces(solid: KernelShape): KernelShape {
   const isSame = made && isValid(made) && Math.abs(volume(made) - volume(solid)) < 1e-5 * volume(solid);
   return isSame ? made : solid;
 }
+
+/** The same with all that is flat, also between bent edges. Its faces keep their order and names. None where nothing is flat. */
+export function flattened(solid: KernelShape): KernelShape | undefined {
+  const faces = facesOf(solid);
+  const flat = new Set(faces.filter(face => isFreeFace(face) && isFlat(face)));
+  if (!flat.size) return undefined;
+  const plain = (face: KernelShape) => {
+    const { outer, holes } = wiresOfFace(face);
+    return faceIn(outer, holes);
+  };
+  return attempt(() => {
+    const made = rightWayOut(
+      solidInside(
+        sew(
+          faces.map(face => (flat.has(face) ? plain(face) : face)),
+          1e-5,
+        ),
+      ),
+    );
+    const now = facesOf(made);
+    const isSame = now.length === faces.length && now.every((face, i) => near3(faceCentre(face), faceCentre(faces[i]), 1e-3)); // biome-ignore format: one test
+    if (!isSame || !isValid(made)) return undefined;
+    for (const [i, face] of now.entries()) giveOrigins(face, originsOf(faces[i]));
+    return made;
+  });
+}
+
+/** Also within its borders: a flat outline may have a dome in it. */
+function isFlat(face: KernelShape): boolean {
+  const { u, v } = parameterRange(face);
+  const at = ([from, to]: [number, number], t: number) => from + (to - from) * t;
+  const { o, n } = tangentPlane(face, at(u, 0.5), at(v, 0.5));
+  return surfacePoints(face, point =>
+    SHARES.every(s => SHARES.every(t => Math.abs(dot(sub(point(at(u, s), at(v, t)), o), n)) < FLAT)),
+  );
+}
+const SHARES = Array.from({ length: 9 }, (_, i) => i / 8);
 
 /** The corners of a face with straight edges that all lie in one plane. */
 function flatCorners(face: KernelShape): Vec3[] | null {

@@ -14,6 +14,7 @@ import {
   edgesOf,
   facesByEdge,
   facesOf,
+  flattened,
   fuse,
   hollowQuilt,
   isFlatFace,
@@ -46,6 +47,7 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
   let isSlow = false;
   const edges = edgesOf(shape).length;
   const walls = reach.inwards && reach.outwards ? 2 : 1;
+  const patience = walls * (PATIENCE + 1000 * edges + 5 * edges * edges);
   const first = () =>
     orElse(
       () => walled(shape, open, reach),
@@ -55,12 +57,23 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
       },
     );
   return orElse(
-    () => withAllowance(walls * (PATIENCE + 1000 * edges + 5 * edges * edges), first),
+    () => withAllowance(patience, first),
     failure => {
+      const flat = !isSlow && attempt(() => withAllowance(patience, () => walledFlat(shape, open, reach)));
+      if (flat) return flat;
       // What took all its time would mostly take it again.
       throw withAllowance(isSlow ? 0 : HELP, () => reasonFor(shape, open, reach)) ?? failure;
     },
   );
+}
+
+/** Behind sides of a loft that are flat, but described as free forms. */
+function walledFlat(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape | undefined {
+  const flat = flattened(shape);
+  if (!flat) return undefined;
+  const faces = facesOf(shape);
+  const now = facesOf(flat);
+  return walled(flat, open.map(face => now[faces.indexOf(face)]), reach); // biome-ignore format: one call
 }
 
 /** Some seconds for each side of a wall. Nearly all that succeeds needs a tenth of it. */
