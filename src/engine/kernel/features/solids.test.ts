@@ -224,3 +224,12 @@ describe('threads', () => {
     expect(() => built(shaft(), thread(fields))).toThrow(message);
   });
 });
+
+test('a ring on a round wall stays whole when something is joined elsewhere', () => {
+  const { shapes } = built(
+    { id: 'c', type: 'cylinder', radius: 31.5, height: 55.5 },
+    { id: 't', type: 'torus', at: [31.5, 0, 36], dir: [0, 1, 0], R: 10.545, r: 3.5, op: 'join' },
+    { id: 'p', type: 'cylinder', radius: 1.5, height: 70, op: 'join' },
+  );
+  expect(isValid(shapes[0])).toBe(true);
+});

@@ -3,6 +3,7 @@ import { addTo } from '../../../base/maps';
 import { dist, type Vec2 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
+import { isValid } from './details';
 import { areaOfFace } from './measure';
 import { carryMerged } from './names';
 import { attempt, KernelFailure } from './runtime/errors';
@@ -38,16 +39,17 @@ function haveCommonEdge(faces: readonly KernelShape[]): boolean {
 /** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. Fails where that loses a part. */
 export function mergeFaces(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
   // One that fails spoils the solids that the faces came from. Beside balls and rings that is common: there a copy goes first.
-  if (!shape.faceted && facesOf(shape).some(face => DELICATE.includes(surfaceType(face)))) {
+  if (!shape.faceted && facesOf(shape).some(isDelicate)) {
     const copy = detached(shape);
     const [was, now, kept] = [edgesOf(shape), edgesOf(copy), new Set(keepEdges)];
     const keptThere = now.filter((_, i) => kept.has(was[i]));
-    merged(copy, keptThere);
+    if (!facesOf(merged(copy, keptThere)).every(face => !isDelicate(face) || isValid(face)))
+      return merged(shape, [...keepEdges, ...bordersAmong(shape, isDelicate)]);
   }
   return merged(shape, keepEdges);
 }
 
-const DELICATE = ['SPHERE', 'TORUS'];
+const isDelicate = (face: KernelShape) => ['SPHERE', 'TORUS'].includes(surfaceType(face));
 
 const merged = (shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape =>
   scoped(keep => {
@@ -106,6 +108,9 @@ const middleOnSurface = (edge: KernelShape, face: KernelShape): Vec2 =>
     const place = keep(curve.EvalD0((curve.FirstParameter() + curve.LastParameter()) / 2));
     return [place.X(), place.Y()];
   });
+
+const bordersAmong = (shape: KernelShape, isOne: (face: KernelShape) => boolean): KernelShape[] =>
+  [...facesByEdge(shape)].filter(([, faces]) => faces.every(isOne)).map(([edge]) => edge);
 
 /** Edges between two faces of one surface. */
 const seamsOf = (shape: KernelShape): KernelShape[] =>

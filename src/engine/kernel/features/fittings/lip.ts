@@ -2,7 +2,17 @@
 import { sizeOr, warn } from '../../evaluation';
 import { scale } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
-import { area, cut, distance, extrude, faceIn, normalAt, surfaceType, wiresOfFace } from '../../occt';
+import {
+  area,
+  cut,
+  detached,
+  distance,
+  extrude,
+  faceIn,
+  normalAt,
+  surfaceType,
+  wiresOfFace,
+} from '../../occt';
 import type { KernelShape } from '../../types';
 import type { FaceRef } from '../../references';
 import { offsetFaces } from '../outlines';
@@ -21,7 +31,8 @@ feature('lip', (f, bodies) => {
   const found = faceOnBody(bodies, f.face?.o, f.body);
   if (!found) throw new Error('Pick the flat rim face of the part');
   if (surfaceType(found.face) !== 'PLANE') throw new Error('Pick a flat rim face');
-  const { outer, holes } = wiresOfFace(found.face);
+  // What grows from the body's own edges changes them, and the next lip would not fit.
+  const { outer, holes } = wiresOfFace(detached(found.face));
   if (!holes.length) throw new Error('Pick the rim of a hollow part (a face with a hole in it)');
 
   const groove = f.kind === 'groove';

@@ -69,6 +69,17 @@ describe('lip', () => {
     expect(added(tube, { ...lip, face: { o: [9, 0, 5] } })).toBeCloseTo(30 * PI, 2);
   });
 
+  test('can be changed again and again on a part with round corners', () => {
+    const box = [
+      block('b', [-55, -39], [55, 39], 41),
+      { id: 'r', type: 'fillet', edges: { select: 'vertical' }, radius: 7 },
+      { id: 's', type: 'shell', thickness: 2.4, faces: { select: 'top' } },
+    ];
+    const rim = { ...lip, face: { o: [53.8, 0, 41] }, side: 'outer', width: 1.5 };
+    const each = 1.5 * (2 * (96 + 64) + 2 * PI * 6.25);
+    for (const height of [4, 4.5, 3, 2]) expect(added(box, { ...rim, height })).toBeCloseTo(height * each, 1);
+  });
+
   test('the halves of a housing stay two bodies', () => {
     const halves = { id: 's', type: 'splitbody', plane: { o: [0, 0, 6], n: [0, 0, 1] } };
     const rim = { ...lip, face: { o: [1.5, 15, 6] } };

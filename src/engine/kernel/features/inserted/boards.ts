@@ -9,6 +9,7 @@ import {
   compound,
   cut,
   cylinder,
+  detached,
   extrude,
   faceIn,
   mirrored,
@@ -117,7 +118,8 @@ feature('pcbderive', (f, bodies) => {
   const thickness = sizeOr(f.thickness, 1.6, 'thickness');
   if (thickness < 0) throw new Error('Board thickness must be more than zero');
 
-  const { outer, holes } = wiresOfFace(found.face);
+  // With edges of its own, or the part would change with the board.
+  const { outer, holes } = wiresOfFace(detached(found.face));
   const slabs = (wire: KernelShape, by: number) =>
     grown(wire, by).map(face => extrude(face, scale(n, thickness)));
   const plates = slabs(outer, -clearance);
