@@ -9,6 +9,8 @@ export interface Step {
   inside: Inside;
   /** About the size of the smallest thing made by this step. */
   fine: number;
+  /** There is no solid yet. */
+  isOpen?: boolean;
 }
 
 const { PI, abs, hypot, max, min, sin, cos, sqrt, tan } = Math;
@@ -32,11 +34,11 @@ export const not =
 export const either = (a: Inside, b: Inside): Inside => not(both(not(a), not(b)));
 export const without = (a: Inside, b: Inside): Inside => both(a, not(b));
 
-const boxAt =
+export const boxAt =
   ([x, y, z]: Vec3, w: number, d: number, h: number): Inside =>
   p =>
     abs(p[0] - x) < w / 2 && abs(p[1] - y) < d / 2 && p[2] > z && p[2] < z + h;
-const rodAt =
+export const rodAt =
   (at: Vec3, dir: Vec3, r: number, h: number): Inside =>
   p => {
     const q = sub(p, at);
@@ -56,12 +58,12 @@ const ballAt =
     hypot(...sub(p, at)) < r;
 
 /** How deep a place lies in a rectangle with round corners. */
-const depthInPlate = (x: number, y: number, w: number, d: number, c: number): number => {
+export const depthInPlate = (x: number, y: number, w: number, d: number, c: number): number => {
   const [u, v] = [abs(x) - w / 2 + c, abs(y) - d / 2 + c];
   return c - (u > 0 && v > 0 ? hypot(u, v) : max(u, v));
 };
 /** Round at its upright edges, and with another radius at the bottom. */
-const tub =
+export const tub =
   (w: number, d: number, h: number, c: number, b: number): Inside =>
   ([x, y, z]) => {
     const depth = depthInPlate(x, y, w, d, c);
@@ -190,11 +192,13 @@ export class Sizes {
   }
 }
 
-class Bench {
+export class Bench {
   readonly steps: Step[] = [];
   now: Inside = () => false;
   /** How far the wall reaches out of the first solid. */
   out = 0;
+  /** The body that is worked on. */
+  key = 's0';
   constructor(readonly s: Sizes) {}
   put(type: string, fields: object, inside: Inside, fine = 1): void {
     this.now = inside;
@@ -236,10 +240,10 @@ class Bench {
   }
 }
 
-const UP: Vec3 = [0, 0, 1];
+export const UP: Vec3 = [0, 0, 1];
 const DOWN: Vec3 = [0, 0, -1];
-const UPRIGHT = { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] };
-const line = (a: Vec2, b: Vec2) => ({ t: 'line', a, b });
+export const UPRIGHT = { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] };
+export const line = (a: Vec2, b: Vec2) => ({ t: 'line', a, b });
 const outline = (points: Vec2[]) => points.map((p, i) => line(p, points[(i + 1) % points.length]));
 const inPolygon = (points: Vec2[], x: number, y: number) => {
   let is = false;
@@ -249,8 +253,16 @@ const inPolygon = (points: Vec2[], x: number, y: number) => {
   }
   return is;
 };
-const onTop = (h: number, at: Vec2 = [0, 0]) => ({ o: [0, 0, h] as Vec3, n: UP, at: [...at, h] as Vec3 });
-const below = (at: Vec2 = [0, 0], z = 0) => ({ o: [0, 0, z] as Vec3, n: DOWN, at: [...at, z] as Vec3 });
+export const onTop = (h: number, at: Vec2 = [0, 0]) => ({
+  o: [0, 0, h] as Vec3,
+  n: UP,
+  at: [...at, h] as Vec3,
+});
+export const below = (at: Vec2 = [0, 0], z = 0) => ({
+  o: [0, 0, z] as Vec3,
+  n: DOWN,
+  at: [...at, z] as Vec3,
+});
 
 /** The points of a conic from `a` to `b`. */
 const conic = (a: Vec2, apex: Vec2, b: Vec2, rho: number): Vec2[] =>
@@ -307,7 +319,7 @@ function later(b: Bench, r: number, h: number, wall: number): void {
 
 // ---- the wares
 
-type Ware = (b: Bench) => void;
+export type Ware = (b: Bench) => void;
 
 /** Flats, or grooves for a key, in a round side. */
 function flats(b: Bench, r: number, h: number): (Opening & { at: Vec3 }) | null {
@@ -525,9 +537,9 @@ const tube: Ware = b => {
 export const WARES: Record<string, Ware> = { cup, tray, lid, bottle, drafted, housing, pot, tube };
 
 /** The same sizes give the same steps. */
-export function make(ware: string, sizes: Sizes): Step[] {
+export function make(ware: Ware, sizes: Sizes): Step[] {
   const bench = new Bench(sizes);
-  WARES[ware](bench);
+  ware(bench);
   return bench.steps;
 }
 
