@@ -49,7 +49,7 @@ feature('emboss', (f, bodies, sketches) => {
   const target = on ?? (f.joins ? theOne(touching(bodies, mark)) : undefined);
   const before = countPieces(bodies);
   applyOp(bodies, mark, f.deboss ? 'cut' : 'join', f.id, target && { targets: [target.key] });
-  warnOfLostMarks(bodies, before, marks, !!f.deboss);
+  warnOfLostMarks(bodies, before, marks, !!f.deboss, offsetPlane(sketch.plane, up * depth));
 });
 
 /** The bodies on whose faces the drawings lie. */

@@ -1,8 +1,9 @@
 // A flat sketch on a bent wall: some of its letters may be buried in the wall, hang in the air or end up as closed
 // hollows, while the others come out well.
 import { calledBody, warn } from '../../evaluation';
-import { facesOf, partsOf, reversed, solidsOf, surfaceKey } from '../../occt';
-import type { BodyRecord, KernelShape } from '../../types';
+import { areaOfFace, facesOf, partsOf, reversed, solidsOf, surfaceKey } from '../../occt';
+import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
+import { liesIn } from '../on-face';
 
 interface Pieces {
   solids: number;
@@ -17,12 +18,13 @@ const piecesOf = (shape: KernelShape): Pieces => {
 export const countPieces = (bodies: readonly BodyRecord[]): Map<string, Pieces> =>
   new Map(bodies.map(({ key, shape }) => [key, piecesOf(shape)]));
 
-/** Warns of those that the user would miss. `before` is from `countPieces`. */
+/** Warns of those that the user would miss. `before` is from `countPieces`; the marks end in the plane `end`. */
 export function warnOfLostMarks(
   bodies: readonly BodyRecord[],
   before: Map<string, Pieces>,
   marks: readonly KernelShape[],
   isSunk: boolean,
+  end: PlaneFrame,
 ): void {
   for (const body of bodies) {
     const old = before.get(body.key);
@@ -38,7 +40,10 @@ export function warnOfLostMarks(
         `${shapes(closed)} not come to the surface of ${calledBody(body)}, but make a closed hollow inside — move the sketch out to the surface`,
       );
   }
-  const missing = marks.length - countSeen(bodies, marks, isSunk);
+  const seen = seenOf(bodies, marks, isSunk);
+  const missing = marks.length - seen.length;
+  if (!isSunk && arePartlyBuried(bodies, seen, end))
+    warn('The wall hides parts of the raised shapes — move the sketch outwards, or make the depth larger');
   // Where nothing at all has changed, the operation has said so.
   if (!missing || missing === marks.length) return;
   warn(
@@ -51,16 +56,35 @@ export function warnOfLostMarks(
 const shapes = (count: number) =>
   count === 1 ? '1 shape of the sketch does' : `${count} shapes of the sketch do`;
 
+/** A wall that bulges may swallow half a letter: then the tops are smaller than they were drawn. */
+function arePartlyBuried(
+  bodies: readonly BodyRecord[],
+  marks: readonly KernelShape[],
+  top: PlaneFrame,
+): boolean {
+  if (bodies.some(({ shape }) => shape.faceted)) return false;
+  const tops = (shapes: readonly KernelShape[]) =>
+    shapes
+      .flatMap(facesOf)
+      .filter(face => liesIn(top, face))
+      .reduce((sum, face) => sum + areaOfFace(face), 0);
+  return tops(bodies.map(({ shape }) => shape)) < 0.99 * tops(marks);
+}
+
 /** Marks that have left a side of their own. Letters on one line share the planes of their feet. */
-function countSeen(bodies: readonly BodyRecord[], marks: readonly KernelShape[], isSunk: boolean): number {
+function seenOf(
+  bodies: readonly BodyRecord[],
+  marks: readonly KernelShape[],
+  isSunk: boolean,
+): KernelShape[] {
   const keys = marks.map(
     mark => new Set(facesOf(mark).map(face => surfaceKey(isSunk ? reversed(face) : face))),
   );
   const uses = new Map<string, number>();
   for (const key of keys.flatMap(own => [...own])) uses.set(key, (uses.get(key) ?? 0) + 1);
   const there = new Set(bodies.flatMap(({ shape }) => (shape.faceted ? [] : facesOf(shape).map(surfaceKey))));
-  return keys.filter(own => {
-    const sides = [...own].filter(key => uses.get(key) === 1);
+  return marks.filter((_, i) => {
+    const sides = [...keys[i]].filter(key => uses.get(key) === 1);
     return !sides.length || sides.some(key => !key || there.has(key));
-  }).length;
+  });
 }

@@ -116,6 +116,7 @@ describe('emboss', () => {
   test.each<[string, number, number, boolean]>([
     ['1 shape of the sketch does not touch', -10, 1, false],
     ['1 shape of the sketch does not come out', -7, 2, false],
+    ['The wall hides parts of the raised shapes', -7, 2.97, false],
     ['1 shape of the sketch does not come to the surface', -9, 1, true],
     ['1 shape of the sketch does not reach the wall', -10, 1, true],
   ])('on a round wall: %s', (warning, y, depth, deboss) => {
