@@ -118,7 +118,7 @@ export function draft(
   neutral: { o: Vec3; n: Vec3 },
 ): KernelShape {
   const tilted = (cones: boolean) =>
-    scoped(keep => {
+    patiently(shape, faces.length, keep => {
       const k = oc();
       const builder = keep(new k.BRepOffsetAPI_DraftAngle(unturned(shape).wrapped));
       const along = keep(dir(neutral.n));

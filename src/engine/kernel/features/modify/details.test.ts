@@ -220,6 +220,19 @@ describe('edges', () => {
   ])('%s: %s', (type, message, fields) => {
     expect(() => made(type, fields)).toThrow(message);
   });
+
+  // The rim between wall and cone is what the kernel never ends at.
+  test.each([
+    ['too wide for the wall', 0.6, 'try a smaller distance'],
+    ['too fine for the rim', 0.006, 'make it 0.022 mm or more'],
+  ])('a chamfer on a large turned disc that is %s', (_, distance, message) => {
+    const corners = [[0, 0], [67.5, 0], [67.5, 0.9], [60.5, 3.15], [0, 3.15]]; // biome-ignore format: points
+    const entities = corners.map((a, i) => ({ t: 'line', a, b: corners[(i + 1) % corners.length] }));
+    const outline = { id: 'k', type: 'sketch', plane: { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] }, entities }; // biome-ignore format: one sketch
+    const disc = [outline, { id: 'r', type: 'revolve', sketch: 'k', axis: 'y', angle: 360 }];
+    const cut = { id: 'c', type: 'chamfer', edges: { select: 'circular' }, distance };
+    expect(() => built(...disc, cut)).toThrow(message);
+  });
 });
 
 describe('faces', () => {

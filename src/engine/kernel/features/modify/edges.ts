@@ -22,6 +22,7 @@ import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } fro
 import { kernelText } from '../../regenerate/failure';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { describeFeature, feature } from '../registry';
+import { finestChamfer } from './finest-chamfer';
 import { inWords, refuseHardCorners } from './hard-corners';
 
 declare module '../../types' {
@@ -43,23 +44,29 @@ describeFeature('chamfer', { numbers: ['distance'] });
 feature('chamfer', (f, bodies) => {
   const distance = sizeOf(f.distance);
   const other = otherDistance(f, distance);
-  const equal = (shape: KernelShape, edges: KernelShape[]) =>
-    withRoom(f.type, shape, edges, distance, (some, d) =>
+  const equal = (shape: KernelShape, edges: KernelShape[], least: number) => {
+    const make = (some: KernelShape[], d: number) =>
       chamfer(
         shape,
         some.map(edge => ({ edge, distance: d })),
-      ),
-    );
+      );
+    return withRoom(f.type, shape, edges, distance, make, least);
+  };
   onEdges(f, bodies, (shape, chosen, sidesOf) => {
     const edges = clearOfFillets(chosen, shape, sidesOf);
-    if (other === null) return equal(shape, edges);
+    const least = finestChamfer(edges, sidesOf);
+    if (Math.min(distance, other ?? distance) < least)
+      throw new Error(
+        `So fine a chamfer cannot be cut along these edges — make it ${Math.ceil(1000 * least) / 1000} mm or more`,
+      );
+    if (other === null) return equal(shape, edges, least);
     const uneven = edges.map(edge => {
       return { edge, distance, other, face: firstFace(sidesOf(edge), edge, !!f.flip) };
     });
     return orElse(
       () => chamfer(shape, uneven),
       () => {
-        const beveled = equal(shape, edges);
+        const beveled = equal(shape, edges, least);
         warn('These distances do not fit — the chamfer is cut with the first one on both sides');
         return beveled;
       },
@@ -169,23 +176,26 @@ type Make = (size: number) => KernelShape;
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
 const HAIR_LESS = 1 - 2e-6;
 
+/** `least` is the smallest size that may be tried. */
 function withRoom(
   type: string,
   shape: KernelShape,
   edges: KernelShape[],
   size: number,
   makeSome: (edges: KernelShape[], size: number) => KernelShape,
+  least = 0,
 ): KernelShape {
   refuseHardCorners(type, shape, edges, group => makeSome(group, size * HAIR_LESS));
   const make = (size: number) => makeSome(edges, size);
   return orElse(
     () => make(size),
     // All further attempts together get no more patience than the first.
-    failure => withPatience(patienceFor(shape, edges.length), () => otherwise(failure, type, size, make)),
+    failure =>
+      withPatience(patienceFor(shape, edges.length), () => otherwise(failure, type, size, make, least)),
   );
 }
 
-function otherwise(failure: unknown, type: string, size: number, make: Make): KernelShape {
+function otherwise(failure: unknown, type: string, size: number, make: Make, least: number): KernelShape {
   const endless = failure instanceof TookTooLong;
   const made = !endless && attempt(() => make(size * HAIR_LESS));
   if (made) return made;
@@ -193,12 +203,13 @@ function otherwise(failure: unknown, type: string, size: number, make: Make): Ke
   // Where a small size fails as well, a smaller one is no help.
   if (!endless)
     orElse(
-      () => make(smallBeside(size)),
+      () => make(Math.max(smallBeside(size), least)),
       reason => {
         throw new Error(reason instanceof TookTooLong ? ENDLESS : apart(reason));
       },
     );
-  const fits = ([share]: [number, string]) => attempt(() => withPatience(HELP, () => make(size * share)));
+  const fits = ([share]: [number, string]) =>
+    size * share > least && attempt(() => withPatience(HELP, () => make(size * share)));
   const [, share] = SHARES.find(fits) ?? [];
   if (share) throw new Error(`${kernelText(type)}, such as ${share} of it`);
   throw endless ? new Error(ENDLESS) : failure;

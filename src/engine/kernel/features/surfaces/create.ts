@@ -123,7 +123,9 @@ function offsetFace(face: KernelShape, distance: number): readonly KernelShape[]
   if (surfaceType(face) === 'PLANE') return moved();
   // Past the middle of a bend the kernel gives a face on the far side, inside out.
   const fits = Math.min(hollowRadius(face, distance), foldsAt(face, distance)) > Math.abs(distance) + 1e-6;
-  const offset = fits ? attempt(() => facesOf(offsetSheet(face, distance))) : undefined;
+  const offset = fits
+    ? attempt(() => withPatience(10 * PATIENCE, () => facesOf(offsetSheet(face, distance))))
+    : undefined;
   if (offset?.length) return offset;
   warn('A curved face cannot be offset that far — it was moved along its normal instead');
   return moved();
