@@ -16,8 +16,10 @@ import {
   replaceKernel,
   sphere,
   trianglesOf,
+  volume,
 } from '..';
 import { loadKernel } from '../node';
+import { oc } from './kernel';
 import { withPatience } from './patience';
 
 beforeAll(loadKernel);
@@ -41,6 +43,28 @@ test('wherever the kernel is broken off, it can free what it holds', async () =>
     shape = solid();
   }
   expect(crashed).toEqual([]);
+});
+
+test('a tool that was broken off is not taken apart: others may have what it freed', async () => {
+  // Who gets that goes the same way in a new kernel each time.
+  await replaceKernel();
+  const notched: FeatureRecord[] = [
+    { id: 'base', type: 'box', w: 40, d: 30, h: 20 },
+    { id: 'notch', type: 'box', w: 10, d: 9, h: 9, at: [20, 3, 15], op: 'cut' },
+    { id: 'edges', type: 'chamfer', edges: { select: 'all' }, distance: 2 },
+  ];
+  const { shape } = regenerate(notched, undefined, { noCache: true }).bodies[0];
+  const k = oc();
+  for (let calls = 1; calls < 20; calls += 3) {
+    const builder = new k.BRepOffsetAPI_MakeThickSolid();
+    const open = new k.NCollection_List_TopoDS_Shape();
+    open.Append(facesOf(shape)[0].wrapped);
+    const build = () => builder.MakeThickSolidByJoin(shape.wrapped, open, -4.5, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin, false, false, k.GeomAbs_JoinType.GeomAbs_Intersection, false, new k.Message_ProgressRange()); // biome-ignore format: a call
+    expect(() => withPatience(calls, build)).toThrow('broken off');
+    const other = cut(shape, [boxBetween([0, 0, 0], [5, 5, 50])]);
+    builder.delete();
+    expect(volume(other)).toBeGreaterThan(0);
+  }
 });
 
 test('measuring that is broken off does no harm to what comes later', () => {
