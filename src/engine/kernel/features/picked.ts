@@ -4,7 +4,7 @@ import { notThere, pickGone } from '../missing';
 import { clamp } from '../../../base/numbers';
 import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { evaluation, keepInRecord, warnLost } from '../evaluation';
-import { normalAt, pointsOnEdge, surfaceType } from '../occt';
+import { normalAt, pointsOnEdge, surfacePoint, surfaceType } from '../occt';
 import {
   checkReach,
   type EdgePick,
@@ -101,7 +101,9 @@ export function footing(
   if (!near3(n, way, 1e-7)) keepInRecord(f, { n });
   const x = headingOn(found, p, n, planeFromNormal(p, n).x);
   const ground = surfaceType(found.face) === 'PLANE' ? undefined : found.body.shape;
-  return { p: found.point, n, x, targets: body ? [found.body.key] : undefined, ground };
+  // A pick is off the face by the rounding of the triangles on screen. What stands there would not touch it.
+  const on = surfacePoint(found.face, found.point);
+  return { p: on, n, x, targets: body ? [found.body.key] : undefined, ground };
 }
 
 /** The way that something on a face points, square to `n`: the usual one at first, from then on it turns with the face. */

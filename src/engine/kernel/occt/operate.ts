@@ -3,6 +3,7 @@ import type { BRepAlgoAPI_BooleanOperation, BRepAlgoAPI_BuilderAlgo } from 'repl
 import type { KernelShape } from '../types';
 import { carry } from './names';
 import { allLookOutward } from './outward';
+import { toleranceFor } from './near-misses';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -66,7 +67,7 @@ export const operate = (
   operation: BooleanOperation | 'BRepAlgoAPI_Splitter',
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
-  tolerance = 0,
+  tolerance = toleranceFor([...shapes, ...tools]),
 ): KernelShape =>
   scoped(keep => {
     const k = oc();

@@ -233,6 +233,12 @@ test.each<[string, object, number, number]>([
   expect(made.shapes.map(shape => solidsOf(shape).length)).toEqual([1]);
 });
 
+test.each(['snapfit', 'boss'])('a %s picked on rounded triangles stands on its face', type => {
+  const far = { ...cube, at: [900.1, 0, 700.3] };
+  const made = built(far, { id: 'f', type, p: [900.1, 0, 710.3 + 4e-5] });
+  expect(made.shapes.map(shape => solidsOf(shape).length)).toEqual([1]);
+});
+
 test('a snap fit turns its barb, and its ramp is at most 0.6 of its length', () => {
   const { volumes, boxes } = built(cube, {
     id: 'f',
