@@ -4,6 +4,7 @@ import { regenerate } from '../..';
 import type { FeatureRecord } from '../../types';
 import { closedMesh } from './closed-mesh';
 import { volOf } from '../measure';
+import { Skin as Membership } from '../membership';
 import { mendSkin, type Skin } from './mend';
 import { meshShape } from './mesh';
 import { loadKernel } from '../node';
@@ -42,6 +43,29 @@ test.each<[string, object[]]>([
     expect(volume / volOf(shape)).toBeCloseTo(1, 2);
   }
 }); // biome-ignore format: a table
+
+test('triangles follow the inner wall of a vase beside a spout', () => {
+  const rings = [20, 24, 27, 29].map((r, i) => {
+    const plane = { o: [0, 0, 22 * i], x: [1, 0, 0], n: [0, 0, 1] };
+    return { id: `k${i}`, type: 'sketch', plane, entities: [{ t: 'circle', c: [0, 0], r }] };
+  });
+  const spout = { type: 'cylinder', height: 60, at: [0, 0, 29], dir: [1, 0, 0] };
+  const steps = [
+    ...rings,
+    { id: 'l', type: 'loft', sketches: rings.map(({ id }) => id), seamless: true },
+    { id: 's', type: 'shell', thickness: 2.8, faces: { select: 'top' } },
+    { id: 'j', ...spout, radius: 5, op: 'join' },
+    { id: 'c', ...spout, radius: 4, op: 'cut' },
+  ];
+  const [{ shape }] = regenerate(steps as object[] as FeatureRecord[]).bodies;
+  const skin = new Membership(closedMesh(shape));
+  // Across from the spout that wall begins 21.96 from the axis.
+  const before = Array.from({ length: 80 }, (_, i): Vec3 => {
+    const a = Math.PI / 2 + (Math.PI * i) / 80;
+    return [21.8 * Math.cos(a), 21.8 * Math.sin(a), 27.15];
+  });
+  expect(before.filter(p => skin.has(p))).toEqual([]);
+});
 
 /** A tetrahedron with a fifth corner in the middle of the side from corner 0 to corner 1. */
 const tetrahedron = (...idx: number[]): Skin => ({

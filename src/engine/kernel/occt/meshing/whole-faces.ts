@@ -33,7 +33,8 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
   const wholeOf = (face: KernelShape, group: Group): Piece | null => {
     if (isFlatFace(face)) return isFlawed(mesh, group, face) ? flatFace(face, fineness) : null;
-    return hasGap(mesh, group, sharp) ? wholeFace(face, fineness.tolerance) : null;
+    const isCoarse = !ELEMENTARY.has(surfaceType(face)) && leavesSurface(mesh, group, 3 * fineness.tolerance);
+    return isCoarse || hasGap(mesh, group, sharp) ? wholeFace(face, fineness.tolerance) : null;
   };
   const whole = mesh.faceGroups.flatMap(group => {
     const face = faces.get(group.faceId);
@@ -147,6 +148,26 @@ function hasGap({ vertices, normals, triangles }: Mesh, { start, count }: Group,
       // At a tip such a side is part of the outline, and belongs to one triangle.
       if (folded.has(`${b} ${a}`)) return true;
       folded.add(`${a} ${b}`);
+    }
+  return false;
+}
+
+/**
+ * Whether the middle of a side lies farther from a smooth surface than it may, told by how the surface leans at both
+ * ends. The kernel looks at few places only.
+ */
+function leavesSurface(
+  { vertices, normals, triangles }: Mesh,
+  { start, count }: Group,
+  most: number,
+): boolean {
+  for (let t = start; t < start + count; t += 3)
+    for (let k = 0; k < 3; k++) {
+      const [a, b] = [3 * triangles[t + k], 3 * triangles[t + ((k + 1) % 3)]];
+      let rise = 0;
+      for (let i = 0; i < 3; i++)
+        rise += (vertices[b + i] - vertices[a + i]) * (normals[b + i] - normals[a + i]);
+      if (Math.abs(rise) > 8 * most) return true;
     }
   return false;
 }
