@@ -304,7 +304,7 @@ const horn: Ware = b => {
     if (-above < 1.6 * wall && !skins.walls.isNear(p, 0.5 * wall)) return null;
     if (here !== (direction === 'inside')) return skins.walls.isNear(p, 0.03) ? null : false;
     if (skins.walls.isNear(p, 0.96 * wall)) return true;
-    return skins.walls.isNear(p, (here ? 1.04 : 1.6) * wall) ? null : false;
+    return skins.walls.isNear(p, (here ? 1.04 : 3.2) * wall) ? null : false;
   };
   b.put('shell', { faces: open.map(({ at }) => at), thickness: wall, direction }, shut, wall);
   if (s.one('hole', false, true)) b.rod('cut', [0, 0, h / 2], [0, 1, 0], s.size('hole r', 1, 5), 60);
