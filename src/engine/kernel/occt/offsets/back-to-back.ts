@@ -4,7 +4,7 @@ import type { KernelShape } from '../../types';
 import { isValid } from '../details';
 import { distanceTo } from '../distance';
 import { pointOnEdge } from '../edges';
-import { volume } from '../measure';
+import { roughVolume, volume } from '../measure';
 import { mergeFaces } from '../merge-seams';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { isClosed, sew } from '../sewing';
@@ -34,9 +34,13 @@ export function backToBack(
   // A merger that fails spoils what it was given.
   const copy = detached(whole);
   const merged = attempt(() => mergeFaces(copy, edgesOf(copy).filter((_, i) => !isSeam(edges[i])))); // biome-ignore format: one call
-  const isRight = merged && isValid(merged) && Math.abs(volume(merged) / volume(whole) - 1) < 1e-6;
+  const isRight = merged && isValid(merged) && areAlike(merged, whole);
   return isRight ? merged : whole;
 }
+
+/** Where only flats were merged, the quick way is off by the same on both. */
+const areAlike = (a: KernelShape, b: KernelShape): boolean =>
+  [roughVolume, volume].some(measure => Math.abs(measure(a) / measure(b) - 1) < 1e-6);
 
 const GAP = 1e-5;
 
