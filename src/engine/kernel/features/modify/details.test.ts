@@ -417,6 +417,14 @@ describe('faces', () => {
     expect(volumes[0] / walls).toBeCloseTo(1, 1);
   });
 
+  test('beside an open chamfer that meets others in its corners the walls are as thick as elsewhere', () => {
+    const box = { id: 'b', type: 'box', w: 40, d: 40, h: 20 };
+    const chamfer = { id: 'c', type: 'chamfer', edges: { select: 'bottom' }, distance: 6 };
+    const { volumes } = built(box, chamfer, { id: 's', type: 'shell', thickness: 2, faces: [[-17, 0, 3]] });
+    // Level by level: the sides moved inwards, and cut by the plane of the open one.
+    expect(volumes[0]).toBeCloseTo(9911.2475, 2);
+  });
+
   test('a narrow face left between two open ones is named', () => {
     const round = { ...rounded[1], edges: { select: 'all' } };
     const shell = { id: 's', type: 'shell', thickness: 3, faces: [[5, 5, 10], [10, 5, 5]] }; // biome-ignore format: points

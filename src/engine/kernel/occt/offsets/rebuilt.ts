@@ -141,8 +141,14 @@ function movedCorner(model: Model, corner: KernelShape, faces: Set<KernelShape>,
     feet.push(foot);
     return { face, n: foot.sheet.on(foot.u, foot.v).n, depth };
   });
-  return meetingPoint(cornerOfPlanes(model, p, planes), feet, levels).p;
+  const found = meetingPoint(cornerOfPlanes(model, p, planes), feet, levels).p;
+  // As under an open chamfer, where the corner comes apart into two: the faces around it would all lean.
+  if (levels.some(({ n, at }) => Math.abs(dot(n, found) - at) > TRUE_TO * Math.abs(depth)))
+    throw new KernelFailure('flat sides do not meet in one corner behind this one');
+  return found;
 }
+/** By this share of the wall a flat side may be beside its place. */
+const TRUE_TO = 0.005;
 
 /** A face near a corner. */
 interface Plane {
