@@ -10,6 +10,7 @@ export * from './faces';
 export * from './meshing/facets';
 export * from './runtime/errors';
 export { backToBack } from './offsets/back-to-back';
+export { callAfterSkin } from './offsets/called-after';
 export { carvedWall, isFreeForm } from './offsets/carve';
 export * from './offsets/extend';
 export {

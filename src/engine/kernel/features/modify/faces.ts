@@ -5,6 +5,7 @@ import { applyOp, existingBody, kinOf } from '../../bodies';
 import { calledBody, evaluation, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
+  callAfterSkin,
   draft,
   facesOf,
   fuse,
@@ -97,11 +98,17 @@ feature('shell', (f, bodies) => {
   const kin = kinOf(bodies, body).map(one => (one === body ? home : one));
   const opened = pickFaces(underWall(f.faces, shape, outwards), home, kin);
   for (const [one, open] of opened) tellFull(one, open);
+  const reach = { inwards: wall - outwards, outwards };
+  const before = new Map([...opened].map(([{ key, shape }, open]) => [key, { shape, open }]));
   changeAll(bodies, opened, (one, open) => {
-    const made = hollow(one.shape, open, { inwards: wall - outwards, outwards });
+    const made = hollow(one.shape, open, reach);
     if (staysShut(open, made)) warn(SHUT);
     return made;
   });
+  for (const { key, shape } of bodies) {
+    const was = before.get(key);
+    if (was) callAfterSkin(shape, was.shape, was.open, reach);
+  }
 });
 
 const SHUT =

@@ -63,9 +63,11 @@ export function carry(
 /** Of the names that two faces have, a few are enough to know their edge by. */
 const FEW = 3;
 
+type Names = (face: KernelShape) => string[];
+
 /** What the edge between faces is called, for each pair of their names. */
-function edgeNames(faces: readonly KernelShape[]): string[] {
-  const [a = [], b = ['']] = faces.map(face => namesOf(face).slice(0, FEW));
+function edgeNames(faces: readonly KernelShape[], names: Names): string[] {
+  const [a = [], b = ['']] = faces.map(face => names(face).slice(0, FEW));
   return a.flatMap(one => b.map(other => [one, other].sort().join('|')));
 }
 
@@ -77,6 +79,18 @@ export const namesOf = (face: KernelShape): string[] =>
 
 export const formerNamesOf = (face: KernelShape): string[] =>
   originsOf(face).flatMap(o => (o.former ? o.name : []));
+
+const olderNamesOf: Names = face => {
+  const former = formerNamesOf(face);
+  return former.length ? former : namesOf(face);
+};
+
+/** What is called after faces is still known by what it was called when those had other names. */
+function calledAfter(faces: readonly KernelShape[], called: (names: Names) => string[]): Origin[] {
+  const now = called(namesOf).map(name => ownOrigin(name));
+  if (!faces.some(face => formerNamesOf(face).length)) return now;
+  return [...now, ...called(olderNamesOf).map(name => ({ ...ownOrigin(name), former: true }))];
+}
 
 /** Faces that took the place of edges are called after them. */
 export function carryFromEdges(
@@ -95,9 +109,10 @@ export function carryFromEdges(
     emptied(builder.Generated(edge.wrapped), raw => {
       const face = found(raw);
       if (!face || isNamed(face)) return;
+      const beside = sides.get(edge) ?? [];
       giveOrigins(
         face,
-        edgeNames(sides.get(edge) ?? []).map(name => ownOrigin(`~${digest(name)}`)),
+        calledAfter(beside, names => edgeNames(beside, names).map(name => `~${digest(name)}`)),
       );
     });
   edges.forEach(look);
@@ -111,8 +126,12 @@ export function carryFromEdges(
 function nameByNeighbours(shape: KernelShape): void {
   const sides = facesByEdge(shape);
   for (const face of facesOf(shape).filter(f => !isNamed(f))) {
-    const around = edgesOf(face).flatMap(edge => (sides.get(edge) ?? []).flatMap(namesOf));
-    giveOrigins(face, [ownOrigin(`^${digest([...new Set(around)].sort().join())}`)]);
+    const around = edgesOf(face).flatMap(edge => sides.get(edge) ?? []);
+    const called = (names: Names) => `^${digest([...new Set(around.flatMap(names))].sort().join())}`;
+    giveOrigins(
+      face,
+      calledAfter(around, names => [called(names)]),
+    );
   }
 }
 
@@ -195,23 +214,24 @@ function nameSides(result: KernelShape, edges: readonly KernelShape[], builder: 
 function nameEnds(result: KernelShape, drawing: KernelShape, builder: SweepHistory): void {
   const all = oneCurve.get(drawing);
   const outline = all ? [] : edgesOf(wiresOf(drawing).length > 1 ? wiresOfFace(drawing).outer : drawing);
-  const ends = all ? [all.split('/')[0]] : endNames(drawing, outline);
-  if (!ends.length) return;
+  const called = (mark: string, names: Names) =>
+    (all ? [all.split('/')[0]] : endNames(drawing, outline, names)).map(id => `${mark}/${id}`);
+  if (!called('', namesOf).length) return;
   for (const [mark, raw] of [
     ['a', builder.FirstShape()],
     ['z', builder.LastShape()],
   ] as const) {
     // The kernel puts them last.
     const face = raw.IsNull() ? undefined : facesOf(result).findLast(one => one.wrapped.IsSame(raw));
-    const names = ends.map(id => ownOrigin(`${mark}/${id}`));
+    const names = calledAfter([drawing], names => called(mark, names));
     if (face) giveOrigins(face, onDisc(outline, names));
     raw.delete();
   }
 }
 
 /** An end has a name for each of its outline's curves, so that one of them may go. */
-function endNames(drawing: KernelShape, outline: readonly KernelShape[]): string[] {
-  if (isNamed(drawing)) return namesOf(drawing).slice(0, FEW).map(digest);
+function endNames(drawing: KernelShape, outline: readonly KernelShape[], names: Names): string[] {
+  if (isNamed(drawing)) return names(drawing).slice(0, FEW).map(digest);
   const ids = outline.map(edge => curves.get(edge)?.split('/')[0]);
   return [...new Set(ids.filter(id => id !== undefined))].sort().slice(0, FEW + 1);
 }
@@ -220,8 +240,8 @@ function endNames(drawing: KernelShape, outline: readonly KernelShape[]): string
 function onDisc(outline: readonly KernelShape[], ends: Origin[]): Origin[] {
   const circle = outline.length === 1 ? circleOf(outline[0]) : null;
   if (!circle) return ends;
-  return ends.map(({ name, frame }) => {
+  return ends.map(({ frame, ...end }) => {
     const o: Vec3 = [frame[3], frame[7], frame[11]];
-    return { name, frame: m4Mul(m4Move(sub(circle.o, o)), frame) };
+    return { ...end, frame: m4Mul(m4Move(sub(circle.o, o)), frame) };
   });
 }
