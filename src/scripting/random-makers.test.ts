@@ -51,21 +51,37 @@ function sumOf(truth: Field) {
 function foilFaults(shape: KernelShape, truth: Field, z: number, seed: number): string[] {
   const mesh = closedMesh(shape);
   const { next } = dice(seed + 5);
+  const [side, finer] = [400, 5];
+  const cell = 80 / side;
+  const within = (x: number, y: number, size: number): Vec3 => [
+    x + size * next(),
+    y + size * next(),
+    z + 0.0175,
+  ];
+  /** How much of a cell at a rim is copper. A single point of each would be off by a square millimetre in all. */
+  const shareOf = (x: number, y: number): number => {
+    const size = cell / finer;
+    let inside = 0;
+    for (let i = 0; i < finer ** 2; i++)
+      if (truth(within(x + size * (i % finer), y + size * Math.floor(i / finer), size)) < 0) inside++;
+    return inside / finer ** 2;
+  };
   let [sum, n] = [0, 0];
   const wrong: string[] = [];
-  const side = 400;
   for (let i = 0; i < side; i++)
     for (let k = 0; k < side; k++) {
-      const p: Vec3 = [-5 + (80 * (i + next())) / side, -5 + (80 * (k + next())) / side, z + 0.0175];
+      const [x, y] = [cell * i - 5, cell * k - 5];
+      const p = within(x, y, cell);
       const f = truth(p);
-      if (f < 0) sum++;
+      if (Math.abs(f) < 1.5 * cell) sum += shareOf(x, y);
+      else if (f < 0) sum++;
       if (n++ % 160 || Math.abs(f) < 0.06) continue;
       const turns = turnsAround(mesh, p, f < 0 ? 1 : 0);
       if (turns !== (f < 0 ? 1 : 0)) wrong.push(`${p.map(v => v.toFixed(2))} (${f.toFixed(2)}: ${turns})`);
     }
-  const [is, should] = [volOf(shape) / 0.035, (sum / side ** 2) * 6400];
+  const [is, should] = [volOf(shape) / 0.035, sum * cell ** 2];
   return [
-    ...(Math.abs(is - should) > 0.01 * should + 0.5
+    ...(Math.abs(is - should) > 0.003 * should + 0.5
       ? [`copper of ${is.toFixed(2)} mm² instead of ${should.toFixed(2)}`]
       : []),
     ...(wrong.length ? [`${wrong.length} points of copper, as ${wrong.slice(0, 3).join(' ')}`] : []),

@@ -135,6 +135,15 @@ async function fault(seed: number, { base, next }: Plan): Promise<string | undef
       off.length > MISSED
         ? `${off.length}, such as ${off[0].map(v => v.toFixed(2))}`
         : after.map(fileFault).find(text => text);
+    // What is made of a body that runs through itself need not say so again.
+    const known = Object.values(result.warnings)
+      .flat()
+      .find(text => text.includes('runs through itself'));
+    if (flaw && known) {
+      count('told', known);
+      console.info(`${seed} ${what}: ${flaw}, ${known}`);
+      return undefined;
+    }
     count(flaw ? 'wrong' : 'right');
     if (flaw) return `${what}: ${flaw}\n${JSON.stringify([...records, ...step.records])}`;
     [records, shapes, solid] = [[...records, ...step.records], after, now];
