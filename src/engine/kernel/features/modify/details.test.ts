@@ -336,6 +336,16 @@ describe('faces', () => {
     expect(shapes.map(isValid)).toEqual([true, true]);
   });
 
+  test('a boss beside a rounded corner is hollow up to the rest, and its wall whole where the corner ends', () => {
+    const boss = { id: 'b', type: 'cylinder', op: 'join', radius: 12, height: 13, at: [27, -7, 20], dir: [1, 0, 0] }; // biome-ignore format: a record
+    const rounds = { id: 'r', type: 'fillet', edges: { select: 'vertical' }, radius: 10 };
+    const housing = [block('h', [-30, -20], [30, 20], 40), rounds, boss];
+    const { shapes } = built(...housing, { id: 's', type: 'shell', thickness: 2.5, faces: [[0, 0, 40]] });
+    const gapAt = (p: Vec3) => distanceTo(shapes[0], p);
+    // In the middle of the neck, and 2.3 behind the inner edge at x = 27.
+    expect([gapAt([28.5, -7, 20]) > 5, gapAt([28.03, -15.08, 20])]).toEqual([true, 0]);
+  });
+
   test('a face beside one rounded edge can be opened', () => {
     const round = { id: 'r', type: 'fillet', edges: [[10, 5, 10]], radius: 2 };
     const { volumes } = built(cube, round, { id: 's', type: 'shell', faces: [[5, 5, 10]] });

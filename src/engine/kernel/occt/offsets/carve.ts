@@ -25,7 +25,7 @@ import { detached } from '../transform';
 import { bareFaces } from './bare-faces';
 import { surfaceBehind, surfaceOf } from './behind';
 import { goesOnThrough } from './flat-borders';
-import { lipsAround, staysShut } from './lips';
+import { bendsAround, lipsAround, staysShut } from './lips';
 import { longFormsBehind } from './long-form';
 import { roundBehind } from './own-rounds';
 import { bendsTightly } from './parallel';
@@ -54,6 +54,8 @@ export interface Way {
   ownRounds?: boolean;
   /** The wall ends round at its openings, where else it would close over them. */
   lips?: boolean;
+  /** The wall goes round behind inner edges at which its two sides would never meet. */
+  bends?: boolean;
 }
 const WAYS: readonly Way[] = [
   { ownRounds: true },
@@ -95,7 +97,9 @@ export function carvedWall(
   const canHaveLips = reach.inwards > 0 && lipsAround(solid, open, reach.inwards).length > 0;
   const kept = facesOf(solid).filter(face => !open.includes(face));
   const hasRounds = () => kept.some(face => roundBehind(solid, kept, face, reach.inwards || -reach.outwards, 1)); // biome-ignore format: one test
-  const tries = ways === WAYS && !hasRounds() ? ways.slice(1) : ways;
+  const canBend = ways === WAYS && reach.inwards > 0 && bendsAround(solid, kept, reach.inwards).length > 0;
+  const usual = ways === WAYS && !hasRounds() ? ways.slice(1) : ways;
+  const tries = canBend ? [{ bends: true }, ...usual] : usual;
   for (const way of tries) {
     const wall = made(way);
     if (wall && !staysShut(open, wall)) return wall;
@@ -150,7 +154,7 @@ function parted(
   solid: KernelShape,
   open: readonly KernelShape[],
   wall: number,
-  { throughout, inTurn, closely, roof, longForms, ownRounds, lips }: Way,
+  { throughout, inTurn, closely, roof, longForms, ownRounds, lips, bends }: Way,
 ): { walled: KernelShape[]; free: KernelShape[] } {
   const kept = facesOf(solid).filter(face => !open.includes(face) && !roof?.patches.includes(face));
   const box = roughBounds(space);
@@ -168,6 +172,7 @@ function parted(
     ...surfacesBehind(open.filter(face => goesOnThrough(space, face)), 0, box, ''),
     ...open.flatMap(face => curtainsBelow(solid, open, face, wall)),
     ...(lips && wall > 0 ? lipsAround(solid, open, wall) : []),
+    ...(bends && wall > 0 ? bendsAround(solid, kept, wall) : []),
   ]; // biome-ignore format: a list
   const pieces = inTurn
     ? sides.reduce<KernelShape[]>((parts, side) => splitSolids(compound(parts), side), [space])

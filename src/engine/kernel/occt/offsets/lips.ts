@@ -1,11 +1,11 @@
 // Where a face leans outwards at an opening, a thick wall behind it never comes to the plane of that opening, and would
 // close over it. There it ends round: at its thickness from the edge.
-import { add, cross, dist, dot, norm, scale, sub } from '../../../../base/vec';
+import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { distanceTo } from '../distance';
 import { circleOf, pointOnEdge, segmentOf, tangentAt } from '../edges';
 import { roughArea } from '../measure';
-import { isFlatFace, normalAt, surfaceKey } from '../surfaces';
+import { isFlatFace, normalAt, surfaceKey, surfacePoint } from '../surfaces';
 import { cylinder, torus } from '../solids';
 import { compound, edgesOf, facesByEdge, facesOf } from '../topology';
 import { pointsWithin } from './within';
@@ -21,6 +21,43 @@ export function lipsAround(solid: KernelShape, open: readonly KernelShape[], wal
     return slope > 0.01 && slope < 0.9999 ? edge : [];
   });
   return leaning.flatMap(edge => tubeAround(edge, wall) ?? []);
+}
+
+/**
+ * Tubes around the inner edges behind which the two sides of a wall never meet, such as where a boss stands out of a
+ * rounded corner.
+ */
+export function bendsAround(solid: KernelShape, kept: readonly KernelShape[], wall: number): KernelShape[] {
+  const parting = [...facesByEdge(solid)].flatMap(([edge, faces]) => {
+    if (faces.length !== 2 || !faces.every(face => kept.includes(face))) return [];
+    const p = pointOnEdge(edge, 0.5);
+    return isInnerEdge(edge, faces, p) && !sidesMeet(faces, p, wall) ? edge : [];
+  });
+  return parting.flatMap(edge => tubeAround(edge, wall) ?? []);
+}
+
+/** Whether one face rises above the other one from their edge. */
+function isInnerEdge(edge: KernelShape, [one, other]: readonly KernelShape[], p: Vec3): boolean {
+  const across = cross(normalAt(one, p), tangentAt(edge, 0.5));
+  const into = [1, -1].find(side => distanceTo(one, add(p, scale(across, 1e-3 * side))) < 1e-5);
+  return !!into && into * dot(across, normalAt(other, p)) > 0.1;
+}
+
+/** Whether there is a point as deep under both surfaces as the wall is thick, looked for by Newton steps from the edge. */
+function sidesMeet(faces: readonly KernelShape[], from: Vec3, wall: number): boolean {
+  let p = from;
+  for (let step = 0; step < 20; step++) {
+    const [a, b] = faces.map(face => {
+      const n = normalAt(face, p);
+      return { n, off: dot(sub(surfacePoint(face, p), p), n) - wall };
+    });
+    if (Math.hypot(a.off, b.off) < 1e-3 * wall) return true;
+    const c = dot(a.n, b.n);
+    if (Math.abs(c) > 0.9999) return false;
+    const [s, t] = [(a.off - c * b.off) / (1 - c * c), (b.off - c * a.off) / (1 - c * c)];
+    p = add(p, add(scale(a.n, s), scale(b.n, t)));
+  }
+  return false;
 }
 
 function tubeAround(edge: KernelShape, radius: number): KernelShape | undefined {
