@@ -399,11 +399,11 @@ const drawn: Change = (d, shape, { id }) => {
   const [length, back] = [d.between(0.5, 15) * d.pick([1, -1]), d.pick([0, 0, d.between(0.5, 9)])];
   const how = d.pick(['plain', 'symmetric', 'all', 'offset']);
   const start = how === 'offset' ? d.between(-5, 5) : 0;
-  let [low, high] = [Math.min(0, length, -back) + start, Math.max(0, length, -back) + start];
+  const distance2 = how === 'symmetric' || how === 'all' ? 0 : back;
+  let [low, high] = [Math.min(0, length, -distance2) + start, Math.max(0, length, -distance2) + start];
   if (how === 'symmetric') [low, high] = [-Math.abs(length) / 2, Math.abs(length) / 2];
   if (how === 'all' && op !== 'join') [low, high] = length < 0 ? [-9999, 0] : [0, 9999];
   const solid = prism(plane, pts, low, high);
-  const distance2 = how === 'symmetric' || how === 'all' ? 0 : back;
   const extent = how === 'all' ? 'all' : 'distance';
   return {
     name: `extrude ${op}`,
