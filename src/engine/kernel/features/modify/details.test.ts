@@ -435,6 +435,18 @@ describe('faces', () => {
     expect(volumes[0]).toBeCloseTo(9911.2475, 2);
   });
 
+  test('an open chamfer that is narrower than the walls beside it leads into the hollow', () => {
+    const box = { id: 'b', type: 'box', w: 40, d: 40, h: 20 };
+    const chamfer = { id: 'c', type: 'chamfer', edges: { select: 'vertical' }, distance: 4 };
+    const { shapes } = built(box, chamfer, {
+      id: 's',
+      type: 'shell',
+      thickness: 2.2,
+      faces: [[-18, 18, 10]],
+    });
+    expect(distanceTo(shapes[0], [-17.8, 17.8, 10])).toBeGreaterThan(0.5);
+  });
+
   test('a narrow face left between two open ones is named', () => {
     const round = { ...rounded[1], edges: { select: 'all' } };
     const shell = { id: 's', type: 'shell', thickness: 3, faces: [[5, 5, 10], [10, 5, 5]] }; // biome-ignore format: points

@@ -102,12 +102,16 @@ export function carvedWall(
   const tries = canBend ? [{ bends: true }, ...usual] : usual;
   for (const way of tries) {
     const wall = made(way);
-    if (wall && !staysShut(open, wall)) return wall;
+    if (wall && !staysShut(open, wall) && !touchesItself(wall)) return wall;
     const opened = canHaveLips && way === tries[0] && made({ lips: true });
     if (opened || wall) return opened || wall!;
   }
   throw new KernelFailure('the wall does not close');
 }
+
+/** Whether a groove behind an opening has but an edge in common with the hollow: nothing gets through there. */
+const touchesItself = (solid: KernelShape): boolean =>
+  [...facesByEdge(solid).values()].some(faces => faces.length > 2);
 
 /** Cut out, so that the outside stays as it was. */
 function cutWall(
