@@ -7,6 +7,10 @@ import { facesOf, visit } from './topology';
 
 /** In millimetres. Round faces that touch meet no better than this. */
 const LARGE = 0.02;
+/** On a tiny solid less is large: so great a part of it. */
+const SHARE = 0.005;
+/** Nearly all corners are smaller, and on no solid is that much. */
+const SMALL = 1e-5;
 
 /** Tells of results whether their new corners are small, or hardly larger than those that there were. */
 export function tightnessOf(inputs: readonly KernelShape[]): (result: KernelShape) => boolean {
@@ -14,7 +18,8 @@ export function tightnessOf(inputs: readonly KernelShape[]): (result: KernelShap
   let most: number | undefined;
   return result => {
     const largest = largestCorner(facesOf(result).filter(face => !old.has(face)));
-    return largest < LARGE || largest < (most ??= 3 * largestCorner([...old]));
+    if (largest < SMALL || largest < Math.min(LARGE, SHARE * roughSize(result))) return true;
+    return largest < (most ??= 3 * largestCorner([...old]));
   };
 }
 

@@ -66,3 +66,13 @@ test('solids on a grid, which often touch, join and cut to the volume of what th
     expect(K.solidsOf(joined).every(s => K.volume(s) > 0)).toBe(true);
   }
 });
+
+test('a post that a ring grazes from within is cut alike at a tiny size', () => {
+  const restOf = (size: number) => {
+    const post = K.cylinder(4 * size, 8 * size, [0, 0, -4 * size], Z);
+    return K.cut(post, [K.torus(8 * size, 4 * size, [0, 4 * size, 0], Z)]);
+  };
+  const [usual, tiny] = [1, 0.01].map(restOf);
+  expect(K.volume(tiny) * 1e6).toBeCloseTo(K.volume(usual), 3);
+  expect(K.facesOf(tiny)).toHaveLength(K.facesOf(usual).length);
+});
