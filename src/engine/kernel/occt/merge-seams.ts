@@ -28,7 +28,31 @@ export function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[
     return faces.length > 1 && (sources.size > 1 || sources.has(undefined)) && haveCommonEdge(faces);
   });
   if (!mayMerge) return result;
-  return attempt(() => mergeFaces(result, inputs.flatMap(seamsOf)));
+  return attempt(() => mergeFaces(result, [...inputs.flatMap(seamsOf), ...rimsOutOfLine(result)]));
+}
+
+/**
+ * Where a round wall meets a ring of several pieces, and closes at a line that goes on in none of the ring's. The kernel
+ * would take the way from line to line for one straight edge, with corners as large as the wall, in the solids that went in
+ * as well, and later find nothing of what lies there.
+ */
+function rimsOutOfLine(shape: KernelShape): KernelShape[] {
+  const facesAt = (edge: KernelShape) => facesByEdge(shape).get(edge)!;
+  const cornersOf = (edges: readonly KernelShape[]) =>
+    new Set(edges.flatMap(edge => partsOf(edge, 'vertex')));
+  const seams = new Set(seamsOf(shape).filter(edge => surfaceType(facesAt(edge)[0]) === 'CYLINDRE'));
+  return [...new Set([...seams].flatMap(facesAt))].flatMap(wall => {
+    const closing = edgesOf(wall).filter(edge => facesAt(edge).length === 1);
+    const around = closing.length ? edgesOf(wall).filter(edge => seams.has(edge)) : [];
+    const beyond = new Set(around.flatMap(facesAt).filter(face => face !== wall));
+    const lines = [...beyond]
+      .flatMap(edgesOf)
+      .filter(edge => seams.has(edge) && facesAt(edge).every(face => beyond.has(face)));
+    const pieces = new Set(lines.flatMap(facesAt));
+    const rim = around.filter(edge => facesAt(edge).some(face => pieces.has(face)));
+    const [onRim, onLines] = [rim, lines].map(cornersOf);
+    return [...cornersOf(closing)].some(end => onRim.has(end) && !onLines.has(end)) ? rim : [];
+  });
 }
 
 function haveCommonEdge(faces: readonly KernelShape[]): boolean {

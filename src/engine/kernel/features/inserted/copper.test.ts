@@ -100,3 +100,15 @@ test('a wide trace goes around the hole that it ends in', () => {
   const [, copper] = built({ id: 'b', type: 'pcb3d', data }).shapes;
   expect(weight(copper) / 0.035).toBeCloseTo(20 + Math.PI * (1 - 0.25), 2);
 });
+
+test('a board that is one with the pads around its hole still holds what lies in it', () => {
+  const top = [[23.24, 12.96, 3.03], [22.82, 11.7, 2.75], [29.5, 17.73, 2.73]].map(([x, y, w]) => ({ x, y, w, h: w, shape: 'round' })); // biome-ignore format: a list
+  const outline = [[0, 0], [50, 0], [50, 30], [0, 30]]; // biome-ignore format: points
+  const data = { thickness: 0.8, outline, holes: [{ x: 23.24, y: 12.96, d: 1.36 }], pads: { top } };
+  const base = { id: 'c', type: 'box', w: 50.34, d: 9.41, h: 3, at: [11.82, 9.12, -3], op: 'new' };
+  const join = (tool: string) => ({ id: `j${tool}`, type: 'combine', target: 'b:board', tool, op: 'join' });
+  const part = { key: 'k', name: 'Part', shape: boxBetween([16.65, 13.405, 0.4], [30.99, 22.295, 2.83]) };
+  const shared = (...records: object[]) =>
+    built({ id: 'b', type: 'pcb3d', data }, ...records).bodies.reduce((sum, body) => sum + (overlapOf([body, part])?.volume ?? 0), 0); // biome-ignore format: one line
+  expect(shared(base, join('c'), join('b:cu_top'))).toBeCloseTo(shared(), 4);
+});
