@@ -574,8 +574,20 @@ describe('faces', () => {
     const [wall] = openedAtFlat(10).shapes;
     expect(distanceTo(wall, [-22, 0, 40])).toBeCloseTo(Math.sqrt(27 ** 2 - 22 ** 2) - 10, 4);
   });
-  test('a wall that fills an opening says so', () => {
-    expect(openedAtFlat(16).warning).toMatch('closes over a face');
+  const slitIn = (d: number, w: number) =>
+    built(
+      { id: 'b', type: 'box', w, d, h: 20 },
+      { id: 's', type: 'shell', thickness: 3, faces: [[1, 0.5, 20]] },
+    );
+  test.each([
+    ['fills an opening', () => openedAtFlat(16)],
+    ['leaves but a crack of an opening', () => slitIn(6.01, 40)],
+    ['leaves but a crack of an opening, with its ends', () => slitIn(6.01, 8)],
+  ])('a wall that %s says so', (_, make) => {
+    expect(make().warning).toMatch('closes over a face');
+  });
+  test('a narrow slit is an opening', () => {
+    expect(slitIn(6.3, 40).warning).toBe('');
   });
 
   test('a wall around a box with round corners is whole where a side is open, too', () => {

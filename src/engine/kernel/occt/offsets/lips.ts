@@ -75,7 +75,8 @@ function tubeAround(edge: KernelShape, radius: number): KernelShape | undefined 
 export const staysShut = (open: readonly KernelShape[], hollow: KernelShape): boolean =>
   sideBySide(open).some(faces => {
     if (faces.some(face => isPartlyBare(face, hollow))) return false;
-    if (faces.some(face => pointsWithin(face).some(p => distanceTo(hollow, p) > 1e-4))) return false;
+    if (faces.some(face => pointsWithin(face).some(p => distanceTo(hollow, p) > crackIn(face) / 2)))
+      return false;
     const [mouth, rim] = [compound(faces), compound(faces.flatMap(edgesOf))];
     // However narrow an opening is, its edges lie within the face.
     return !edgesOf(hollow).some(edge => {
@@ -83,9 +84,11 @@ export const staysShut = (open: readonly KernelShape[], hollow: KernelShape): bo
       if (distanceTo(mouth, p) > 1e-5 || distanceTo(rim, p) < 1e-4) return false;
       const face = faces.find(one => distanceTo(one, p) < 1e-5)!;
       const aside = norm(cross(normalAt(face, p), tangentAt(edge, 0.5)));
+      const crack = crackIn(face);
       return [1, -1].some(side => {
-        const beside = add(p, scale(aside, side * crackIn(face)));
-        return distanceTo(hollow, beside) > 1e-4 && distanceTo(mouth, beside) < 1e-4;
+        const beside = add(p, scale(aside, side * crack));
+        // From the end of a crack, what is beside lies along it.
+        return distanceTo(hollow, beside) > crack / 2 && distanceTo(mouth, beside) < 1e-4;
       });
     });
   });
