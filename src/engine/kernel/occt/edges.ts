@@ -28,10 +28,19 @@ function valueAt(curve: BRepAdaptor_Curve, t: number): Vec3 {
   return pointOf(curve, first + (curve.LastParameter() - first) * t);
 }
 
-export const pointOnEdge = (edge: KernelShape, t: number): Vec3 => onCurve(edge, curve => valueAt(curve, t));
+export const pointOnEdge = (edge: KernelShape, t: number): Vec3 => pointsOnEdge(edge, [t])[0];
 
-export const pointsOnEdge = (edge: KernelShape, ts: readonly number[]): Vec3[] =>
-  onCurve(edge, curve => ts.map(t => valueAt(curve, t)));
+/** Most edges are lines and arcs, and asked for many points: those are computed here. */
+export function pointsOnEdge(edge: KernelShape, ts: readonly number[]): Vec3[] {
+  const line = segmentOf(edge);
+  if (line) return ts.map(t => add(scale(line[0], 1 - t), scale(line[1], t)));
+  const arc = arcOf(edge);
+  if (arc) return ts.map(t => pointOnArc(arc, t));
+  return onCurve(edge, curve => ts.map(t => valueAt(curve, t)));
+}
+
+/** An edge without length, as at the pole of a ball. */
+export const isPole = (edge: KernelShape): boolean => oc().BRep_Tool.Degenerated(edge.wrapped as TopoDS_Edge);
 
 /** How far an edge may lie beside its faces. */
 export const edgeTolerance = (edge: KernelShape): number =>
@@ -109,11 +118,15 @@ const readArc = (curve: BRepAdaptor_Curve, first: number, last: number): Arc =>
     const round = keep(curve.Circle());
     const [o, n] = [take(round.Location()), take(keep(round.Axis()).Direction())];
     const start = pointOf(curve, first);
-    const [out, aside] = [sub(start, o), cross(n, sub(start, o))];
-    const turned = (angle: number) => add(o, add(scale(out, Math.cos(angle)), scale(aside, Math.sin(angle))));
-    const sweep = last - first;
-    return { o, n, r: round.Radius(), sweep, start, middle: turned(sweep / 2), end: turned(sweep) };
+    const arc = { o, n, r: round.Radius(), sweep: last - first, start };
+    return { ...arc, middle: pointOnArc(arc, 0.5), end: pointOnArc(arc, 1) };
   });
+
+function pointOnArc({ o, n, sweep, start }: Pick<Arc, 'o' | 'n' | 'sweep' | 'start'>, t: number): Vec3 {
+  const out = sub(start, o);
+  const angle = t * sweep;
+  return add(o, add(scale(out, Math.cos(angle)), scale(cross(n, out), Math.sin(angle))));
+}
 
 /** Of an arc of an ellipse; the kernel is up to a thousandth off. */
 export const ellipseLength = (edge: KernelShape): number =>

@@ -9,7 +9,7 @@ import { orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { axisOfFace, middleOf, parameterRange, planeOfFace, surfaceType, tangentPlane } from './surfaces';
-import { bordersOf, edgesOf, facesOf, solidsOf } from './topology';
+import { bordersOf, edgesOf, facesOf, solidsOf, twinsOf } from './topology';
 
 interface Share {
   /** A point near the face, and the volume between the two. */
@@ -24,8 +24,14 @@ const shares = new WeakMap<KernelShape, Share>();
 
 export function shareOf(face: KernelShape): Share {
   let share = shares.get(face);
-  if (!share) shares.set(face, (share = measure(face)));
+  if (!share) shares.set(face, (share = fromBehind(face) ?? measure(face)));
   return share;
+}
+
+/** The skin of a cavity is that of the solid which was taken out, seen from the other side. */
+function fromBehind(face: KernelShape): Share | undefined {
+  const { at, volume, way, area } = twinsOf(face).map(twin => shares.get(twin)).find(known => known) ?? {}; // biome-ignore format: one line
+  return at && { at, volume: -volume!, way: scale(way!, -1), area: area! };
 }
 
 function measure(face: KernelShape): Share {

@@ -1,7 +1,7 @@
 // The kernel finds the faces of an offset by way of tables that are ordered by addresses in its memory, so they come in
 // another order each time. Whatever is then cut, joined or looked up with them could end differently too.
 import type { KernelShape } from '../types';
-import { pointOnEdge } from './edges';
+import { isPole, pointOnEdge } from './edges';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { shellOf } from './sewing';
@@ -39,7 +39,7 @@ function byPlace(parts: readonly KernelShape[]): KernelShape[] {
 }
 
 function placeOf(part: KernelShape): number {
-  const edges = edgesOf(part).filter(edge => !oc().BRep_Tool.Degenerated(edge.wrapped));
+  const edges = edgesOf(part).filter(edge => !isPole(edge));
   const along = edges.map(edge => pointOnEdge(edge, 0.5).reduce((sum, v, i) => sum + v * ALONG[i], 0));
   return along.sort((a, b) => a - b).reduce((sum, v) => sum + v, 0) / (edges.length || 1);
 }

@@ -1,9 +1,9 @@
 // Sizes of whole shapes.
-import type { Bnd_Box, OpenCascadeInstance, TopoDS_Edge } from 'replicad-opencascadejs';
-import { add, dist, m4I, type Vec3 } from '../../../base/vec';
+import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
+import { add, dist, m4I, sub, type Vec3 } from '../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../meshops';
 import type { KernelShape } from '../types';
-import { curveType, ellipseLength, pointsOnEdge } from './edges';
+import { curveType, ellipseLength, isPole, pointsOnEdge } from './edges';
 import { enclosedVolume, shareOf } from './face-shares';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
@@ -40,13 +40,28 @@ const openVolume = (shape: KernelShape): number =>
     return props.Mass();
   });
 
+const roughVolumes = new WeakMap<KernelShape, number>();
+
 /** Up to a few percent off, for whether there is any, and on which side of the skin. */
-export const roughVolume = (shape: KernelShape): number =>
+export function roughVolume(shape: KernelShape): number {
+  let size = roughVolumes.get(shape);
+  if (size === undefined) roughVolumes.set(shape, (size = quickVolume(shape)));
+  return size;
+}
+
+const quickVolume = (shape: KernelShape): number =>
   scoped(keep => {
     const props = keep(new (oc().GProp_GProps)());
     oc().BRepGProp.VolumeProperties(shape.wrapped, props, false, false, false);
     return props.Mass();
   });
+
+/** 1 or -1 where that leaves no doubt which way out a shape is, and 0 around the thinnest of walls. */
+export function plainSign(shape: KernelShape): number {
+  const [x, y, z] = sub(...(roughBounds(shape).toReversed() as Bounds));
+  const size = roughVolume(shape);
+  return Math.abs(size) > 0.05 * x * y * z ? Math.sign(size) : 0;
+}
 
 const roughAreas = new WeakMap<KernelShape, number>();
 
@@ -215,7 +230,7 @@ function leastBounds(shape: KernelShape): Bounds {
   if (known) return known;
   const edges = shape.faceted || !facesOf(shape).some(isFreeFace) ? [] : edgesOf(shape);
   const places = edges
-    .filter(edge => !oc().BRep_Tool.Degenerated(edge.wrapped as TopoDS_Edge))
+    .filter(edge => !isPole(edge))
     .flatMap(edge => pointsOnEdge(edge, [0, 0.25, 0.5, 0.75]));
   if (!places.length) return bounds(shape);
   const box = places.map((p): Bounds => [p, p]).reduce(together);

@@ -63,15 +63,28 @@ function haveCommonEdge(faces: readonly KernelShape[]): boolean {
 /** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. Fails where that loses a part. */
 export function mergeFaces(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
   // One that fails spoils the solids that the faces came from. Beside balls and rings that is common: there a copy goes first.
-  if (!shape.faceted && facesOf(shape).some(isDelicate)) {
-    const copy = detached(shape);
-    const [was, now, kept] = [edgesOf(shape), edgesOf(copy), new Set(keepEdges)];
-    const keptThere = now.filter((_, i) => kept.has(was[i]));
-    if (!facesOf(merged(copy, keptThere)).every(face => !isDelicate(face) || isValid(face)))
-      return merged(shape, [...keepEdges, ...bordersAmong(shape, isDelicate)]);
-  }
+  const isInDanger = !shape.faceted && facesOf(shape).some(isDelicate);
+  if (isInDanger && !hasSoundCorners(mergedCopy(shape, keepEdges)))
+    return merged(shape, [...keepEdges, ...bordersAmong(shape, isDelicate)]);
   return merged(shape, keepEdges);
 }
+
+/** The same of a copy, for a solid whose faces nobody else needs to find again. */
+export function mergeFacesOfCopy(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
+  const whole = mergedCopy(shape, keepEdges);
+  return hasSoundCorners(whole)
+    ? whole
+    : mergedCopy(shape, [...keepEdges, ...bordersAmong(shape, isDelicate)]);
+}
+
+function mergedCopy(shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape {
+  const copy = detached(shape);
+  const [was, kept] = [edgesOf(shape), new Set(keepEdges)];
+  return merged(copy, edgesOf(copy).filter((_, i) => kept.has(was[i]))); // biome-ignore format: one call
+}
+
+const hasSoundCorners = (shape: KernelShape): boolean =>
+  facesOf(shape).every(face => !isDelicate(face) || isValid(face));
 
 const isDelicate = (face: KernelShape) => ['SPHERE', 'TORUS'].includes(surfaceType(face));
 

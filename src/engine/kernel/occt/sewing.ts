@@ -2,7 +2,7 @@
 import type { KernelShape } from '../types';
 import { giveOrigins, isNamed, nameNew, originsOf } from './names';
 import { KernelFailure } from './runtime/errors';
-import { oc } from './runtime/kernel';
+import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { compound, copyOf, facesOf, finder, partsOf, solidsOf, unpack, visit, wrap } from './topology';
 
@@ -31,7 +31,9 @@ export const shellOf = (parts: readonly KernelShape[]): KernelShape =>
     const shell = new k.TopoDS_Shell();
     const builder = keep(new k.TopoDS_Builder());
     builder.MakeShell(shell);
-    for (const part of parts) visit(part, 'face', face => builder.Add(shell, face));
+    for (const part of parts)
+      if (part instanceof R.Face) builder.Add(shell, part.wrapped);
+      else visit(part, 'face', face => builder.Add(shell, face));
     shell.Closed(k.BRep_Tool.IsClosed(shell));
     return wrap(shell);
   });

@@ -3,7 +3,7 @@
 import type { BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
-import { bounds, volume } from './measure';
+import { bounds, plainSign, volume } from './measure';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { shellOf, solidOf } from './sewing';
@@ -101,14 +101,16 @@ function groupsOf(faces: readonly KernelShape[]): KernelShape[][] {
   return [...groups.values()];
 }
 
+const looksOut = (skin: KernelShape): boolean => (plainSign(skin) || volume(skin)) > 0;
+
 /** Each outer skin with the skins of the hollows in it. */
 function bodiesOf(skins: readonly KernelShape[]): KernelShape[][] {
-  const bodies = skins.filter(skin => volume(skin) > 0).map(skin => [skin]);
+  const bodies = skins.filter(looksOut).map(skin => [skin]);
   const holds = ([skin]: KernelShape[], hollow: KernelShape) => {
     const [[min, max], [low, high]] = [bounds(skin), bounds(hollow)];
     return min.every((v, i) => v < low[i] + 1e-6) && max.every((v, i) => v > high[i] - 1e-6);
   };
-  for (const hollow of skins.filter(skin => !(volume(skin) > 0))) {
+  for (const hollow of skins.filter(skin => !looksOut(skin))) {
     const around = bodies.filter(body => holds(body, hollow)).sort((a, b) => volume(a[0]) - volume(b[0]));
     around[0]?.push(hollow);
   }

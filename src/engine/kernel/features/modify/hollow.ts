@@ -20,6 +20,7 @@ import {
   isFlatFace,
   isFreeForm,
   isOutOfPatience,
+  isPole,
   isQuilt,
   isValid,
   KernelFailure,
@@ -109,7 +110,7 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
 
 /** Between lines and circles on flats, cylinders, rounds and their corners the triangles always close. */
 const isPlain = (shape: KernelShape): boolean =>
-  edgesOf(shape).every(edge => curveType(edge) === 'LINE' || curveType(edge) === 'CIRCLE') &&
+  edgesOf(shape).every(edge => ['LINE', 'CIRCLE'].includes(curveType(edge)) || isPole(edge)) &&
   facesOf(shape).every(
     face =>
       isFlatFace(face) ||

@@ -5,12 +5,11 @@ import { isValid } from '../details';
 import { distanceTo } from '../distance';
 import { pointOnEdge } from '../edges';
 import { roughVolume, volume } from '../measure';
-import { mergeFaces } from '../merge-seams';
+import { mergeFacesOfCopy } from '../merge-seams';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { isClosed, sew } from '../sewing';
 import { compound, edgesOf, facesOf, partsOf, twinsOf } from '../topology';
 import { solidsAround } from '../touching';
-import { detached } from '../transform';
 import { pointsWithin } from './within';
 
 /** `open`: the faces of the solid behind which there is no wall. */
@@ -25,22 +24,23 @@ export function backToBack(
   const isShared = walls.every((wall, i) => facesOf(wall).length - rest[i].length === skin.length);
   const onSkin = (p: Vec3) => distanceTo(compound(skin), p) < GAP;
   const whole = isShared ? solidsAround(rest.flat()) : sewn(walls, rest.flat(), onSkin);
-  if (!partsOf(whole, 'shell').every(isClosed) || !isValid(whole))
-    throw new KernelFailure('the wall does not close');
+  if (!partsOf(whole, 'shell').every(isClosed)) throw new KernelFailure('the wall does not close');
   // Around an opening the ends of both walls lie side by side.
   const border = new Set(open.flatMap(edgesOf));
   const isSeam = (edge: KernelShape) => (isShared ? border.has(edge) : onSkin(pointOnEdge(edge, 0.5)));
-  const edges = edgesOf(whole);
   // A merger that fails spoils what it was given.
-  const copy = detached(whole);
-  const merged = attempt(() => mergeFaces(copy, edgesOf(copy).filter((_, i) => !isSeam(edges[i])))); // biome-ignore format: one call
-  const isRight = merged && isValid(merged) && areAlike(merged, whole);
-  return isRight ? merged : whole;
+  const merged = attempt(() => mergeFacesOfCopy(whole, edgesOf(whole).filter(edge => !isSeam(edge)))); // biome-ignore format: one call
+  if (merged && isValid(merged) && weighsAsMuch(merged, walls)) return merged;
+  if (!isValid(whole)) throw new KernelFailure('the wall does not close');
+  return whole;
 }
 
 /** Where only flats were merged, the quick way is off by the same on both. */
-const areAlike = (a: KernelShape, b: KernelShape): boolean =>
-  [roughVolume, volume].some(measure => Math.abs(measure(a) / measure(b) - 1) < 1e-6);
+const weighsAsMuch = (whole: KernelShape, walls: readonly KernelShape[]): boolean =>
+  [roughVolume, volume].some(measure => {
+    const wanted = walls.reduce((sum, wall) => sum + measure(wall), 0);
+    return Math.abs(measure(whole) / wanted - 1) < 1e-6;
+  });
 
 const GAP = 1e-5;
 

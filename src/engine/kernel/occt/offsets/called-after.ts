@@ -31,10 +31,10 @@ export function callAfterSkin(
   const known = new Set(facesOf(solid).flatMap(namesOf));
   const isCalledAfter = (name: string) =>
     known.has(name) || (name.endsWith(BEHIND) && known.has(name.slice(0, -BEHIND.length)));
+  // Picks of older designs go by these numbers. What was only turned round finds its name again.
+  nameNew(wall);
   const others = facesOf(wall).filter(face => !namesOf(face).some(isCalledAfter));
   if (!others.length) return;
-  // Picks of older designs go by these numbers.
-  nameNew(wall);
   const heights = [-inwards, outwards].filter(height => height);
   const sources = facesOf(solid).flatMap((face): Source[] =>
     (open.includes(face) ? [0] : heights).map(height => ({ face, height })),
@@ -52,6 +52,8 @@ export function callAfterSkin(
 /** All that it runs along; where it lies beside them, or a wall is fitted only roughly, the nearest. */
 function sourcesOf(face: KernelShape, all: readonly Source[], wall: number): Source[] {
   const near = all.filter(source => isAlike(source, face) && gapBetween(source.face, face) < 2 * wall);
+  // Around outer corners most faces have nothing alike.
+  if (!near.length) return [];
   const exact = near.filter(source => runsAlong(source, face));
   if (exact.length) return exact;
   const places = pointsWithin(face, 3).map(p => ({ p, n: normalAt(face, p) }));

@@ -5,9 +5,8 @@ import { toDegrees } from '../../../../base/numbers';
 import type { KernelShape } from '../../types';
 import { line } from '../curves';
 import { simpleOffset } from '../details';
-import { edgeDir, pointOnEdge, segmentOf } from '../edges';
+import { edgeDir, isPole, pointOnEdge, segmentOf } from '../edges';
 import { attempt } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
 import {
   axisOfFace,
   bulgeOf,
@@ -41,7 +40,7 @@ export function roundBehind(
 }
 
 function isSmooth(edge: KernelShape, faces: readonly KernelShape[], kept: readonly KernelShape[]): boolean {
-  if (oc().BRep_Tool.Degenerated(edge.wrapped)) return true;
+  if (isPole(edge)) return true;
   if (faces.length < 2 || !faces.every(face => kept.includes(face))) return false;
   const p = pointOnEdge(edge, 0.5);
   return dot(normalAt(faces[0], p), normalAt(faces[1], p)) > 1 - 1e-6;
