@@ -70,14 +70,14 @@ export function warnLost(text: string): void {
 }
 
 /**
- * A size that the record lacks is a standard one. So is a 0, which a parameter may bring, or an empty text, but never
- * in silence.
+ * A size that the record lacks is a standard one. So is a 0, which a parameter may bring, an empty text, or a null,
+ * which is how a file keeps what was no number, but never in silence.
  */
 export function sizeOr(value: unknown, standard: number, name: string): number {
-  if (value == null) return standard;
+  if (value === undefined) return standard;
   const size = Number(value);
   if (size) return size;
-  const is = value === '' ? 'empty' : Number.isNaN(size) ? 'no number' : '0';
+  const is = value === '' || value === null ? 'empty' : Number.isNaN(size) ? 'no number' : '0';
   warn(`The ${name} is ${is}, so ${roundTo(standard, 3)} is built instead`);
   return standard;
 }
@@ -91,7 +91,7 @@ export function lengthOr(value: unknown, standard: number, name: string): number
 
 /** For sizes that count as the least that can be built where they are smaller. */
 export function atLeast(least: number, size: number, name: string): number {
-  if (size < 0) warn(`The ${name} cannot be ${roundTo(size, 3)}, so ${least} is built instead`);
+  if (size < least) warn(`The ${name} cannot be ${roundTo(size, 4)}, so ${least} is built instead`);
   return Math.max(least, size);
 }
 

@@ -1,6 +1,7 @@
-import { dist, dot, sub, type Vec3 } from '../../../base/vec';
+import { dist, dot, m4Inverse, sub, type Vec3 } from '../../../base/vec';
 import { notThere } from '../missing';
-import { bounds, roughBounds } from '../occt';
+import { bounds, moved, roughBounds } from '../occt';
+import { frameMatrix, planeFromNormal } from '../planes';
 import type { BodyRecord, KernelShape } from '../types';
 
 /** The body of a key or a name, or at a position of the list; without a key the last one. */
@@ -49,8 +50,12 @@ export function lengthThrough(bodies: readonly BodyRecord[], ...points: Vec3[]):
 }
 
 /** Whether a body lies wholly before a plane: it rests on the face into which a tool goes from there. */
-export const restsOn = ({ shape }: BodyRecord, p: Vec3, into: Vec3): boolean =>
-  depthOfBox(shape, p, into) < 1e-4;
+export function restsOn({ shape }: BodyRecord, p: Vec3, into: Vec3): boolean {
+  if (depthOfBox(shape, p, into) < 1e-4) return true;
+  // Around a body that stands askew, the box reaches farther than the body itself.
+  const isUpright = into.some(v => Math.abs(v) > 1 - 1e-12);
+  return !isUpright && bounds(moved(shape, m4Inverse(frameMatrix(planeFromNormal(p, into)))))[1][2] < 1e-4;
+}
 
 /** What the bodies of a circuit board have before their own names, if this is its copper. */
 export const boardUnder = ({ key }: Pick<BodyRecord, 'key'>): string | undefined =>

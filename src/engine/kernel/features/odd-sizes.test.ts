@@ -65,6 +65,7 @@ test.each<[string, object[], object]>([
   ['flange', [area, sheet], { edges, height: 12, angle: 80, radius: 2, width: 'width', w1: 4 }],
   ['hem', [area, sheet], { edges, htype: 'open', length: 6, gap: 2 }],
   ['contourflange', [wall], { sketch: 'wall', distance: 15, thickness: 1.2 }],
+  ['route', [], { kind: 'cable', pts: [p, [0, 0, 90]], od: 7 }],
   ['pcb', [area], { sketch: 'area', thickness: 1.2 }],
 ])('%s', (type, before, fields) => {
   const outcome = (changed: object) => {
@@ -77,7 +78,7 @@ test.each<[string, object[], object]>([
   for (const [field, value] of Object.entries(fields)) {
     if (typeof value !== 'number') continue;
     const standard = outcome({ [field]: undefined });
-    for (const odd of [0, '', '0', -3, 'three', '3 mm']) {
+    for (const odd of [0, '', '0', -3, 'three', '3 mm', null, Number.NaN]) {
       const made = outcome({ [field]: odd });
       if (made.startsWith('[[')) expect(made, `${field}: ${JSON.stringify(odd)}`).not.toBe(standard);
     }

@@ -1,6 +1,7 @@
 // A wire, a cable or a conduit along a sketch curve or through points.
 import type { Vec3 } from '../../../base/vec';
 import { conduitFill, filletedSpine, type RouteInfo, type RouteKind, routeSpec } from '../../routing';
+import { atLeast, sizeOr } from '../evaluation';
 import { arcThrough, lengthOf, line, wireOf } from '../occt';
 import { chainPoints, chainWire, pickChain } from '../profiles';
 import type { BuiltSketch, FeatureOf, KernelShape } from '../types';
@@ -37,8 +38,9 @@ function wayOf(f: FeatureOf<'route'>, sketches: Record<string, BuiltSketch>, rad
 }
 
 feature('route', (f, bodies, sketches) => {
-  const { od, id, label, bend: standard } = routeSpec(f);
   const kind = f.kind || 'wire';
+  const width = kind === 'cable' ? atLeast(0.5, sizeOr(f.od, 10, 'cable diameter'), 'cable diameter') : f.od;
+  const { od, id, label, bend: standard } = routeSpec({ ...f, od: width });
   const bend = Number(f.bend) > 0 ? Number(f.bend) : standard;
   const { wire, length, minBend } = wayOf(f, sketches, bend);
   // The inner side of such a bend would run through itself.

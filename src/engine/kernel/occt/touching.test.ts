@@ -1,6 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
 import type { Vec3 } from '../../../base/vec';
+import { meshVolume } from '../../meshops';
+import { frameMatrix, planeFromNormal } from '../planes';
 import type { KernelShape } from '../types';
 import * as K from '.';
 import { loadKernel } from './node';
@@ -29,6 +31,15 @@ test.each<[string, () => KernelShape[], number]>([
     expect(new Set(K.facesOf(joined))).toEqual(new Set(parts.flatMap(K.facesOf)));
   }
 }); // biome-ignore format: a table
+
+test('a ball on a slope touches it in one point, and no face without a size is left there', () => {
+  const slope = frameMatrix(planeFromNormal([6, 0, 8], [0.6, 0, 0.8]));
+  const [wall, ball] = [K.moved(K.boxBetween([-15, -15, 0], [15, 15, 10]), slope), K.sphere(10, [0, 0, 0])];
+  for (const joined of [K.fuse([wall, ball]), K.fuse([ball, wall])]) {
+    expect(K.facesOf(joined)).toHaveLength(7);
+    expect(meshVolume(K.closedMesh(joined)) / K.volume(joined)).toBeCloseTo(1, 2);
+  }
+});
 
 test('a merger of faces that fails leaves the seams', () => {
   const [a, b] = [K.cylinder(3, 3, [2, 6, 8], X), K.cylinder(4, 6, [4, 1, 7], Y)];

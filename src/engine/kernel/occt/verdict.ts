@@ -7,6 +7,7 @@ import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
+import { isSpeck } from './specks';
 import { surfaceKey, surfaceType } from './surfaces';
 import { facesOf } from './topology';
 import { keepsTheRest } from './untouched';
@@ -37,11 +38,13 @@ export function judgeOf(
   tools: readonly KernelShape[],
 ): Judge {
   const inputs = [...shapes, ...tools];
-  const isTight = tightnessOf(inputs);
+  const old = new Set(inputs.flatMap(facesOf));
+  const hasTightCorners = tightnessOf(inputs);
+  const isTight = (found: KernelShape) =>
+    hasTightCorners(found) && !facesOf(found).some(face => !old.has(face) && isSpeck(face));
   // Neither is asked for unless the quick looks leave it open.
   let keepsLimits: ReturnType<typeof limitsOf> | undefined;
   let holdsAll: ReturnType<typeof soundnessOf> | undefined;
-  const old = new Set(inputs.flatMap(facesOf));
   const isWithinLimits = (found: KernelShape) =>
     !facesOf(found).some(face => !old.has(face) && lacksEdge(face)) &&
     (keepsLimits ??= limitsOf(operation, shapes, tools))(found);

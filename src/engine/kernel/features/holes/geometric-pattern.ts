@@ -9,6 +9,7 @@ import { circleWire, compound, extrude, flatFace, fuse, polygonFace, translated 
 import { offsetPlane, toWorld } from '../../planes';
 import { onPlane } from '../../profiles';
 import type { KernelShape } from '../../types';
+import { openCopper } from './copper-open';
 import { cornerRadius, gridCentres, type HoleGrid, rowPitch } from './hole-grid';
 import { describeFeature, feature } from '../registry';
 import { sketchOf } from '../sketched/sketch-based';
@@ -39,10 +40,15 @@ feature('geopattern', (f, bodies, sketches) => {
     onPlane(holeShape(grid), { ...start, o: [0, 0, 0] }),
     scale(start.n, way * (depth + ABOVE)),
   );
+  const into = scale(sketch.plane.n, way);
   const punches = centres.map(centre => translated(punch, toWorld(start, centre)));
   applyOp(bodies, rowsMeet(grid) ? fuse(punches) : compound(punches), 'cut', f.id, {
-    except: bodies.filter(b => restsOn(b, sketch.plane.o, scale(sketch.plane.n, way))),
+    except: bodies.filter(b => restsOn(b, sketch.plane.o, into)),
   });
+  openCopper(
+    bodies,
+    punches.map((tool, i) => ({ tool, p: places[i], into })),
+  );
 });
 
 /** Hexagons turn their flats to their neighbours in the row, so that a honeycomb has even walls. */

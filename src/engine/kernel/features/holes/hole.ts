@@ -35,6 +35,7 @@ import { frameMatrix, planeFromNormal, toWorld } from '../../planes';
 import { unite } from '../../profiles';
 import type { BodyRecord, BuiltSketch, FeatureOf, HolePlace, KernelShape } from '../../types';
 import { describeFeature, feature } from '../registry';
+import { type Drilled, openCopper } from './copper-open';
 import { type Stage, turned } from './turned';
 
 declare module '../../types' {
@@ -141,6 +142,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
   const keys = keysOf(f, centres);
   const places: HolePlace[] = [];
   const cuts = new Set<BodyRecord>();
+  const drilled: Drilled[] = [];
   const ways: Vec3[] = [];
   const seats: FoundFace[] = [];
   const depth = f.through ? lengthThrough(bodies, ...centres) : lengthOr(f.depth, 10, 'depth');
@@ -165,10 +167,11 @@ feature('hole', (f, bodies, sketches, ctx) => {
     // Beside the body that it was put on, a hole must not hit another one.
     if (!(found ? [found.body] : bodies).some(b => bboxOverlap(b.shape, tool))) return [];
     for (const b of bodies)
-      if (bboxOverlap(b.shape, tool) && (mouth.length || !restsOn(b, p, into))) cuts.add(b);
+      if (!cuts.has(b) && bboxOverlap(b.shape, tool) && (mouth.length || !restsOn(b, p, into))) cuts.add(b);
     const frame = frameMatrix(planeFromNormal(p, into));
     if (drill.bore) rename(tool, part => partOf(keys[i], part, drill.bore!), frame);
     nameNew(tool, keys[i], frame);
+    drilled.push({ tool, p, into });
     return tool;
   });
   ctx.drilled[f.id] = places;
@@ -180,6 +183,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
   if (!tools.length)
     throw new Error(missed > 1 ? 'The holes lie beside the body' : 'The hole lies beside the body');
   applyOp(bodies, unite(tools), 'cut', f.id, { except: bodies.filter(b => !cuts.has(b)) });
+  openCopper(bodies, drilled);
   if (missed) warn(`${missed} of the ${centres.length} holes ${missed > 1 ? 'lie' : 'lies'} beside the body`);
   const idle = tools.length > 1 ? idleOf(tools, bodies).length : 0;
   // That none did is said by the cut itself.

@@ -112,3 +112,24 @@ test('a board that is one with the pads around its hole still holds what lies in
     built({ id: 'b', type: 'pcb3d', data }, ...records).bodies.reduce((sum, body) => sum + (overlapOf([body, part])?.volume ?? 0), 0); // biome-ignore format: one line
   expect(shared(base, join('c'), join('b:cu_top'))).toBeCloseTo(shared(), 4);
 });
+
+test.each([0, 35])(
+  'who drills a board, turned by %s°, drills the copper on it, but nothing else that lies there',
+  rx => {
+    const data = { outline: [[0, 0], [40, 0], [40, 30], [0, 30]], copper: { top: trace(2, [5, 15], [35, 15]) } }; // biome-ignore format: one line
+    const board = { id: 'b', type: 'pcb3d', data };
+    const part = { id: 'part', type: 'box', w: 10, d: 4, h: 3, at: [15, 10, 1.6] };
+    const turn = (body: string) => ({ id: `turn ${body}`, type: 'move', body, rx, pivot: [0, 0, 0] });
+    const [y, z] = [Math.cos, Math.sin].map(f => f((rx * Math.PI) / 180));
+    const centre = [15, 12.5 * y - 1.6 * z, 12.5 * z + 1.6 * y];
+    const before = [board, part, ...['b:board', 'b:cu_top', 'part'].map(turn)];
+    const hole = { id: 'h', type: 'hole', points: [centre], n: [0, -z, y], diameter: 6, through: true };
+    const [plain, drilled] = [built(...before), built(...before, hole)].map(({ shapes }) =>
+      shapes.map(weight),
+    );
+    const lost = plain.map((w, i) => w - drilled[i]);
+    expect(lost[0]).toBeCloseTo(9 * Math.PI * 1.6, 3);
+    expect(lost[1]).toBeCloseTo((9 * Math.acos(0.5) - 1.5 * Math.sqrt(6.75)) * 0.035, 3);
+    expect(lost[2]).toBeCloseTo(0, 6);
+  },
+);

@@ -3,7 +3,7 @@ import { clamp } from '../../../../base/numbers';
 import { dist } from '../../../../base/vec';
 import { type MeshTask, meshArea, type TriMesh, triangleCount } from '../../../meshops';
 import { existingBody } from '../../bodies';
-import { sizeOr, warn } from '../../evaluation';
+import { atLeast, sizeOr, warn } from '../../evaluation';
 import { worked } from '../../mesh-work';
 import { attempt, bounds, closedMesh, shapeFromTriangles, trianglesOf } from '../../occt';
 import type { BodyRecord, FeatureOf, KernelShape } from '../../types';
@@ -59,10 +59,13 @@ feature('tessellate', (f, bodies) => {
   setMesh(body, shapeFromTriangles(pos, idx));
 });
 
+/** Here 0 is a value like any other. */
+const percent = (given: unknown, name: string): number => (given === 0 ? 0 : sizeOr(given, 50, name));
+
 function reducedCount(f: FeatureOf<'meshreduce'>, now: number): number {
   if (f.mode === 'count') return sizeOr(f.count, Math.floor(now / 2), 'number of triangles');
   if (f.mode === 'tolerance') return now * Math.max(0.02, 1 - sizeOr(f.tol, 0.1, 'tolerance'));
-  return now * clamp((f.proportion ?? 50) / 100, 0.01, 1);
+  return (now * Math.min(100, atLeast(1, percent(f.proportion, 'proportion'), 'proportion'))) / 100;
 }
 
 feature('meshreduce', (f, bodies) => {
@@ -75,7 +78,7 @@ feature('meshreduce', (f, bodies) => {
 });
 
 feature('meshsmooth', (f, bodies) => {
-  const strength = clamp(f.smoothness ?? 50, 0, 100) / 100;
+  const strength = clamp(percent(f.smoothness, 'smoothness'), 0, 100) / 100;
   work(existingBody(bodies, f.body), () => ({
     kind: 'smooth',
     iterations: Math.round(1 + 7 * strength),

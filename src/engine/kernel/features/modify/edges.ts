@@ -222,9 +222,9 @@ const apart = (reason: unknown): string =>
 function otherDistance(f: FeatureOf<'chamfer'>, distance: number): number | null {
   if (f.angle != null) {
     const angle = Number(f.angle);
-    return distance * Math.tan(toRadians(Number.isNaN(angle) ? 45 : angle));
+    return distance * Math.tan(toRadians(Number.isNaN(angle) ? sizeOr(f.angle, 45, 'angle') : angle));
   }
-  return f.distance2 == null ? null : sizeOr(f.distance2, distance, 'second distance');
+  return f.distance2 === undefined ? null : sizeOr(f.distance2, distance, 'second distance');
 }
 
 /** Of the faces at an edge, the one on which the first distance is measured: it looks up more. */

@@ -4,6 +4,7 @@ import { cross, dot, len, norm, sub, type Vec2, type Vec3 } from '../../../../ba
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
+import { sizeOr } from '../../evaluation';
 import { edgesOf, orElse, pointsOnEdge, revolve, volOf } from '../../occt';
 import { planeY, toWorld } from '../../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../../profiles';
@@ -60,7 +61,7 @@ describeFeature('revolve', { numbers: ['angle'], solid: true, fromAreas: true })
 feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
   const sketch = sketchOf(sketches, f.sketch);
   const { o, d } = axisIn(sketch.plane, f.axis, resolve);
-  const angle = Number(f.angle ?? 360);
+  const angle = Number(f.angle ?? sizeOr(f.angle, 360, 'angle'));
   if (Math.abs(angle) < 1e-6) throw new Error('Angle is zero');
   if (f.surface) {
     const profiles = profilesOf(profileOf(sketch, f));
