@@ -11,7 +11,7 @@ export * from './meshing/facets';
 export * from './runtime/errors';
 export { backToBack } from './offsets/back-to-back';
 export { callAfterSkin } from './offsets/called-after';
-export { carvedWall, isFreeForm } from './offsets/carve';
+export { carvedWall, hasOnlyPatches, isFreeForm } from './offsets/carve';
 export * from './offsets/extend';
 export {
   giveUpKernel,

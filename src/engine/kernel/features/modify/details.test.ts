@@ -504,6 +504,19 @@ describe('faces', () => {
     expect(shelled(along, {})).toBeCloseTo(100 * disc(30, 27.5) - 98.3 * disc(28.3, 25.8), 1);
   });
 
+  test('a knob with a flat is hollowed out under its rounded rim', () => {
+    // Less a smaller one of the same kind.
+    const knob = (set: number) =>
+      [
+        { id: 'c', type: 'cylinder', radius: 18 - set, height: 20 - set },
+        { id: 'b', type: 'box', op: 'cut', w: 60, d: 90, h: 50, at: [46 - set, 0, -5] },
+        { id: 'r', type: 'fillet', radius: 3 - set, edges: { select: 'top' } },
+      ] as const;
+    const [[whole], [core]] = [0, 1.4].map(set => built(...knob(set)).volumes);
+    const { volumes } = built(...knob(0), { id: 's', type: 'shell', thickness: 1.4, faces: [[0, 0, 0]] });
+    expect(volumes[0] / (whole - core)).toBeCloseTo(1, 3);
+  });
+
   test('a post that stands on a wall leaves no line on its other side', () => {
     const post = { id: 'b', type: 'box', op: 'join', w: 4, d: 4, h: 20, at: [0, 0, 95] };
     const shaft = { id: 'c', type: 'cylinder', radius: 30, height: 100 };

@@ -16,6 +16,7 @@ import {
   facesOf,
   flattened,
   fuse,
+  hasOnlyPatches,
   hollowQuilt,
   isFlatFace,
   isFreeForm,
@@ -101,12 +102,20 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
     closed(
       shape,
       isFreeForm(shape)
-        ? (attempt(() => openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))) ??
+        ? (betweenPatches(shape, open, reach) ??
+            attempt(() => openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))) ??
             carvedWall(shape, open, reach, [{ longForms: true }]))
         : crossedWall(shape, open, reach),
     )
   );
 }
+
+const betweenPatches = (shape: KernelShape, open: readonly KernelShape[], reach: Reach) =>
+  hasOnlyPatches(shape)
+    ? attempt(() =>
+        carvedWall(shape, open, reach, [{ dropsPatches: true, ownRounds: true }, { dropsPatches: true }]),
+      )
+    : undefined;
 
 /** Between lines and circles on flats, cylinders, rounds and their corners the triangles always close. */
 const isPlain = (shape: KernelShape): boolean =>

@@ -53,6 +53,8 @@ export interface Way {
   ownRounds?: boolean;
   /** The wall ends round at its openings, where else it would close over them. */
   lips?: boolean;
+  /** Nothing lies behind the patches between rounds that nearly meet: the rounds do meet there. */
+  dropsPatches?: boolean;
   /** The wall goes round behind inner edges at which its two sides would never meet. */
   bends?: boolean;
 }
@@ -69,6 +71,17 @@ const PATIENCE = 1_500_000;
 
 export const isFreeForm = (shape: KernelShape): boolean =>
   facesOf(shape).some(face => surfaceType(face) === 'BSPLINE_SURFACE');
+
+/**
+ * Where two rounded edges end at one that is not, the kernel fills the gap between them with a free form that has but
+ * two sides. Nothing is missed without it.
+ */
+const isPatch = (face: KernelShape): boolean =>
+  surfaceType(face) === 'BSPLINE_SURFACE' && edgesOf(face).length === 2;
+
+/** Whether all free forms of a solid are such patches. */
+export const hasOnlyPatches = (shape: KernelShape): boolean =>
+  facesOf(shape).every(face => surfaceType(face) !== 'BSPLINE_SURFACE' || isPatch(face));
 
 /** Its other side is of the same kind, and as long as is asked for. */
 const isPlain = (face: KernelShape): boolean =>
@@ -157,7 +170,7 @@ function parted(
   solid: KernelShape,
   open: readonly KernelShape[],
   wall: number,
-  { throughout, inTurn, closely, roof, longForms, ownRounds, lips, bends }: Way,
+  { throughout, inTurn, closely, roof, longForms, ownRounds, lips, bends, dropsPatches }: Way,
 ): { walled: KernelShape[]; free: KernelShape[] } {
   const kept = facesOf(solid).filter(face => !open.includes(face) && !roof?.patches.includes(face));
   const box = roughBounds(space);
@@ -165,7 +178,10 @@ function parted(
     ? kept.flatMap(face => roundBehind(solid, kept, face, wall, dist(...box)) ?? [])
     : [];
   const long = longForms ? kept.filter(face => !isPlain(face)) : [];
-  const plain = kept.filter(face => !long.includes(face) && !rounds.some(round => round.face === face));
+  const plain = kept.filter(
+    face =>
+      !long.includes(face) && !rounds.some(round => round.face === face) && !(dropsPatches && isPatch(face)),
+  );
   const sides = [
     ...rounds.map(({ face, sheet }) => named(sheet, [face], '>in')),
     ...longFormsBehind(solid, long, wall).map((form, i) => named(form, [long[i]], '>in')),
