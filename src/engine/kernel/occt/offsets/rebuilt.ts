@@ -7,14 +7,17 @@ import { faceIn, line, wireAlong } from '../curves';
 import { isValid } from '../details';
 import { placeOfVertex, segmentOf } from '../edges';
 import { roughBounds, volume } from '../measure';
+import { mergeFaces } from '../merge-seams';
 import { giveOrigins, originsOf } from '../names';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { scoped } from '../runtime/scope';
 import { sew, solidInside, withCavity } from '../sewing';
 import { isFlatFace, planeOfFace, surfaceKey, wiresOfFace } from '../surfaces';
 import { edgesOf, facesByEdge, partsOf } from '../topology';
+import { detached } from '../transform';
 import { tightRounds } from './inner-rounds';
 import { type Foot, type Level, meetingPoint, type Sheet } from './parallel';
+import { withPartedRings } from './parted-rings';
 import { type Reach, wallProof } from './proof';
 import {
   endAt,
@@ -47,7 +50,11 @@ export function provenWall(
   open: readonly KernelShape[],
   reach: Reach,
 ): KernelShape | undefined {
-  const wall = attempt(() => rebuiltWall(solid, open, reach));
+  const wall = attempt(() => {
+    const parted = withPartedRings(solid, open);
+    const made = rebuiltWall(parted.solid, parted.open, reach);
+    return parted.solid === solid ? made : (attempt(() => mergeFaces(detached(made))) ?? made);
+  });
   const proof = wall && wallProof(solid, open, reach);
   return proof?.hasRoom() && proof.holds(wall!) ? wall : undefined;
 }
