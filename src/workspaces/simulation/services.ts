@@ -141,12 +141,14 @@ export const sim = {
   async solve() {
     const study = insist(simStudy(), NO_STUDY);
     const results = await solveStudyNow(study);
-    if (!results)
+    if (!results) {
+      const issues = studyIssues(study);
       throw new Error(
-        studyIssues(study).length
-          ? 'Solve failed — check the pre-check messages'
+        issues.length
+          ? `Solve failed — check the pre-check messages: ${issues.join(' ')}`
           : `${study.name} was stopped before it was solved`,
       );
+    }
     scriptChanges();
     return kindOf(study)!.report(results, study);
   },

@@ -1,10 +1,11 @@
 // What is broken off in the middle leaves the kernel sound.
 import { beforeAll, expect, test } from 'vitest';
 import { regenerate } from '../..';
-import type { FeatureRecord } from '../../types';
+import type { FeatureRecord, KernelShape } from '../../types';
 import '../../features';
 import {
   attempt,
+  bounds,
   boxBetween,
   carvedWall,
   cut,
@@ -23,6 +24,15 @@ import { oc } from './kernel';
 import { withPatience } from './patience';
 
 beforeAll(loadKernel);
+
+function hollower(shape: KernelShape, opened: KernelShape, offset: number, corners: 'Arc' | 'Intersection') {
+  const k = oc();
+  const builder = new k.BRepOffsetAPI_MakeThickSolid();
+  const open = new k.NCollection_List_TopoDS_Shape();
+  open.Append(opened.wrapped);
+  const build = () => builder.MakeThickSolidByJoin(shape.wrapped, open, offset, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin, false, false, k.GeomAbs_JoinType[`GeomAbs_${corners}`], false, new k.Message_ProgressRange()); // biome-ignore format: a call
+  return { builder, build };
+}
 
 test('wherever the kernel is broken off, it can free what it holds', async () => {
   const housing: FeatureRecord[] = [
@@ -54,17 +64,26 @@ test('a tool that was broken off is not taken apart: others may have what it fre
     { id: 'edges', type: 'chamfer', edges: { select: 'all' }, distance: 2 },
   ];
   const { shape } = regenerate(notched, undefined, { noCache: true }).bodies[0];
-  const k = oc();
   for (let calls = 1; calls < 20; calls += 3) {
-    const builder = new k.BRepOffsetAPI_MakeThickSolid();
-    const open = new k.NCollection_List_TopoDS_Shape();
-    open.Append(facesOf(shape)[0].wrapped);
-    const build = () => builder.MakeThickSolidByJoin(shape.wrapped, open, -4.5, 1e-3, k.BRepOffset_Mode.BRepOffset_Skin, false, false, k.GeomAbs_JoinType.GeomAbs_Intersection, false, new k.Message_ProgressRange()); // biome-ignore format: a call
+    const { builder, build } = hollower(shape, facesOf(shape)[0], -4.5, 'Intersection');
     expect(() => withPatience(calls, build)).toThrow('broken off');
     const other = cut(shape, [boxBetween([0, 0, 0], [5, 5, 50])]);
     builder.delete();
     expect(volume(other)).toBeGreaterThan(0);
   }
+});
+
+test('a loop that asks for points and no memory is broken off too', () => {
+  // The outlet of a pump goes on straight from its ring.
+  const housing: FeatureRecord[] = [
+    { id: 'room', type: 'cylinder', radius: 34, height: 18, at: [0, 0, 0] },
+    { id: 'ring', type: 'torus', R: 34, r: 8, at: [0, 0, 9], dir: [0, 0, 1], op: 'join' },
+    { id: 'outlet', type: 'cylinder', radius: 8, height: 52, at: [0, -34, 9], dir: [1, 0, 0], op: 'join' },
+  ];
+  const { shape } = regenerate(housing).bodies[0];
+  const mouth = facesOf(shape).find(face => bounds(face)[0][0] > 51)!;
+  const { build } = hollower(shape, mouth, -2.4, 'Arc');
+  expect(() => withPatience(5000, build)).toThrow('broken off');
 });
 
 test('measuring that is broken off does no harm to what comes later', () => {

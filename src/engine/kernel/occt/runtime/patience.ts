@@ -1,13 +1,15 @@
 // Some calls into the kernel would never end, and nothing but the end of the page stops them. Whatever
 // the kernel does, though, it keeps asking for memory, and its allocator calls a function at every so
-// many requests if there is one. This one counts those calls, and breaks off what takes too many. They
-// are counted rather than timed, so that a design builds alike on every machine.
+// many requests if there is one; or it asks for points of curves. This one counts those calls, and breaks
+// off what takes too many. They are counted rather than timed, so that a design builds alike on every machine.
 
 /** Where this build of the kernel has what is needed. Another build has another number of functions. */
 const PLACES = {
   functions: 28601,
   /** A function that has run at the kernel's start and never will again; its place is taken over. */
   spare: 185,
+  /** Gives a point of a curve. */
+  pointOfCurve: 22_110,
   /** The allocator's function to call, 0 for none. */
   callback: 3_163_628,
   /** The address of the address of its counters; the third word says that the function is running. */
@@ -25,6 +27,21 @@ const ADAPTER = new Uint8Array([
   ...[3, 2, 1, 0],
   ...[7, 5, 1, 1, 0x66, 0, 1],
   ...[10, 10, 1, 8, 0, 0x10, 0, 4, 0x40, 0, 11, 11],
+]);
+
+// Stands before the function that gives a point of a curve, (i32, i32, f64) -> (), and does the same one time in 100: some
+// loops ask for points for ever, and for no memory.
+const COUNTED = new Uint8Array([
+  ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
+  ...[1, 11, 2, 0x60, 3, 0x7f, 0x7f, 0x7c, 0, 0x60, 0, 1, 0x7f],
+  ...[2, 13, 2, 1, 0x6b, 1, 0x66, 0, 1, 1, 0x6b, 1, 0x70, 0, 0],
+  ...[3, 2, 1, 0],
+  ...[6, 7, 1, 0x7f, 1, 0x41, 0xe4, 0, 0x0b],
+  ...[7, 5, 1, 1, 0x66, 0, 2],
+  ...[10, 36, 1, 34, 0],
+  ...[0x23, 0, 0x41, 1, 0x6b, 0x24, 0, 0x23, 0, 0x45, 4, 0x40],
+  ...[0x41, 0xe4, 0, 0x24, 0, 0x10, 0, 4, 0x40, 0, 0x0b, 0x0b],
+  ...[0x20, 0, 0x20, 1, 0x20, 2, 0x10, 1, 0x0b],
 ]);
 
 /** The kernel was broken off, and is as good as before. */
@@ -62,8 +79,13 @@ export function learnPatience(
   );
   const empty = at();
   putStackBack = () => to(empty);
-  const adapter = new WebAssembly.Instance(new WebAssembly.Module(ADAPTER), { k: { f: count } });
-  functions.set(PLACES.spare, adapter.exports.f);
+  const put = (place: number, code: Uint8Array<ArrayBuffer>) => {
+    // The table's own `get` guards what it gives.
+    const k = { f: count, p: WebAssembly.Table.prototype.get.call(functions, place) };
+    functions.set(place, new WebAssembly.Instance(new WebAssembly.Module(code), { k }).exports.f);
+  };
+  put(PLACES.spare, ADAPTER);
+  put(PLACES.pointOfCurve, COUNTED);
 }
 
 /**
