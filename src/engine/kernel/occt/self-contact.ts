@@ -137,15 +137,13 @@ function netOn(face: KernelShape, wanted: number, most: number): Net | null {
   return areaOfFace(face) > 0.97 * whole ? { mesh, off: offOf(rows) } : null;
 }
 
-/** Twice as rough a net lies about four times as far off, which its other points tell. */
+/** Twice as rough a net lies about four times as far off, which its other points tell: where it twists, along a diagonal. */
 function offOf(rows: readonly Vec3[][]): number {
   let most = 0;
   for (let i = 1; i < rows.length; i += 2)
     for (let j = 1; j < rows.length; j += 2)
-      most = Math.max(
-        most,
-        dist(rows[i][j], mid(rows[i - 1][j], rows[i + 1][j])),
-        dist(rows[i][j], mid(rows[i][j - 1], rows[i][j + 1])),
-      );
+      for (const [di, dj] of WAYS)
+        most = Math.max(most, dist(rows[i][j], mid(rows[i - di][j - dj], rows[i + di][j + dj])));
   return most / 4;
 }
+const WAYS = [[1, 0], [0, 1], [1, 1], [1, -1]]; // biome-ignore format: pairs

@@ -3,7 +3,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../../base/dice.test-kit';
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
-import { meshBounds, vertexAt, weld } from '../../../meshops';
+import { meshBounds, type TriMesh, vertexAt, weld } from '../../../meshops';
 import {
   detached,
   facesOf,
@@ -52,11 +52,21 @@ interface Contact {
 const sizeOf = (shape: KernelShape): number =>
   dist(...meshBounds(trianglesOf(detached(shape), 0.01 * dist(...roughBounds(shape)), 0.35)));
 
-function contactOf(shape: KernelShape, share = 0.001, most = 20_000): Contact {
+/** Each face on its own: beside one that folds over, the kernel cuts the others up finer than two of them cross deep. */
+function apart(shape: KernelShape, fine: number): TriMesh {
+  const meshes = facesOf(shape).map(face => trianglesOf(detached(face), fine, 0.35));
+  const starts = meshes.map((_, i) => meshes.slice(0, i).reduce((sum, { pos }) => sum + pos.length / 3, 0));
+  return {
+    pos: Float64Array.from(meshes.flatMap(({ pos }) => [...pos])),
+    idx: Uint32Array.from(meshes.flatMap(({ idx }, i) => [...idx].map(v => v + starts[i]))),
+  };
+}
+
+function contactOf(shape: KernelShape, share = 0.001, most = 20_000, mesher?: typeof apart): Contact {
   const fine = share * sizeOf(shape);
-  const mesh = trianglesOf(detached(shape), fine, 0.35);
+  const mesh = mesher ? mesher(shape, fine) : trianglesOf(detached(shape), fine, 0.35);
   // Where it folds over, there may be hundreds of thousands.
-  if (mesh.idx.length > most && share < 0.01) return contactOf(shape, 2 * share, most);
+  if (mesh.idx.length > most && share < 0.01) return contactOf(shape, 2 * share, most, mesher);
   const { pos, idx } = weld(mesh.pos, mesh.idx, 1e-4);
   const triangles = Array.from({ length: idx.length / 3 }, (_, t) => {
     const own = [...idx.slice(3 * t, 3 * t + 3)];
@@ -287,6 +297,7 @@ test('what runs through itself is not made, or it is said', async () => {
     let { crossing, doubled } = contactOf(shape);
     // What long triangles show beside a bend, shorter ones may disprove.
     if (crossing || isSaid) ({ crossing, doubled } = contactOf(shape, 0.0003));
+    if (isSaid && !crossing && doubled < 3) ({ crossing, doubled } = contactOf(shape, 3e-4, 20_000, apart));
     // Where a surface only just folds over, it takes very fine ones.
     if (isSaid && !crossing && doubled < 3) ({ crossing, doubled } = contactOf(shape, 1e-4, 1_000_000));
     if (crossing && !reason)

@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest';
+import { norm, type Vec3 } from '../../../../base/vec';
 import { meshVolume } from '../../../meshops';
 import {
   area,
@@ -15,6 +16,7 @@ import {
   volume,
 } from '../../occt';
 import { loadKernel } from '../../occt/node';
+import { planeFromNormal } from '../../planes';
 import { regenerate } from '../../regenerate';
 import type { FeatureRecord } from '../../types';
 import { block, built } from '../built.test-kit';
@@ -288,6 +290,18 @@ test.each<[string, object[], string]>([
   const { errors, warnings } = regenerate(records as FeatureRecord[]);
   expect(errors.x ?? warnings.x).toContain(reason);
 }); // biome-ignore format: a table
+
+test('a loft that twists between leaning profiles, close to itself, does not run through itself', () => {
+  const round = (pts: number[][]) => ({ t: 'spline', closed: true, pts });
+  const profiles: [Vec3, Vec3, object][] = [
+    [[-4.28, -0.83, 24.53], [0.47, -0.86, 1], round([[11.93, 0], [0, 8.8], [-8.8, 0], [0, -11.93]])],
+    [[-5.14, 7.62, 41.94], [0.64, -0.93, 1], circle(8.3)],
+    [[-5.67, -4.69, 52.69], [-0.24, 0.96, 1], round([[7.29, 0], [0, 7.41], [-7.41, 0], [0, -7.29]])],
+  ]; // biome-ignore format: a table
+  const sketches = profiles.map(([o, n, one], i) => sketch(`s${i}`, [one], planeFromNormal(o, norm(n))));
+  const loft = { id: 'x', type: 'loft', surface: true, sketches: ['s0', 's1', 's2'] };
+  expect(built(...sketches, loft).warning).toBe('');
+});
 
 test('two faces offset into their corner end where they meet', () => {
   const lines = [{ t: 'line', a: [0, 0], b: [20, 0] }, { t: 'line', a: [20, 0], b: [20, 20] }]; // biome-ignore format: two lines
