@@ -250,6 +250,53 @@ function measured(steps: Bench['steps'], isFace: (p: Vec3) => boolean) {
   return { solid: new Skin(mesh), walls: new Skin({ ...mesh, idx } as typeof mesh) };
 }
 
+interface Oval {
+  z: number;
+  x: number;
+  rx: number;
+  ry: number;
+}
+const mixed = (ovals: Oval[], shares: number[]): Oval =>
+  Object.fromEntries(
+    (['z', 'x', 'rx', 'ry'] as const).map(k => [
+      k,
+      ovals.reduce((sum, one, i) => sum + shares[i] * one[k], 0),
+    ]),
+  ) as never;
+
+const straightThrough = (ovals: Oval[]) => (z: number) => {
+  const i = max(1, ovals.findIndex(one => one.z >= z)); // biome-ignore format: one line
+  const t = (z - ovals[i - 1].z) / (ovals[i].z - ovals[i - 1].z);
+  return mixed(ovals.slice(i - 1, i + 1), [1 - t, t]);
+};
+
+/** On the polynomial through all of them, which are as far apart on it as their outlines are on the whole. */
+function smoothThrough(ovals: Oval[]) {
+  const places = [0];
+  for (const [i, b] of ovals.slice(1).entries()) {
+    const a = ovals[i];
+    places.push(
+      places[i] + hypot(b.z - a.z, b.x - a.x, (b.rx - a.rx) / Math.SQRT2, (b.ry - a.ry) / Math.SQRT2),
+    );
+  }
+  const on = (v: number) =>
+    mixed(
+      ovals,
+      places.map((p, i) =>
+        places.reduce((share, q, k) => (k === i ? share : (share * (v - q)) / (p - q)), 1),
+      ),
+    );
+  return (z: number) => {
+    let [low, high] = [0, places.at(-1)!];
+    for (let i = 0; i < 40; i++) {
+      const v = (low + high) / 2;
+      if (on(v).z < z) low = v;
+      else high = v;
+    }
+    return on(low);
+  };
+}
+
 /** Drawn smoothly through circles or ovals that lie above each other. */
 const horn: Ware = b => {
   const { s } = b;
@@ -275,17 +322,12 @@ const horn: Ware = b => {
   const ruled = s.one('straight', false, false, true);
   const isIn = ({ x, rx, ry }: (typeof sections)[0], p: Vec3, more: number) =>
     hypot((p[0] - x) / (rx + more), p[1] / ((isRound ? rx : ry) + more)) < 1;
+  const at = ruled ? straightThrough(sections) : smoothThrough(sections);
   const whole: Inside = p => {
     if (p[2] < 0 || p[2] > h) return false;
-    const i = max(1, sections.findIndex(one => one.z >= p[2])); // biome-ignore format: one line
-    const [low, high] = [sections[i - 1], sections[i]];
-    const t = (p[2] - low.z) / (high.z - low.z);
-    const between = Object.fromEntries(
-      (['x', 'rx', 'ry', 'z'] as const).map(k => [k, low[k] * (1 - t) + high[k] * t]),
-    ) as typeof low;
-    // Between its sections a smooth one swings out.
-    const swing = ruled || count === 2 ? 0.02 : 0.1 + 25 * t * (1 - t);
-    return isIn(between, p, -swing) ? true : isIn(between, p, swing) ? null : false;
+    const one = at(p[2]);
+    const swing = ruled || count === 2 ? 0.02 : 0.5;
+    return isIn(one, p, -swing) ? true : isIn(one, p, swing) ? null : false;
   };
   b.put('loft', { op: 'new', sketches, ruled }, whole, 3);
   b.key = b.steps.at(-1)!.f.id;
