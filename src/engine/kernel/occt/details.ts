@@ -5,6 +5,7 @@ import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { placeOfVertex, pointOnEdge } from './edges';
+import { inSafeOrder, spared } from './corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
@@ -70,16 +71,18 @@ export const fillet = (
 ): KernelShape =>
   patiently(shape, edges.length, keep => {
     const k = oc();
+    const { solid, partOf } = spared(shape, edges);
+    const own = inSafeOrder(shape, edges).map(partOf);
     const builder = keep(
-      new k.BRepFilletAPI_MakeFillet(unturned(shape).wrapped, k.ChFi3d_FilletShape.ChFi3d_Rational),
+      new k.BRepFilletAPI_MakeFillet(unturned(solid).wrapped, k.ChFi3d_FilletShape.ChFi3d_Rational),
     );
-    for (const edge of edges)
+    for (const edge of own)
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
-    return carryFromEdges(result, shape, builder, edges);
+    return carryFromEdges(result, solid, builder, own);
   });
 
 export interface ChamferEdge {
@@ -93,18 +96,15 @@ export interface ChamferEdge {
 export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
   patiently(shape, edges.length, keep => {
     const k = oc();
-    const builder = keep(new k.BRepFilletAPI_MakeChamfer(unturned(shape).wrapped));
+    const chosen = edges.map(({ edge }) => edge);
+    const { solid, partOf } = spared(shape, chosen);
+    const builder = keep(new k.BRepFilletAPI_MakeChamfer(unturned(solid).wrapped));
     for (const { edge, distance, other, face } of edges)
-      if (face) builder.Add(distance, other ?? distance, edge.wrapped, face.wrapped);
-      else builder.Add(distance, edge.wrapped);
+      if (face) builder.Add(distance, other ?? distance, partOf(edge).wrapped, partOf(face).wrapped);
+      else builder.Add(distance, partOf(edge).wrapped);
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
-    return carryFromEdges(
-      result,
-      shape,
-      builder,
-      edges.map(({ edge }) => edge),
-    );
+    return carryFromEdges(result, solid, builder, chosen.map(partOf));
   });
 
 /**

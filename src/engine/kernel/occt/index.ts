@@ -2,7 +2,9 @@
 // Lengths are millimetres, angles degrees, points and directions lists of three numbers.
 export * from './booleans';
 export * from './meshing/closed-mesh';
+export { endsInCrowd } from './corners';
 export * from './curves';
+export { detached, scaled } from './detached';
 export * from './details';
 export * from './distance';
 export * from './edges';

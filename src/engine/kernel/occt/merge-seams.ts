@@ -10,7 +10,7 @@ import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { pointAt, surfaceKey, surfaceType } from './surfaces';
-import { detached } from './transform';
+import { detached } from './detached';
 import { bordersOf, edgesOf, facesByEdge, facesOf, partsOf, unpack, wrap } from './topology';
 
 /**

@@ -12,7 +12,7 @@ import { trianglesOf } from './meshing/triangles';
 import { isSeenWhole } from './star-shaped';
 import { isFlatFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
 import { edgesOf, facesOf } from './topology';
-import { detached } from './transform';
+import { detached } from './detached';
 
 const SIMPLE = ['PLANE', 'CYLINDRE', 'SPHERE'];
 const POINTS = 1500;

@@ -9,7 +9,7 @@ import { trianglesOf } from './meshing/triangles';
 import { oc } from './runtime/kernel';
 import { isFlatFace, parameterRange, surfacePoints } from './surfaces';
 import { bordersOf, edgesOf, facesOf, solidsOf, wireCount } from './topology';
-import { detached } from './transform';
+import { detached } from './detached';
 
 /** How far each triangle's plane must lie from the point, of a skin as wide as 1: between its corners it bends. */
 const ROOM = 0.04;

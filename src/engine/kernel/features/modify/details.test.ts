@@ -10,6 +10,7 @@ import {
   distanceTo,
   edgesOf,
   facesOf,
+  fillet,
   isFlatFace,
   isValid,
   kernelLost,
@@ -21,7 +22,7 @@ import {
 import { Skin } from '../../occt/membership';
 import { loadKernel } from '../../occt/node';
 import { runFeature } from '../../regenerate';
-import type { FeatureRecord } from '../../types';
+import type { FeatureRecord, KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
 import { judged } from './random-hollows.test-kit';
 
@@ -658,6 +659,30 @@ describe('faces', () => {
     ['hole', '"M4" and not a number', { points: [[5, 5, 10]], diameter: 'M4' }],
   ])('%s: %s', (type, message, fields) => {
     expect(() => made(type, fields)).toThrow(message);
+  });
+});
+
+describe('edges at corners without room', () => {
+  const pocket = (x: number) =>
+    built(
+      block('a', [-20, -20], [20, 20], 40),
+      { id: 'b', type: 'box', op: 'cut', w: 20, d: 20, h: 50, at: [-10, -10, -5] },
+      { id: 'c', type: 'cylinder', op: 'cut', radius: 8, height: 10, dir: [1, 0, 0], at: [x, 2.3, 20] },
+    ).bodies[0].shape;
+  const edgeAt = (shape: KernelShape, p: Vec3) =>
+    edgesOf(shape).find(edge => distanceTo(edge, p) < 1e-6) as KernelShape;
+
+  test('a fillet that fails where many edges meet leaves its solid as it was', () => {
+    const shape = pocket(0);
+    expect(() => fillet(shape, [edgeAt(shape, [0, 0, 20])], 0.35)).toThrow('does not fit');
+    expect(isValid(shape)).toBe(true);
+  });
+
+  test('a straight inner edge and a round outer one are refused together without a crash', () => {
+    const shape = pocket(-0.42);
+    const edges = [edgeAt(shape, [0, 0, 6]), edgeAt(shape, [0, -5.7, 20])];
+    expect(() => fillet(shape, edges, 1.16)).toThrow('does not fit');
+    expect(kernelLost()).toBe(false);
   });
 });
 

@@ -2,11 +2,8 @@
 // tried by themselves first.
 import type { Vec3 } from '../../../../base/vec';
 import { addTo } from '../../../../base/maps';
-import { attempt, edgesOf, partsOf, pointOnEdge } from '../../occt';
+import { attempt, endsInCrowd, partsOf, pointOnEdge } from '../../occt';
 import type { KernelShape } from '../../types';
-
-/** At the corner of a box. */
-const USUAL = 3;
 
 /** Fails with the place of a corner that cannot be had. `make` works on some of the edges. */
 export function refuseHardCorners(
@@ -17,9 +14,7 @@ export function refuseHardCorners(
 ): void {
   const groups = connected(edges);
   if (groups.length < 2) return;
-  const meeting = new Map<KernelShape, KernelShape[]>();
-  for (const edge of edgesOf(shape)) for (const corner of cornersOf(edge)) addTo(meeting, corner, edge);
-  const isHard = (edge: KernelShape) => cornersOf(edge).some(corner => meeting.get(corner)!.length > USUAL);
+  const isHard = endsInCrowd(shape);
   for (const group of groups) {
     const hard = group.find(isHard);
     if (!hard || attempt(() => make(group))) continue;

@@ -1,11 +1,12 @@
 // Random parts, of which many edges are rounded or cut off at once, twice: the kernel always comes back, with a
-// body that lost or won no more than its edges can give, or with a reason.
+// body that lost or won no more than its edges can give, or with a reason, and leaves the body before it as it was.
 import { beforeAll, expect, test } from 'vitest';
-import { dice } from '../../../../base/dice.test-kit';
-import { edgesOf, kernelLost, lengthOf, replaceKernel, volume } from '../../occt';
+import { type Dice, dice } from '../../../../base/dice.test-kit';
+import { edgesOf, isValid, kernelLost, lengthOf, replaceKernel, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { buildInTime } from '../build-in-time.test-kit';
+import { onGrid } from '../random-solids.test-kit';
 
 /** `PARTS=500 npm test -- random-rounds` for a longer run, from the part `FIRST` on. */
 const PARTS = Number(process.env.PARTS) || 12;
@@ -16,8 +17,7 @@ const HARD = process.env.PARTS ? [] : [7257009];
 
 beforeAll(loadKernel);
 
-function timeline(seed: number): FeatureRecord[] {
-  const { next, between, whole, pick: of } = dice(seed);
+function timeline({ next, between, whole, pick: of }: Dice): FeatureRecord[] {
   const [w, d, h] = [between(25, 90), between(25, 90), between(6, 40)];
   const features: object[] = [{ type: 'box', w, d, h }];
   for (let n = whole(1, 3); n > 0; n--) {
@@ -52,36 +52,45 @@ function timeline(seed: number): FeatureRecord[] {
 const total = (shapes: KernelShape[], measure: (shape: KernelShape) => number) =>
   shapes.reduce((sum, shape) => sum + measure(shape), 0);
 
-test('many edges at once are rounded or refused, and never keep the kernel for ever', async () => {
-  const wrong: string[] = [];
-  const tally = { made: 0, refused: 0, crashed: 0, slowest: 0 };
-  for (const seed of [...HARD, ...Array.from({ length: PARTS }, (_, i) => FIRST + i)]) {
-    const features = timeline(seed);
-    let before: KernelShape[] = [];
-    for (let n = 1; n <= features.length; n++) {
-      const f = features[n - 1];
-      const begun = performance.now();
-      const { bodies, errors } = buildInTime(features.slice(0, n), LIMIT_MS);
-      tally.slowest = Math.max(tally.slowest, performance.now() - begun);
-      const shapes = bodies.map(b => b.shape);
-      const what = `${seed} ${f.id} ${f.type}`;
-      // The page replaces a kernel that has crashed, and fails the feature.
-      if (kernelLost()) {
-        tally.crashed++;
-        await replaceKernel();
-        break;
+test.each([
+  ['anywhere', dice],
+  ['in equal steps', (seed: number) => onGrid(dice(seed))],
+])(
+  'many edges at once %s are rounded or refused, and never keep the kernel for ever',
+  async (_, diceOf) => {
+    const wrong: string[] = [];
+    const tally = { made: 0, refused: 0, crashed: 0, slowest: 0 };
+    for (const seed of [...HARD, ...Array.from({ length: PARTS }, (_, i) => FIRST + i)]) {
+      const features = timeline(diceOf(seed));
+      let before: KernelShape[] = [];
+      for (let n = 1; n <= features.length; n++) {
+        const f = features[n - 1];
+        const begun = performance.now();
+        const { bodies, errors } = buildInTime(features.slice(0, n), LIMIT_MS);
+        tally.slowest = Math.max(tally.slowest, performance.now() - begun);
+        const shapes = bodies.map(b => b.shape);
+        const what = `${seed} ${f.id} ${f.type}`;
+        // The page replaces a kernel that has crashed, and fails the feature.
+        if (kernelLost()) {
+          tally.crashed++;
+          await replaceKernel();
+          break;
+        }
+        if ('edges' in f) {
+          const size: number = f.radius ?? f.distance;
+          const most = size * size * total(before, s => total([...edgesOf(s)], lengthOf));
+          const change = Math.abs(total(shapes, volume) - total(before, volume));
+          errors[f.id] ? tally.refused++ : tally.made++;
+          if (change > (errors[f.id] ? 1e-6 : most)) wrong.push(`${what}: ${change} of ${most}`);
+          if (!before.every(isValid)) wrong.push(`${what}: spoilt the body before it`);
+        }
+        if (!shapes.every(isValid)) break;
+        before = shapes;
       }
-      if ('edges' in f) {
-        const size: number = f.radius ?? f.distance;
-        const most = size * size * total(before, s => total([...edgesOf(s)], lengthOf));
-        const change = Math.abs(total(shapes, volume) - total(before, volume));
-        errors[f.id] ? tally.refused++ : tally.made++;
-        if (change > (errors[f.id] ? 1e-6 : most)) wrong.push(`${what}: ${change} of ${most}`);
-      }
-      before = shapes;
     }
-  }
-  console.info(tally, wrong);
-  expect(wrong).toEqual([]);
-  expect(tally.made).toBeGreaterThan(PARTS / 4);
-}, 3_600_000);
+    console.info(tally, wrong);
+    expect(wrong).toEqual([]);
+    expect(tally.made).toBeGreaterThan(PARTS / 4);
+  },
+  3_600_000,
+);
