@@ -684,6 +684,23 @@ describe('edges at corners without room', () => {
     expect(() => fillet(shape, edges, 1.16)).toThrow('does not fit');
     expect(kernelLost()).toBe(false);
   });
+
+  test('a fillet may end just where something else on its face begins', () => {
+    const rod = {
+      id: 'r',
+      type: 'cylinder',
+      op: 'join',
+      radius: 4,
+      height: 8,
+      dir: [0, 1, 0],
+      at: [0, 0, 2],
+    };
+    const sizes = { id: 'f', type: 'fillet', radius: 2, edges: [[5, 10, 0]] };
+    const [before, after] = [[], [sizes]].map(more =>
+      built(block('a', [-10, -10], [10, 10], 8), rod, ...more),
+    );
+    expect(before.volumes[0] - after.volumes[0]).toBeCloseTo((4 - PI) * 20, 2);
+  });
 });
 
 describe('scale', () => {

@@ -24,6 +24,7 @@ import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { describeFeature, feature } from '../registry';
 import { finestChamfer } from './finest-chamfer';
 import { inWords, refuseHardCorners } from './hard-corners';
+import { endsAtCorner } from './just-fits';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -187,8 +188,10 @@ function withRoom(
 ): KernelShape {
   refuseHardCorners(type, shape, edges, group => makeSome(group, size * HAIR_LESS));
   const make = (size: number) => makeSome(edges, size);
+  // The kernel may also crash then.
+  const isFull = endsAtCorner(type, shape, edges, size);
   return orElse(
-    () => make(size),
+    () => make(isFull ? size * HAIR_LESS : size),
     // All further attempts together get no more patience than the first.
     failure =>
       withPatience(patienceFor(shape, edges.length), () => otherwise(failure, type, size, make, least)),

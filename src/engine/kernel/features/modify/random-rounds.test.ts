@@ -73,6 +73,7 @@ test.each([
         // The page replaces a kernel that has crashed, and fails the feature.
         if (kernelLost()) {
           tally.crashed++;
+          console.info(`${what}: crashed: ${JSON.stringify(features.slice(0, n))}`);
           await replaceKernel();
           break;
         }

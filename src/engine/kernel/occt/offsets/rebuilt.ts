@@ -14,7 +14,7 @@ import { scoped } from '../runtime/scope';
 import { sew, solidInside, withCavity } from '../sewing';
 import { isFlatFace, planeOfFace, surfaceKey, wiresOfFace } from '../surfaces';
 import { edgesOf, facesByEdge, partsOf } from '../topology';
-import { detached } from '../transform';
+import { detached } from '../detached';
 import { tightRounds } from './inner-rounds';
 import { type Foot, type Level, meetingPoint, type Sheet } from './parallel';
 import { withPartedRings } from './parted-rings';
