@@ -66,7 +66,13 @@ function checked(
   if (first && verdict === 'right') return first.result;
   const isBetter = (other: KernelShape) =>
     judge.isSound(other) && isValid(other) && (verdict === 'wrong' || judge.isTight(other));
-  const found = triedOtherwise(operation, shapes, tools, otherWays(inputs, way, !!first?.isMerged), isBetter);
+  const found = triedOtherwise(
+    operation,
+    shapes,
+    tools,
+    otherWays(operation, inputs, way, !!first?.isMerged),
+    isBetter,
+  );
   if (found) return found;
   if (first && verdict === 'loose' && !gapes(first.result, inputs)) return first.result;
   if (tools.length > 1 && operation !== 'BRepAlgoAPI_Common') {

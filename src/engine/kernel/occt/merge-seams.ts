@@ -62,19 +62,18 @@ function haveCommonEdge(faces: readonly KernelShape[]): boolean {
 
 /** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. Fails where that loses a part. */
 export function mergeFaces(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
-  // One that fails spoils the solids that the faces came from. Beside balls and rings that is common: there a copy goes first.
-  const isInDanger = !shape.faceted && facesOf(shape).some(isDelicate);
-  if (isInDanger && !hasSoundCorners(mergedCopy(shape, keepEdges)))
-    return merged(shape, [...keepEdges, ...bordersAmong(shape, isDelicate)]);
-  return merged(shape, keepEdges);
+  // One that fails spoils the solids that the faces came from: where that is common, a copy goes first.
+  const isAtRisk = riskIn(shape);
+  if (shape.faceted || !facesOf(shape).some(isAtRisk)) return merged(shape, keepEdges);
+  const apart = bordersAmong(shape, spoiltIn(mergedCopy(shape, keepEdges), isAtRisk));
+  return merged(shape, [...keepEdges, ...apart]);
 }
 
 /** The same of a copy, for a solid whose faces nobody else needs to find again. */
 export function mergeFacesOfCopy(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
   const whole = mergedCopy(shape, keepEdges);
-  return hasSoundCorners(whole)
-    ? whole
-    : mergedCopy(shape, [...keepEdges, ...bordersAmong(shape, isDelicate)]);
+  const apart = bordersAmong(shape, spoiltIn(whole, riskIn(shape)));
+  return apart.length ? mergedCopy(shape, [...keepEdges, ...apart]) : whole;
 }
 
 function mergedCopy(shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape {
@@ -83,10 +82,31 @@ function mergedCopy(shape: KernelShape, keepEdges: readonly KernelShape[]): Kern
   return merged(copy, edgesOf(copy).filter((_, i) => kept.has(was[i]))); // biome-ignore format: one call
 }
 
-const hasSoundCorners = (shape: KernelShape): boolean =>
-  facesOf(shape).every(face => !isDelicate(face) || isValid(face));
+type IsOne = (face: KernelShape) => boolean;
 
-const isDelicate = (face: KernelShape) => ['SPHERE', 'TORUS'].includes(surfaceType(face));
+/** Balls and rings, and the surfaces of round walls that close beside a piece of themselves. */
+function riskIn(shape: KernelShape): IsOne {
+  const round = new Set(shape.faceted ? [] : closingBeside(shape).map(surfaceKey));
+  return face => ['SPHERE', 'TORUS'].includes(surfaceType(face)) || round.has(surfaceKey(face));
+}
+
+/** The faces on surfaces of which a merger spoilt one. */
+function spoiltIn(whole: KernelShape, isAtRisk: IsOne): IsOne {
+  const spoilt = new Set(
+    facesOf(whole)
+      .filter(face => isAtRisk(face) && !isValid(face))
+      .map(surfaceKey),
+  );
+  return face => isAtRisk(face) && spoilt.has(surfaceKey(face));
+}
+
+const closingBeside = (shape: KernelShape): KernelShape[] =>
+  facesOf(shape).filter(face => {
+    if (surfaceType(face) !== 'CYLINDRE') return false;
+    const beside = edgesOf(face).map(edge => facesByEdge(shape).get(edge)!);
+    const isOnSurface = (other: KernelShape) => other !== face && surfaceKey(other) === surfaceKey(face);
+    return beside.some(faces => faces.length === 1) && beside.flat().some(isOnSurface);
+  });
 
 const merged = (shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape =>
   scoped(keep => {
@@ -146,7 +166,7 @@ const middleOnSurface = (edge: KernelShape, face: KernelShape): Vec2 =>
     return [place.X(), place.Y()];
   });
 
-const bordersAmong = (shape: KernelShape, isOne: (face: KernelShape) => boolean): KernelShape[] =>
+const bordersAmong = (shape: KernelShape, isOne: IsOne): KernelShape[] =>
   [...facesByEdge(shape)].filter(([, faces]) => faces.every(isOne)).map(([edge]) => edge);
 
 /** Edges between two faces of one surface. */

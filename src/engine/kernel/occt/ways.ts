@@ -17,6 +17,8 @@ export interface Way {
   remade?: (shape: KernelShape, i: number) => KernelShape;
   /** How far the second of two solids is moved. */
   aside?: number;
+  /** Only what the others have beyond the first goes in. */
+  beyond?: boolean;
 }
 
 // The quick ones first.
@@ -38,13 +40,25 @@ export const firstWay = (inputs: readonly KernelShape[]): Way => ({
   bySolid: groupsOf(inputs).some(hasFreeFace),
 });
 
+/**
+ * Where a ring lies around the end of a hole, as a pad of a board does that stands on its case, the kernel makes nothing of
+ * the solid that has the hole. What the two share is gone from the union anyway.
+ */
+const BEYOND: Way = { beyond: true };
+
 /** What is left to try after the first way. `isMerged`: its result had seams that went. */
-export function otherWays(inputs: readonly KernelShape[], first: Way, isMerged: boolean): Way[] {
+export function otherWays(
+  operation: BooleanOperation,
+  inputs: readonly KernelShape[],
+  first: Way,
+  isMerged: boolean,
+): Way[] {
   const free = inputs.filter(hasFreeFace).length;
   const asideAt = free === inputs.length ? 0 : free ? 1 : WAYS.length;
   return [
     ...(groupsOf(inputs).length ? [{ bySolid: !first.bySolid }] : []),
     ...(isMerged ? [{ keepsSeams: true }] : []),
+    ...(operation === 'BRepAlgoAPI_Fuse' && !free ? [BEYOND] : []),
     ...WAYS.toSpliced(asideAt, 0, ASIDE),
   ];
 }
@@ -61,6 +75,10 @@ function piecesOf(shape: KernelShape): readonly KernelShape[] {
 export function remade(inputs: readonly KernelShape[], way: Way): readonly KernelShape[] | undefined {
   if (way.tolerance || way.keepsSeams || way.bySolid !== undefined) return inputs;
   const [one, other, ...more] = inputs;
+  if (way.beyond) {
+    const beyond = [other, ...more].map(shape => unpack(operate('BRepAlgoAPI_Cut', [shape], [one])));
+    return [one, ...beyond.filter(shape => facesOf(shape).length)];
+  }
   if (way.aside && more.length) return undefined;
   const used = way.aside ? [one, movedAside(other, one, way.aside)] : inputs.map(way.remade!);
   return used.some((shape, i) => shape !== inputs[i]) ? used : undefined;

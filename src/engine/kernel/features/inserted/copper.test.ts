@@ -4,7 +4,8 @@ import { type Dice, dice } from '../../../../base/dice.test-kit';
 import type { Vec2 } from '../../../../base/vec';
 import { dist, segDist, TAU } from '../../../../base/vec2';
 import { overlapOf } from '../../../inspect/interference';
-import { boxBetween, cylinder, isValid, solidsOf, volume } from '../../occt';
+import { boxBetween, cylinder, isValid, solidsOf, trianglesOf, volume } from '../../occt';
+import { Skin } from '../../occt/membership';
 import { loadKernel } from '../../occt/node';
 import type { BodyRecord, KernelShape } from '../../types';
 import { built } from '../built.test-kit';
@@ -133,3 +134,29 @@ test.each([0, 35])(
     expect(lost[2]).toBeCloseTo(0, 6);
   },
 );
+
+test('a board that stands on a case takes in the pad around a hole at its rim', () => {
+  const holes = [{ x: 20, y: 13, d: 1.3 }, { x: 46, y: 27, d: 1.1 }]; // biome-ignore format: a list
+  const bottom = trace(0.27, [46, 27], [20, 13]);
+  const pads = { bottom: [{ x: 20, y: 13, w: 2.4, h: 2.4, shape: 'round' }] };
+  const base = { id: 'c', type: 'box', w: 40, d: 24, h: 3, at: [17, 9.8, -3], op: 'new' };
+  const join = (tool: string) => ({ id: `j${tool}`, type: 'combine', target: 'b:board', tool, op: 'join' });
+  const records = [{ id: 'b', type: 'pcb3d', data: { holes, copper: { bottom }, pads } }, base, join('c')];
+  const [board, copper] = built(...records).bodies;
+  const { shapes } = built(...records, join('b:cu_bottom'));
+  expect(shapes).toHaveLength(1);
+  expect(isValid(shapes[0])).toBe(true);
+  const shared = overlapOf([board, copper])!.volume;
+  expect(weight(shapes[0])).toBeCloseTo(weight(board.shape) + weight(copper.shape) - shared, 4);
+});
+
+test('copper around two holes that touch is closed below its board', () => {
+  const holes = [22.13, 23.84].map(x => ({ x, y: 0, d: 1.71 }));
+  const bottom = [...trace(1.71, [22.13, 0], [33.52, 14.33]), ...trace(0.77, [23.84, 0], [33.52, 14.33])];
+  const pads = { bottom: [{ x: 23.84, y: 0, w: 3.59, h: 3.59, shape: 'round' }] };
+  const outline = [[0, 0], [50, 0], [50, 30], [0, 30]]; // biome-ignore format: points
+  const board = { id: 'b', type: 'pcb3d', data: { outline, holes, copper: { bottom }, pads } };
+  const join = { id: 'j', type: 'combine', target: 'b:board', tool: 'b:cu_bottom', op: 'join' };
+  const [shape] = built(board, join).shapes;
+  expect(new Skin(trianglesOf(shape, 0.004)).has([27.8, 7.1, -1])).toBe(false);
+});

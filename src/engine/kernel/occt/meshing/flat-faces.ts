@@ -55,7 +55,10 @@ const area = (ring: readonly Vec2[]): number => Math.abs(polyArea(ring));
 // An odd scale, so that the borders between two keys do not fall on round numbers.
 const key = (p: Vec3) => p.map(v => Math.round(v * 1234.567)).join();
 
-/** Joins lines end to end until each ring is closed; the last point of one is the first of the next. */
+/**
+ * Joins lines end to end until each ring is closed; the last point of one is the first of the next. Where a face touches
+ * itself, as between two holes, more than two lines meet: a ring is closed as soon as it comes back to a corner.
+ */
 function ringsOf(lines: readonly Points[]): Vec3[][] | null {
   const rings: Vec3[][] = [];
   const ends = new Map<string, number[]>();
@@ -63,21 +66,23 @@ function ringsOf(lines: readonly Points[]): Vec3[][] | null {
   keys.forEach(([a, b], i) => {
     if (a !== b) for (const end of [a, b]) addTo(ends, end, i);
   });
-  if ([...ends.values()].some(meeting => meeting.length !== 2)) return null;
+  if ([...ends.values()].some(meeting => meeting.length % 2)) return null;
 
   const used = new Set<number>();
   for (let start = 0; start < lines.length; start++) {
-    const ring: Vec3[] = [];
-    for (let i = start, from = keys[start][0]; !used.has(i); ) {
+    const path: { from: string; points: Vec3[] }[] = [];
+    const passed = new Map<string, number>();
+    let from = keys[start][0];
+    for (let i: number | undefined = start; i !== undefined && !used.has(i); ) {
       used.add(i);
-      const n = count(lines[i]);
-      const forward = keys[i][0] === from;
-      for (let j = 0; j < n - 1; j++) ring.push(at(lines[i], forward ? j : n - 1 - j));
+      const [line, n, forward] = [lines[i], count(lines[i]), keys[i][0] === from];
+      passed.set(from, path.length);
+      path.push({ from, points: Array.from({ length: n - 1 }, (_, j) => at(line, forward ? j : n - 1 - j)) });
       from = keys[i][forward ? 1 : 0];
-      i = ends.get(from)?.find(other => other !== i) ?? i;
+      const back = passed.get(from) ?? -1;
+      if (path[back]?.from === from) rings.push(path.splice(back).flatMap(({ points }) => points));
+      i = ends.get(from)?.find(other => !used.has(other));
     }
-    if (ring.length > 2) rings.push(ring);
-    else if (ring.length) return null;
   }
-  return rings.length ? rings : null;
+  return rings.length && rings.every(ring => ring.length > 2) ? rings : null;
 }

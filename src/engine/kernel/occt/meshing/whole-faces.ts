@@ -36,6 +36,9 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
     const isCoarse = !ELEMENTARY.has(surfaceType(face)) && leavesSurface(mesh, group, 3 * fineness.tolerance);
     return isCoarse || hasGap(mesh, group, sharp) ? wholeFace(face, fineness.tolerance) : null;
   };
+  const meshed = new Set(mesh.faceGroups.map(group => group.faceId));
+  for (const [faceId, face] of faces)
+    if (!meshed.has(faceId) && isFlatFace(face)) mesh.faceGroups.push({ start: 0, count: 0, faceId });
   const whole = mesh.faceGroups.flatMap(group => {
     const face = faces.get(group.faceId);
     const piece = face && wholeOf(face, group);
@@ -61,7 +64,8 @@ function areaIn({ vertices, triangles }: Mesh, { start, count }: Group): number 
 }
 
 /** A face that the kernel cannot mesh at one fineness, and leaves out, or half of it, without a word, it often can at the next. */
-function withAllFaces(shape: KernelShape, { tolerance, angularTolerance }: Fineness): Mesh {
+function withAllFaces(shape: KernelShape, fineness: Fineness): Mesh {
+  const { tolerance, angularTolerance } = fineness;
   const meshAt = (finer: number): Mesh =>
     unbroken(() =>
       (shape as unknown as InstanceType<typeof R.Solid>).mesh({
@@ -73,7 +77,7 @@ function withAllFaces(shape: KernelShape, { tolerance, angularTolerance }: Finen
     const covered = new Map(mesh.faceGroups.map(group => [group.faceId, group]));
     const isMissing = (face: KernelShape) => {
       const group = covered.get(hashOf(face));
-      if (group?.count && !mayBeHalf(face)) return false;
+      if (group?.count ? !mayBeHalf(face) : isFlatFace(face) && flatFace(face, fineness)) return false;
       const whole = areaOfFace(face);
       // Slivers have none.
       return whole > 1e3 * tolerance ** 2 && !(group?.count && areaIn(mesh, group) > 0.75 * whole);
