@@ -31,6 +31,8 @@ export interface MenuOptions {
   level?: number;
   /** Where the right edge goes when the menu has to open to the left. */
   flipX?: number;
+  /** The menu ends above this line, so that a bar below it can still be worked. */
+  above?: number;
   /** The button that opened the menu; it looks open while the menu is there. */
   by?: Element;
 }
@@ -91,19 +93,24 @@ export function openMenu(items: MenuItem[], x: number, y: number, options: MenuO
   element.addEventListener('contextmenu', event => event.preventDefault());
   document.body.append(element);
   chain.push(menu);
-  place(element, x, y, options.flipX);
+  place(element, x, y, options);
   return element;
 }
 
-function place(element: HTMLElement, x: number, y: number, flipX = innerWidth - EDGE): void {
+function place(
+  element: HTMLElement,
+  x: number,
+  y: number,
+  { flipX = innerWidth - EDGE, above = innerHeight - EDGE }: MenuOptions,
+): void {
   const { width, height } = element.getBoundingClientRect();
   if (x + width > innerWidth - EDGE) x = flipX - width;
-  if (y + height > innerHeight - EDGE) y = Math.max(EDGE, innerHeight - EDGE - height);
+  if (y + height > above) y = Math.max(EDGE, above - height);
   Object.assign(element.style, {
     left: `${Math.max(EDGE, x)}px`,
     top: `${y}px`,
-    maxHeight: `calc(100vh - ${2 * EDGE}px)`,
-    overflowY: height > innerHeight - 2 * EDGE ? 'auto' : '',
+    maxHeight: `${above - EDGE}px`,
+    overflowY: height > above - EDGE ? 'auto' : '',
   });
 }
 

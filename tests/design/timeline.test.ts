@@ -72,6 +72,13 @@ test('features deleted, moved and rolled back from their menu leave the marker w
   expect(await state()).toBe('de');
 });
 
+test('the menu of a chip leaves the next chip free for the pointer', async () => {
+  await menuOn('a');
+  await menuOn('c');
+  await choose('Delete');
+  expect(await state()).toBe('abde');
+});
+
 test('a range picked with Shift becomes a group that hides its chips', async () => {
   const b = await chip('b');
   const d = await chip('d');

@@ -2,7 +2,7 @@
 import { freeName } from '../../base/names';
 import { counted } from '../../base/words';
 import type { FeatureRecord } from '../../engine/kernel/types';
-import { type MenuItem, openMenu } from '../../ui/menu';
+import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
 import { drawTimeline } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
@@ -10,6 +10,7 @@ import { markChanged } from '../document/title';
 import type { TimelineGroup } from '../document/types';
 import { changeSnapshots, snapshot } from '../document/undo';
 import { A } from '../state';
+import { openAboveBar } from './open-menu';
 
 export const groupOf = (f: FeatureRecord): TimelineGroup | undefined =>
   f.group !== undefined && Object.hasOwn(A.tlGroups, f.group) ? A.tlGroups[f.group] : undefined;
@@ -91,5 +92,5 @@ export function groupMenu(id: string, x: number, y: number): void {
       },
     },
   ];
-  openMenu(items, x, y);
+  openAboveBar(items, x, y);
 }

@@ -1,7 +1,7 @@
 // The menus of a feature and of the whole timeline.
 import { clearRegenCache } from '../../engine/kernel';
 import type { FeatureRecord } from '../../engine/kernel/types';
-import { type MenuEntry, type MenuItem, openMenu } from '../../ui/menu';
+import type { MenuEntry, MenuItem } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { editFeature } from '../commands/dialog/open';
 import { deleteFeature, renameFeature } from '../document/features';
@@ -15,6 +15,7 @@ import { uiToggle } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { createTimelineGroup, tlRange } from './groups';
 import { featureIcon } from './icons';
+import { openAboveBar } from './open-menu';
 import { rollTo } from './marker';
 
 /** Without an action the entry is greyed. */
@@ -63,7 +64,7 @@ export function featureMenu(index: number, x: number, y: number): void {
     entry('Find in Browser', () => findInBrowser(f.type === 'sketch' ? 'sketches' : 'bodies')),
     entry('Find in Window', () => A.viewer.fit()),
   ];
-  openMenu(items, x, y);
+  openAboveBar(items, x, y);
 }
 
 function groupFrom(f: FeatureRecord): void {
@@ -95,7 +96,7 @@ export function timelineMenu(x: number, y: number): void {
     entry('Show Timeline', () => uiToggle('timeline'), { check: A.ui.timeline }),
     entry('Compute All', computeAll, { icon: 'computeall', key: 'Ctrl+B' }),
   ];
-  openMenu(items, x, y);
+  openAboveBar(items, x, y);
 }
 
 export function computeAll(): void {
