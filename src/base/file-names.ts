@@ -3,6 +3,9 @@
 /** The last component of a path. */
 export const fileName = (path: string | null | undefined): string => (path ?? '').split(/[\\/]/).pop()!;
 
+/** In small letters, without the point. */
+export const extensionOf = (path: string): string => /\.([^./\\]*)$/.exec(path)?.[1].toLowerCase() ?? '';
+
 /** The design's name that a file name stands for. */
 export const designName = (path: string | null | undefined): string =>
   fileName(path).replace(/\.(kelderon|json)$/i, '');

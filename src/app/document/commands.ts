@@ -26,7 +26,7 @@ async function chooseAndOpen(): Promise<void> {
   const file = await openTextFile(DESIGN_FILES, '.kelderon,.json');
   if (!file) return;
   // Nobody should give up a design for a file that cannot be opened.
-  parseDesign(file.text);
+  parseDesign(file.text, file.path);
   if (await mayLeave('Open this design?')) loadDoc(file.text, file.path);
 }
 

@@ -18,6 +18,7 @@ import {
 import { BAD, type Fields, is, list, mapOf, or, type Reader, record, Sieve } from '../../base/sieve';
 import { counted } from '../../base/words';
 import { DamagedFile } from './losses';
+import { refuseOther } from './other-files';
 import { isFingerprint } from '../../engine/kernel/picks/check';
 import { isConstraint, isEntity } from '../../engine/sketchcore/checks';
 
@@ -25,10 +26,11 @@ const NOT_OPENED =
   'Nothing of it was opened, and the design in the window is as it was. An earlier state may be under File › Recover Documents, or beside the file as one of its versions.';
 
 /** The record that a design file holds. Throws a sentence for the user. */
-export function readText(text: string): any {
+export function readText(text: string, path: string | null): any {
   try {
     return JSON.parse(text);
   } catch (cause) {
+    refuseOther(path);
     throw new DamagedFile(`This design file is damaged: ${damageOf(text)}. ${NOT_OPENED}`, { cause });
   }
 }

@@ -105,6 +105,15 @@ test.each([
   expect([A.docName, A.path, A.dirty, [...A.hidden.planes]]).toEqual(['Old', '/x/Old.kelderon', true, ['p']]);
 });
 
+test.each([
+  ['C:\\cad\\Clip.STEP', 'ISO-10303-21;', 'Clip.STEP is not a Kelderon design. To bring its part into'],
+  ['/x/plan.dxf', '0\nSECTION', '2D Drafting'],
+  ['/x/notes.txt', 'hello', 'The names of designs end in .kelderon'],
+  ['/x/a.kelderon', 'hello', 'This design file is damaged'],
+])('%s, opened as a design, is told how it comes in', (path, text, message) => {
+  expect(() => loadDoc(text, path)).toThrow(message);
+});
+
 test('undo after New brings the old timeline into the new design, with the sketch that was open', () => {
   loadDoc(file(), '/x/Old.kelderon');
   openSketch.fill(() => ({ id: 's', type: 'sketch', entities: [] }) as any);

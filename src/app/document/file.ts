@@ -49,7 +49,7 @@ export function nextRev(): RevisionStamp {
 /** Opens a design. Throws a sentence for the user, and then nothing has changed. */
 export function loadDoc(text: string, path: string | null = null): void {
   crumb(`open file ${fileName(path) || '(text)'}`);
-  const { doc, damaged } = readDesign(text);
+  const { doc, damaged } = readDesign(text, path);
   const goBack = closeDesign();
   try {
     damaged.push(...readParts(doc));
@@ -99,11 +99,14 @@ export function newDoc(): void {
   A.viewer?.setView('home'); // its first planes would lie outside a view of the design before
 }
 
-export const parseDesign = (text: string): Record<string, any> => readDesign(text).doc;
+export const parseDesign = (text: string, path: string): Record<string, any> => readDesign(text, path).doc;
 
 /** The sound parts of a design file, and the names of those that lost something. */
-export function readDesign(text: string): { doc: Record<string, any>; damaged: string[] } {
-  const doc = readText(text);
+export function readDesign(
+  text: string,
+  path: string | null,
+): { doc: Record<string, any>; damaged: string[] } {
+  const doc = readText(text, path);
   if (doc?.app !== 'Kelderon') throw new Error('Not a Kelderon file');
   const damaged = siftDesign(doc);
   readOldTexts(doc);

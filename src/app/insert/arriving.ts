@@ -1,5 +1,6 @@
 // Files that come without a dialog: dropped on the window, or downloaded from a supplier's site.
 import { type PartDownload, siteOf } from '../../../contract/parts';
+import { extensionOf } from '../../base/file-names';
 import { toast } from '../../ui/messages';
 import { orSay } from '../document/say';
 import { provided } from '../shell/actions';
@@ -7,7 +8,7 @@ import { A } from '../state';
 import { serviceOf } from '../workspace/services';
 import { setWorkspace } from '../workspace/switch';
 import { insertMeshData, MODEL_EXTENSIONS } from './models';
-import { extensionOf, readFile } from './pick';
+import { readFile } from './pick';
 
 const leaveHome = () => provided('closeHome')?.();
 

@@ -2,7 +2,7 @@
 import { DamagedFile } from '../document/losses';
 import { freeFeatureName } from '../document/names';
 import { html, nothing } from 'lit-html';
-import { fileName } from '../../base/file-names';
+import { extensionOf, fileName } from '../../base/file-names';
 import type { Vec2 } from '../../base/vec';
 import { dxfToEntities, type LeftOut, sayLeftOut, svgToEntities } from '../../engine/importers';
 import type { SketchEntity } from '../../engine/sketchcore/types';
@@ -12,7 +12,7 @@ import { numberField, numberIn } from '../../ui/number-field';
 import { A } from '../state';
 import { serviceOf } from '../workspace/services';
 import { insertAndShow } from './models';
-import { extensionOf, type PickedFile, pickBinary, stemOf, textOf } from './pick';
+import { type PickedFile, pickBinary, stemOf, textOf } from './pick';
 import { chosenPlane, planeField } from './planes';
 
 const KINDS = {

@@ -1,13 +1,13 @@
 // Canvas and Decal: a picture file put on a plane, or on the selected flat face.
 import { html } from 'lit-html';
-import { fileName } from '../../base/file-names';
+import { extensionOf, fileName } from '../../base/file-names';
 import { field, form, tick, ticked } from '../../ui/form';
 import { numberField, numberIn } from '../../ui/number-field';
 import { displayCanvases } from '../display/canvases';
 import { DamagedFile } from '../document/losses';
 import { changeTree } from '../document/title';
 import { A } from '../state';
-import { extensionOf, pickBinary, stemOf } from './pick';
+import { pickBinary, stemOf } from './pick';
 import { chosenPlane, planeField } from './planes';
 
 const WIDTH = 100;

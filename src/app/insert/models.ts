@@ -1,7 +1,7 @@
 // Mesh files, STEP files and other designs, put into the timeline as one feature each.
 import { visibleBodies } from '../document/visible';
 import { toBase64 } from '../../base/base64';
-import { designName, fileName } from '../../base/file-names';
+import { designName, extensionOf, fileName } from '../../base/file-names';
 import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import { wait } from '../../base/wait';
@@ -13,13 +13,14 @@ import { leaveCommand } from '../commands/dialog/open';
 import { modelSettled, readImport } from '../document/background';
 import { designSession, readDesign } from '../document/file';
 import { DamagedFile, showLosses } from '../document/losses';
+import { OtherFile } from '../document/other-files';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
 import { snapshot } from '../document/undo';
 import { runJob } from '../jobs';
 import { bringLooks } from '../looks/inherited';
 import { A } from '../state';
-import { extensionOf, type PickedFile, pickBinary, stemOf, textOf } from './pick';
+import { type PickedFile, pickBinary, stemOf, textOf } from './pick';
 
 export const MODEL_EXTENSIONS = ['stl', 'obj', 'step', 'stp', '3mf'];
 /** The kernel reads a STEP file in one go; the message is on the screen before. */
@@ -101,7 +102,7 @@ export async function insertDerive(): Promise<void> {
 }
 
 export async function deriveFrom(path: string, text: string): Promise<void> {
-  const design = designIn(text);
+  const design = designIn(text, path);
   const { features, smRules, smActive } = design;
   const name = designName(path) || 'Design';
   const rules = smRules && Object.keys(smRules).length ? { smRules, smActive } : {};
@@ -112,14 +113,14 @@ export async function deriveFrom(path: string, text: string): Promise<void> {
 }
 
 /** The design of a file that goes into the open one. What the file has lost is told. */
-export function designIn(text: string): Record<string, any> {
+export function designIn(text: string, path: string): Record<string, any> {
   try {
-    const { doc, damaged } = readDesign(text);
+    const { doc, damaged } = readDesign(text, path);
     if (!doc.features) throw new Error('There is no timeline');
     showLosses(damaged);
     return doc;
   } catch (cause) {
-    if (cause instanceof DamagedFile) throw cause;
+    if (cause instanceof DamagedFile || cause instanceof OtherFile) throw cause;
     throw new Error('That is not a Kelderon design', { cause });
   }
 }

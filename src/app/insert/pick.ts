@@ -10,7 +10,6 @@ export interface PickedFile {
   size: number;
 }
 
-export const extensionOf = (path: string): string => /\.([^./\\]*)$/.exec(path)?.[1].toLowerCase() ?? '';
 export const stemOf = (path: string): string => fileName(path).replace(/\.[^.]*$/, '');
 export const textOf = ({ base64 }: PickedFile): string => new TextDecoder().decode(fromBase64(base64));
 

@@ -57,7 +57,7 @@ export async function openDesign(path: string): Promise<void> {
   const open = async () => {
     // Nobody should give up a design for a file that cannot be opened.
     const text = await kelderonHost!.readText(path);
-    parseDesign(text);
+    parseDesign(text, path);
     const { rev } = A;
     if (!(await mayLeave('Open this design?'))) return;
     // It may be the very file that was saved in answer to the question.

@@ -1,5 +1,5 @@
 // The other workspaces. Each operation belongs to the service that its workspace brings along.
-import { extensionOf } from '../../app/insert/pick';
+import { extensionOf } from '../../base/file-names';
 import { OP_TYPES } from '../../engine/cam/kinds';
 import { LOAD_NAMES, STUDY_TYPES } from '../../engine/fem/study/types';
 import type { Kit } from '../kit';

@@ -1,5 +1,5 @@
 // What scripts, and the design's own commands, ask of the drafting board.
-import { extensionOf } from '../../app/insert/pick';
+import { extensionOf } from '../../base/file-names';
 import { type ScriptServices, scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import { wait } from '../../base/wait';

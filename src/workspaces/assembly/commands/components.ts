@@ -99,7 +99,7 @@ export async function insertComponentFile(): Promise<void> {
   if (!file) return;
   const name = designName(file.path);
   const source = globalThis.kelderonHost ? file.path : null;
-  const design = designIn(file.text);
+  const design = designIn(file.text, file.path);
   const { features, smRules, smActive } = design;
   const id = A.nid('ic');
   bringLooks(id, design);
