@@ -10,6 +10,7 @@ import { onPlane, regionDrawing, unite } from '../../profiles';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
 import { liesIn, markFace } from '../on-face';
 import { describeFeature, feature } from '../registry';
+import { OVERLAP } from './beside-wall';
 import { countPieces, warnOfLostMarks } from './lost-marks';
 import { sketchOf } from './sketch-based';
 
@@ -24,9 +25,6 @@ declare module '../../types' {
     };
   }
 }
-
-/** The raised shape reaches this far into the face, and the recess starts this far above it. */
-const OVERLAP = 0.01;
 
 describeFeature('emboss', { fromAreas: true });
 feature('emboss', (f, bodies, sketches) => {
@@ -49,7 +47,7 @@ feature('emboss', (f, bodies, sketches) => {
   const target = on ?? (f.joins ? theOne(touching(bodies, mark)) : undefined);
   const before = countPieces(bodies);
   applyOp(bodies, mark, f.deboss ? 'cut' : 'join', f.id, target && { targets: [target.key] });
-  warnOfLostMarks(bodies, before, marks, !!f.deboss, offsetPlane(sketch.plane, up * depth));
+  warnOfLostMarks(bodies, before, marks, { drawings, plane: sketch.plane, depth, isSunk: !!f.deboss });
 });
 
 /** The bodies on whose faces the drawings lie. */

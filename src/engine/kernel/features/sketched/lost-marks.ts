@@ -1,36 +1,40 @@
 // A flat sketch on a bent wall: some of its letters may be buried in the wall, hang in the air or end up as closed
 // hollows, while the others come out well.
 import { calledBody, warn } from '../../evaluation';
-import { areaOfFace, facesOf, partsOf, reversed, solidsOf, surfaceKey } from '../../occt';
+import { facesOf, partsOf, reversed, solidsOf, surfaceKey } from '../../occt';
+import { offsetPlane } from '../../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
-import { liesIn } from '../on-face';
+import { areaIn, type Marks, missInPart } from './beside-wall';
 
 interface Pieces {
+  shape: KernelShape;
   solids: number;
   hollows: number;
 }
 
 const piecesOf = (shape: KernelShape): Pieces => {
   const solids = solidsOf(shape).length;
-  return { solids, hollows: partsOf(shape, 'shell').length - solids };
+  return { shape, solids, hollows: partsOf(shape, 'shell').length - solids };
 };
 
 export const countPieces = (bodies: readonly BodyRecord[]): Map<string, Pieces> =>
   new Map(bodies.map(({ key, shape }) => [key, piecesOf(shape)]));
 
-/** Warns of those that the user would miss. `before` is from `countPieces`; the marks end in the plane `end`. */
+/** Warns of those that the user would miss. `before` is from `countPieces`; the solids are those of the drawings. */
 export function warnOfLostMarks(
   bodies: readonly BodyRecord[],
   before: Map<string, Pieces>,
-  marks: readonly KernelShape[],
-  isSunk: boolean,
-  end: PlaneFrame,
+  solids: readonly KernelShape[],
+  marks: Marks,
 ): void {
+  const { plane, depth, isSunk } = marks;
+  let areApart = false;
   for (const body of bodies) {
     const old = before.get(body.key);
     if (!old || body.shape.faceted) continue;
     const now = piecesOf(body.shape);
     const [apart, closed] = [now.solids - old.solids, now.hollows - old.hollows];
+    areApart ||= apart > 0;
     if (!isSunk && apart > 0)
       warn(
         `${shapes(apart)} not touch ${calledBody(body)} and would fall off — move the sketch into the wall`,
@@ -40,17 +44,35 @@ export function warnOfLostMarks(
         `${shapes(closed)} not come to the surface of ${calledBody(body)}, but make a closed hollow inside — move the sketch out to the surface`,
       );
   }
-  const seen = seenOf(bodies, marks, isSunk);
-  const missing = marks.length - seen.length;
-  if (!isSunk && arePartlyBuried(bodies, seen, end))
+  const seen = seenOf(bodies, solids, isSunk);
+  const missing = solids.length - seen.length;
+  if (!isSunk && arePartlyBuried(bodies, seen, offsetPlane(plane, depth)))
     warn('The wall hides parts of the raised shapes — move the sketch outwards, or make the depth larger');
   // Where nothing at all has changed, the operation has said so.
-  if (!missing || missing === marks.length) return;
+  if (missing === solids.length) return;
+  // Who is told of whole shapes will look at the others too.
+  if (!(isSunk ? missing : areApart) && missInPart(...changed(bodies, before), marks))
+    warn(
+      isSunk
+        ? 'Parts of the sunk shapes lie outside the wall and leave no mark — move the sketch into the wall, or make the depth larger'
+        : 'Parts of the raised shapes hang in the air beside the wall — move the sketch into the wall',
+    );
+  if (!missing) return;
   warn(
     isSunk
       ? `${shapes(missing)} not reach the wall — move the sketch into it, or make the depth larger`
       : `${shapes(missing)} not come out of the wall — move the sketch outwards, or make the depth larger`,
   );
+}
+
+/** The shapes of the bodies that the marks have changed, before and after. */
+function changed(
+  bodies: readonly BodyRecord[],
+  before: Map<string, Pieces>,
+): [walls: KernelShape[], made: KernelShape[]] {
+  const made = bodies.map(({ shape }) => shape);
+  const walls = [...before.values()].map(({ shape }) => shape);
+  return [walls.filter(shape => !made.includes(shape)), made.filter(shape => !walls.includes(shape))];
 }
 
 const shapes = (count: number) =>
@@ -63,11 +85,7 @@ function arePartlyBuried(
   top: PlaneFrame,
 ): boolean {
   if (bodies.some(({ shape }) => shape.faceted)) return false;
-  const tops = (shapes: readonly KernelShape[]) =>
-    shapes
-      .flatMap(facesOf)
-      .filter(face => liesIn(top, face))
-      .reduce((sum, face) => sum + areaOfFace(face), 0);
+  const tops = (shapes: readonly KernelShape[]) => areaIn(top, shapes.flatMap(facesOf));
   return tops(bodies.map(({ shape }) => shape)) < 0.99 * tops(marks);
 }
 

@@ -129,6 +129,22 @@ describe('emboss', () => {
     expect(warnings).toEqual({ f: expect.stringContaining(warning) });
   });
 
+  // The wall falls away by 1.1 over the half width of the plate.
+  test.each<[string, number, number, boolean, string?]>([
+    ['hangs in the air', -10, 2, false, 'hang in the air'],
+    ['comes out of the wall', -8.8, 2, false],
+    ['misses the wall', -10, 0.8, true, 'leave no mark'],
+    ['is sunk whole', -10, 2, true],
+    ['is sunk through a thin wall', -10, 4, true],
+  ])('a wide plate on a round wall %s', (_, y, depth, deboss, warning) => {
+    const wide = rect([-4.4, -2], [4.4, 2]);
+    const front = sketch('s', { o: [0, y, 15], x: [1, 0, 0], n: [0, -1, 0] }, wide);
+    const tube = { ...pin, radius: 10, at: [0, 0, 0], op: 'new' } as FeatureRecord;
+    const bore = { ...pin, id: 'b', radius: 8 } as FeatureRecord;
+    const { warnings } = make(tube, bore, front, feature('emboss', { sketch: 's', depth, deboss }));
+    expect(warnings).toEqual(warning ? { f: expect.stringContaining(warning) } : {});
+  });
+
   // 2 x 2 x 1 each. Marks that a boolean makes reach 0.01 into the face, which shows in a bore
   // or beside the rim.
   const mark = (x: number, y: number, half = 1) => rect([x - half, y - half], [x + half, y + half]);
