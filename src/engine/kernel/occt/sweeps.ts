@@ -4,10 +4,10 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
-import { giveOrigins, nameSwept, originsOf } from './names';
+import { giveOrigins, isNamed, nameSwept, originsOf } from './names';
 import { axis, frame2, vec } from './points';
 import { scoped } from './runtime/scope';
-import { unpack, wrap } from './topology';
+import { twinsOf, unpack, wrap } from './topology';
 
 /** A face becomes a solid, a wire a sheet. */
 export const extrude = (shape: KernelShape, along: Vec3): KernelShape =>
@@ -19,12 +19,12 @@ export const extrude = (shape: KernelShape, along: Vec3): KernelShape =>
 
 /**
  * What a face of a body passes through on its way. That face is one end of it, and keeps the names that it has in the
- * body: picks go by them.
+ * body, and on its other side in the body that this one was made of: picks go by them.
  */
 export function wayOfFace(face: KernelShape, along: Vec3): KernelShape {
-  const names = originsOf(face);
+  const names = [face, ...twinsOf(face)].filter(isNamed).map(side => [side, originsOf(side)] as const);
   const way = extrude(face, along);
-  if (names.length) giveOrigins(face, names);
+  for (const [side, own] of names) giveOrigins(side, own);
   return way;
 }
 

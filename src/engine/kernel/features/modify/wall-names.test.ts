@@ -75,3 +75,15 @@ test('what older designs put on a numbered inner face goes on with it', () => {
   d.build().set('n', { suppressed: true });
   expect([d.said, bounds(d.result.bodies[0].shape)[1][2]]).toEqual([{}, expect.closeTo(32, 3)]);
 });
+
+test('a box has its own names still when the inside of a wall around it has been pushed', () => {
+  const names = () => facesOf(regenerate([box] as FeatureRecord[]).bodies[0].shape).map(namesOf);
+  const before = names();
+  const { bodies, errors } = regenerate([
+    box,
+    { id: 's', type: 'shell', thickness: 2, faces: [[0, 0, 15]], direction: 'outside' },
+    { id: 'p', type: 'presspull', face: { p: [30, 0, 7] }, distance: 0.5 },
+  ] as FeatureRecord[]);
+  expect([errors, bodies.length]).toEqual([{}, 1]);
+  expect(names()).toEqual(before);
+});

@@ -1,9 +1,10 @@
 // Picks go by the names of faces, so these must not depend on the order in which the kernel makes them.
 import { beforeAll, expect, test } from 'vitest';
-import { regenerate } from '../..';
-import { distanceTo, facesOf, replaceKernel } from '../../occt';
+import { clearRegenCache, regenerate } from '../..';
+import { bounds, distanceTo, facesOf, replaceKernel } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { pointsWithin } from '../../occt/offsets/within';
+import { KeptDesign } from '../../picks/kept-design.test-kit';
 import { facesNamed, nameText } from '../../picks/names';
 import type { FeatureRecord } from '../../types';
 import '../index';
@@ -53,4 +54,22 @@ test('picks that went by the number of a face find one still', () => {
     ...facesNamed(wall, `w.0#16.${i + 4}`).faces.keys(),
   ]);
   expect(new Set(numbered.flat()).size).toBe(12);
+});
+
+test('what older designs put on a face of a wall stays there, whatever number that had', () => {
+  const records = (): object[] => [
+    { id: 'k', type: 'sketch', plane, constraints: [], entities: [{ id: 's', ...CURVES['a rectangle'] }] },
+    { id: 'e', type: 'extrude', surface: true, sketch: 'k', distance: 10 },
+    { id: 'w', type: 'thicken', thickness: 1 },
+    { id: 'p', type: 'presspull', face: { p: [10, 0, 5] }, distance: 0.5 },
+  ];
+  for (let number = 0; number < 16; number += 3) {
+    const d = new KeptDesign(records() as FeatureRecord[]);
+    const [noted] = Object.values(d.features[3].refs!);
+    noted.w = [`w.0#16.${number}`];
+    clearRegenCache(); // as when the design is opened
+    d.build().set('w', { thickness: 2 });
+    const [low, high] = bounds(d.result.bodies[0].shape);
+    expect([d.said, low[0], high[0]]).toEqual([{}, expect.closeTo(-11, 4), expect.closeTo(11.5, 4)]);
+  }
 });

@@ -64,7 +64,7 @@ export function nameWall(
   }
 }
 
-const asFormer = (origin: Origin): Origin => ({ ...origin, former: true });
+const asFormer = (origin: Origin): Origin => ({ ...origin, former: true, loose: true });
 
 /** The numbers of faces, by what they are called now. */
 function numbersOn(plain: readonly KernelShape[]): Map<string, Origin[]> {

@@ -80,6 +80,9 @@ export const namesOf = (face: KernelShape): string[] =>
 export const formerNamesOf = (face: KernelShape): string[] =>
   originsOf(face).flatMap(o => (o.former ? o.name : []));
 
+export const looseNamesOf = (face: KernelShape): string[] =>
+  originsOf(face).flatMap(o => (o.loose ? o.name : []));
+
 const olderNamesOf: Names = face => {
   const former = formerNamesOf(face);
   return former.length ? former : namesOf(face);

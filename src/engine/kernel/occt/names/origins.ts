@@ -13,6 +13,8 @@ export interface Origin {
   frame: Mat4;
   /** Only picks of older designs go by it. */
   former?: boolean;
+  /** A number in an order that was another one from build to build. */
+  loose?: boolean;
 }
 
 const origins = new WeakMap<KernelShape, readonly Origin[]>();

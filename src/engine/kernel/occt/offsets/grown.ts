@@ -10,7 +10,7 @@ import { roughBounds, volume } from '../measure';
 import { splitSolids } from '../operate';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { isFlatFace, normalAt, planeOfFace, surfaceKey } from '../surfaces';
-import { extrude } from '../sweeps';
+import { extrude, wayOfFace } from '../sweeps';
 import { edgesOf, facesByEdge, partsOf } from '../topology';
 import { surfaceBehind } from './behind';
 import { goesOnThrough, isSmooth, runsOnSmoothly } from './flat-borders';
@@ -94,5 +94,5 @@ function inFrontOf(solid: KernelShape, face: KernelShape, wall: number): KernelS
     });
     return extrude(polygonFace([a, b, add(b, aside), add(a, aside)]), up);
   });
-  return [extrude(face, up), ...strips];
+  return [wayOfFace(face, up), ...strips];
 }
