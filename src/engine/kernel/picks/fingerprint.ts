@@ -68,11 +68,22 @@ export function noteEdge(p: Vec3, edge: KernelShape, shape: KernelShape, picked 
 }
 
 /** Where a kept pick lies now, for the next change to be compared with. */
-export const notedAt = (p: Vec3, face: KernelShape, shape: KernelShape, noted: PickFingerprint) => ({
-  ...noted,
-  ...facePrint(p, face, shape),
-  ...place(spotSince(noted, spotOn(p, face, shape, noted.w![0], noted.b))),
-});
+export const notedAt = (p: Vec3, face: KernelShape, shape: KernelShape, noted: PickFingerprint) =>
+  isOfNobody(noted.w!, shape, [face])
+    ? { ...unnamed(noted), ...facePrint(p, face, shape), ...lastingFace(p, face, shape) }
+    : {
+        ...noted,
+        ...facePrint(p, face, shape),
+        ...place(spotSince(noted, spotOn(p, face, shape, noted.w![0], noted.b))),
+      };
+
+/** The same for an edge, which keeps its place. */
+export const notedEdge = (edge: KernelShape, shape: KernelShape, noted: PickFingerprint): PickFingerprint =>
+  isOfNobody(noted.w!, shape, facesByEdge(shape).get(edge) ?? [])
+    ? { ...unnamed(noted), ...lastingEdge(edge, shape) }
+    : noted;
+
+const unnamed = ({ w, v, u, h, ...noted }: PickFingerprint): PickFingerprint => noted;
 
 /** What was noted last of a face. A feature looks for its body first, and then for the face once more. */
 const lastNotes = new WeakMap<KernelShape, { shape: KernelShape; picked: string; print?: PickFingerprint }>();

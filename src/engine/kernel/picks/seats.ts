@@ -49,7 +49,7 @@ import {
   wayOn,
 } from './by-name';
 import { faceOnMesh, faceThrough } from './find';
-import { frameOf, notedAt, pickKey, printOf } from './fingerprint';
+import { frameOf, notedAt, notedEdge, pickKey, printOf } from './fingerprint';
 import { endsOf, facesNamed, nameText } from './names';
 import { edgeMid, edgesAround, facesNear, spotOf } from './near';
 import { cutFromMiddle } from './stand';
@@ -314,10 +314,14 @@ function seatOnFace(
   // What a groove parts keeps its middle.
   const named = at === 'middle' ? facesByName([body], noted, seat.p).map(piece => piece.face) : [];
   const pieces = named.length ? named : [face];
-  const middle = (was?: FaceStand) => middleNow(pieces, [body.shape, face, frame], was);
-  const now = at === 'spot' ? point : add(middle(noted.b), m4Dir(frame, p));
+  const middle = (home: Mat4, was?: FaceStand) => middleNow(pieces, [body.shape, face, home], was);
+  const now = at === 'spot' ? point : add(middle(frame, noted.b), m4Dir(frame, p));
   const print = notedAt(spotOf(face, now), face, body.shape, noted);
-  if (at === 'middle') print.s = { ...noted.s, p: m4Dir(m4Inverse(frame), sub(now, middle(print.b))) };
+  // An older name of the face may have had a frame of its own.
+  const home = frameOf(face, print.w![0]) ?? frame;
+  const into = (way: Vec3) => m4Dir(m4Inverse(home), way);
+  if (home !== frame) print.s = { ...noted.s, p: into(m4Dir(frame, p)), n: into(m4Dir(frame, n)) };
+  if (at === 'middle') print.s = { ...print.s!, p: into(sub(now, middle(home, print.b))) };
   return {
     p: now,
     n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))),
@@ -353,16 +357,20 @@ function seatOnEdge(
   const spot = beside && spotOf(beside, now);
   const sideNow =
     spot && (side?.w ? notedAt(spot, beside, shape, side) : printOf(spot, beside, shape, false));
+  const print = notedEdge(edge, shape, noted);
+  const isRenamed = print !== noted;
+  const home = m4Inverse(sides.map(face => frameOf(face, print.w![0])).find(one => one) ?? m4I());
   return {
     p: now,
     n: circle ? directed(way, circle.n) : way,
     ...turned(follows && on ? { ...on, face: beside! } : null, seat, side!, noted.x),
     print: {
-      ...noted,
+      ...print,
       s: {
         ...noted.s,
+        ...(isRenamed && { p: m4Pt(home, m4Pt(frame, p)), n: m4Dir(home, way) }),
         ...(sideNow && { side: sideNow }),
-        ...(isAlong(at) && { ends: ends ?? endsSeen(shape, edge, now) }),
+        ...(isAlong(at) && { ends: (!isRenamed && ends) || endsSeen(shape, edge, now) }),
       },
     },
   };

@@ -13,7 +13,7 @@ import {
 import { loadKernel } from '../../occt/node';
 import { madeBy } from '../../occt/names';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
-import { regenerate } from '../..';
+import { clearRegenCache, regenerate } from '../..';
 import type { FeatureRecord, KernelShape } from '../../types';
 
 beforeAll(loadKernel);
@@ -74,6 +74,26 @@ test('what older designs put on a numbered inner face goes on with it', () => {
   expect(noted.w).toEqual([expect.stringMatching(/^wall\./)]);
   d.build().set('n', { suppressed: true });
   expect([d.said, bounds(d.result.bodies[0].shape)[1][2]]).toEqual([{}, expect.closeTo(32, 3)]);
+});
+
+test('so does what older designs joined to one', () => {
+  const d = new KeptDesign([
+    ...housing().filter(({ id }) => id !== 'o'),
+    { id: 'c', type: 'component' },
+    { id: 'q', type: 'cylinder', radius: 2, height: 9, at: [0, 300, 0], op: 'new' },
+    { id: 'j', type: 'joint', kind: 'rigid', comp2: 'c', origin1: [0, -22, 12], n1: [0, 1, 0], origin2: [0, 300, 0], n2: [0, 0, -1] },
+  ] as FeatureRecord[]); // biome-ignore format: records
+  d.set('n', { suppressed: false });
+  const noted = Object.values(d.features.at(-1)!.refs!).find(({ k }) => k === 'f')!;
+  const flat = facesOf(d.result.bodies[0].shape).find(face => namesOf(face)[0] === noted.w![0])!;
+  noted.w = formerNamesOf(flat);
+  expect(noted.w).toEqual([expect.stringMatching(/^wall\./)]);
+  const foot = () => bounds(d.result.bodies[1].shape)[0][1];
+  for (const thickness of [1.5, 2.4]) {
+    clearRegenCache();
+    d.build().set('s', { thickness });
+    expect([d.said, foot()]).toEqual([{}, expect.closeTo(thickness - 24, 3)]);
+  }
 });
 
 test('a box has its own names still when the inside of a wall around it has been pushed', () => {
