@@ -1,7 +1,8 @@
 // Round faces of a STEP file. A sphere's face is cut out of a map of the sphere, with two poles and a line at which it
 // closes. A program that draws the face's outline across them easily takes the rest of the sphere for the face, or
 // loses it. Where they lie is free: the sphere stays the same. So each face gets a sphere whose poles and line its
-// outline avoids.
+// outline avoids. Around half a ball there is no such sphere; there, and wherever all outlines are circles around one
+// axis, the poles lie on that axis, which every program knows.
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../base/vec';
 
 type Look = (ref: string) => string;
@@ -38,9 +39,12 @@ export function withOpenSpheres(text: string): string {
     const loops = loopsOf(of, refs(face).slice(0, -1));
     const { o, z } = frameOf(of, refs(surface)[0]);
     if (isLevel(of, loops, z) && closes(of, face)) return whole;
+    if (!loops.length) return whole;
     const outlines = loops.map(loop => outlineOf(of, loop, o));
-    const frame = openFrame(outlines);
-    if (!loops.length || !frame) return whole;
+    const level = levelFrame(of, loops, o);
+    const open = level && isLevel(of, loops, level.z) ? undefined : openFrame(outlines);
+    const frame = open ?? level;
+    if (!frame) return whole;
     const made: string[] = [];
     const put = (record: string) => {
       made.push(`#${++last}=${record};`);
@@ -51,7 +55,7 @@ export function withOpenSpheres(text: string): string {
       put(`FACE_BOUND('',${put(`EDGE_LOOP('',(${edges.join()}))`)},${forward ? '.T.' : '.F.'})`);
     const bounds = loops.map(loop => bound(loop.edges, loop.forward));
     const sense = lastOf(face);
-    if (outlines.reduce((sum, points) => sum + turnOf(points, frame), 0) > 0 !== (sense === '.T.'))
+    if (open && outlines.reduce((sum, points) => sum + turnOf(points, frame), 0) > 0 !== (sense === '.T.'))
       bounds.unshift(bound(closing(put, { ...frame, o }, Number(lastOf(surface))), true));
     return `${id}=ADVANCED_FACE('',(${bounds.join()}),${sphere},${sense});\n${made.join('\n')}`;
   });
@@ -150,6 +154,26 @@ const isLevel = (of: Look, loops: readonly Loop[], pole: Vec3): boolean =>
       const line = bareCurve(of, refs(of(refs(of(edge)).at(-1)!)).at(-1)!);
       return kind(line) === 'CIRCLE' && Math.abs(dot(frameOf(of, refs(line)[0]).z, pole)) > 1 - 1e-12;
     });
+
+/** With the poles on the axis of the largest circle, and the line between them through its beginning. */
+function levelFrame(of: Look, loops: readonly Loop[], o: Vec3): Frame | undefined {
+  const circles = loops
+    .flatMap(loop => loop.edges)
+    .flatMap(edge => {
+      const [from, , curve] = refs(of(refs(of(edge)).at(-1)!));
+      const line = bareCurve(of, curve);
+      if (kind(line) !== 'CIRCLE') return [];
+      return {
+        from: numbers(of(refs(of(from))[0])),
+        z: frameOf(of, refs(line)[0]).z,
+        r: Number(lastOf(line)),
+      };
+    });
+  if (!circles.length) return undefined;
+  const { from, z } = circles.reduce((most, circle) => (circle.r > most.r ? circle : most));
+  const side = sub(from, o);
+  return { o, z, x: norm(sub(side, scale(z, dot(side, z)))) };
+}
 
 /** From the beginning of an edge to its end. */
 function pointsOn(of: Look, edge: string): Vec3[] {

@@ -47,6 +47,14 @@ test.each<[string, () => KernelShape]>([
   ['a block with rounded corners', rounded],
 ])('%s is read whole wherever its outlines begin', (text, make) => expectWhole(make(), text)); // biome-ignore format: a table
 
+test.each([0, 0.3, 4, -0.3])('a ball that a slanting plane cuts %s beside its middle is read exactly', async aside => {
+  for (const way of [[1, 2, 3], [6, -1, 1], [-2, 7, 0.3]].map(v => norm(v as Vec3))) {
+    const part = K.common(ball(), [K.cylinder(30, 30, scale(way, aside), way)]);
+    const h = 10 - aside;
+    expect(K.volume(await begunAt(part, 0))).toBeCloseTo((Math.PI * h * h * (30 - h)) / 3, 1);
+  }
+}); // biome-ignore format: a short list
+
 test('a hollow that touches the skin around it stays empty, but for what lies in it', () => {
   const block = K.cut(box([0, 0, 0], [10, 10, 10]), [K.cylinder(5, 6, [5, 5, 2], [0, 0, 1])]);
   const bodies = [
