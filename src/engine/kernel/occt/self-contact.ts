@@ -63,7 +63,7 @@ function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | '
 }
 
 /** Whether a side of a triangle goes through another one farther than both may lie beside their faces. */
-function crosses({ mesh: { pos, idx }, off }: Net, tree: RayTree): boolean {
+function crosses({ mesh: { pos, idx }, most: off }: Net, tree: RayTree): boolean {
   for (let i = 0; i < idx.length; i++) {
     const next = i % 3 === 2 ? i - 2 : i + 1;
     // The triangle on the other side of an edge has it too.
@@ -89,14 +89,17 @@ function around(d: Vec3): Vec3[] {
 
 interface Net {
   mesh: TriMesh;
-  /** How far the triangles may lie beside their faces. */
+  /** How far the triangles lie beside their faces, as their sides along the net tell. */
   off: number;
+  /** The same along its diagonals too, which lie farther off where a face twists. */
+  most: number;
 }
 
 function netFor(face: KernelShape, wanted: number, most: number): Net {
   const net = isFlatFace(face) ? null : netOn(face, wanted, most);
   // The shape on the screen keeps its own triangles.
-  return net ?? { mesh: trianglesOf(detached(face), wanted, 0.3), off: isFlatFace(face) ? 0 : wanted };
+  const off = isFlatFace(face) ? 0 : wanted;
+  return net ?? { mesh: trianglesOf(detached(face), wanted, 0.3), off, most: off };
 }
 
 function together(nets: readonly Net[], wanted: number): Net {
@@ -106,8 +109,8 @@ function together(nets: readonly Net[], wanted: number): Net {
     for (const v of mesh.pos) pos.push(v);
     for (const i of mesh.idx) idx.push(i + first);
   }
-  const off = Math.max(0.01 * wanted, ...nets.map(net => net.off));
-  return { mesh: { pos: Float64Array.from(pos), idx: Uint32Array.from(idx) }, off };
+  const [off, most] = (['off', 'most'] as const).map(key => Math.max(0.01 * wanted, ...nets.map(net => net[key]))); // biome-ignore format: a pair
+  return { mesh: { pos: Float64Array.from(pos), idx: Uint32Array.from(idx) }, off, most };
 }
 
 /** On an even net a ring that crosses itself would do so at its corners, which tells nothing. */
@@ -134,16 +137,20 @@ function netOn(face: KernelShape, wanted: number, most: number): Net | null {
   );
   const mesh = { pos: Float64Array.from(rows.flat(2)), idx: Uint32Array.from(idx) };
   const whole = meshArea(mesh);
-  return areaOfFace(face) > 0.97 * whole ? { mesh, off: offOf(rows) } : null;
+  return areaOfFace(face) > 0.97 * whole
+    ? { mesh, off: offOf(rows), most: offOf(rows, [...ALONG, ...ACROSS]) }
+    : null;
 }
 
-/** Twice as rough a net lies about four times as far off, which its other points tell: where it twists, along a diagonal. */
-function offOf(rows: readonly Vec3[][]): number {
+const ALONG = [[1, 0], [0, 1]]; // biome-ignore format: a pair
+const ACROSS = [[1, 1], [1, -1]]; // biome-ignore format: a pair
+
+/** Twice as rough a net lies about four times as far off, which its other points tell. */
+function offOf(rows: readonly Vec3[][], ways = ALONG): number {
   let most = 0;
   for (let i = 1; i < rows.length; i += 2)
     for (let j = 1; j < rows.length; j += 2)
-      for (const [di, dj] of WAYS)
+      for (const [di, dj] of ways)
         most = Math.max(most, dist(rows[i][j], mid(rows[i - di][j - dj], rows[i + di][j + dj])));
   return most / 4;
 }
-const WAYS = [[1, 0], [0, 1], [1, 1], [1, -1]]; // biome-ignore format: pairs
