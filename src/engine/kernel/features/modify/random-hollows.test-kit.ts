@@ -182,6 +182,23 @@ export function branched(d: Dice): Vessel {
   return { kind: isCan ? 'can with a spout' : 'barrel with a grip', records: [...(isCan ? can : barrel), ...branch] }; // biome-ignore format: a record
 }
 
+/** A round room with a ring around it, from which the outlet goes on: as wide as the ring, or less. */
+export function pump(d: Dice): Vessel {
+  const [radius, r] = [d.between(20, 50), d.between(4, 10)];
+  const height = 2 * r * d.between(0.8, 1.4);
+  const middle = height / 2;
+  const isAsWide = d.next() < 0.4;
+  const outlet = isAsWide ? r : r * d.between(0.5, 0.95);
+  const records: object[] = [
+    { id: 'base', type: 'cylinder', radius, height },
+    { id: 'ring', type: 'torus', op: 'join', R: radius * d.pick([1, 1, 0.95, 1.05]), r, at: [0, 0, middle] },
+    { id: 'out', type: 'cylinder', op: 'join', radius: outlet, height: radius * d.between(1.2, 2), at: [0, -radius, middle], dir: [1, 0, 0] },
+  ]; // biome-ignore format: a table
+  if (d.next() < 0.5)
+    records.push({ id: 'in', type: 'cylinder', op: 'join', radius: 0.3 * radius, height: 12, at: [0, 0, height] }); // biome-ignore format: one line
+  return { kind: `pump with a ${isAsWide ? 'wide' : 'narrow'} outlet`, records };
+}
+
 const KINDS = [lofted, lofted, lofted, lofted, turned, turned, housing, handle, railed, prism, hull];
 export const randomVessel = (d: Dice): Vessel => d.pick(KINDS)(d);
 

@@ -7,7 +7,7 @@ import { loadKernel } from '../../occt/node';
 import { pointsWithin } from '../../occt/offsets/within';
 import type { FeatureRecord } from '../../types';
 import '../index';
-import { branched, judged, randomVessel, randomWall } from './random-hollows.test-kit';
+import { branched, judged, pump, randomVessel, randomWall } from './random-hollows.test-kit';
 
 /** `PARTS=500 npm test -- random-hollows` for a longer run, from the vessel `FIRST` on. */
 const PARTS = Number(process.env.PARTS) || 3;
@@ -35,6 +35,12 @@ test(
       Array.from({ length: process.env.PARTS ? PARTS : 1 }, (_, i) => FIRST + i),
       branched,
     ),
+  36_000_000,
+);
+
+test(
+  'pump housings have a whole wall',
+  () => tried(process.env.PARTS ? Array.from({ length: PARTS }, (_, i) => FIRST + i) : [11410003], pump),
   36_000_000,
 );
 
