@@ -12,7 +12,7 @@ const ALONG = [0.5371, 0.7193, 0.4408];
 
 /** The same shape with its faces in an order that follows from where they are. */
 export function inOrder(shape: KernelShape): KernelShape {
-  const solids = solidsOf(shape);
+  const solids = isKind(shape, 'solid') ? [shape] : solidsOf(shape);
   const count = solids.reduce((sum, solid) => sum + facesOf(solid).length, 0);
   if (count && count === facesOf(shape).length) {
     const sorted = byPlace(solids).map(solidInOrder);

@@ -9,7 +9,7 @@ import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { isFlatFace, isFreeFace, surfaceType } from './surfaces';
-import { edgesOf, facesOf, solidsOf } from './topology';
+import { edgesOf, facesOf, isKind, solidsOf } from './topology';
 import { levelPlaces } from './trimmed-box';
 
 export type Bounds = [min: Vec3, max: Vec3];
@@ -17,7 +17,8 @@ export type Bounds = [min: Vec3, max: Vec3];
 /** In cubic millimetres; negative for a solid turned inside out. */
 export function volume(shape: KernelShape): number {
   if (shape.faceted) return meshVolume(shape.faceted.mesh);
-  const solids = solidsOf(shape);
+  // The faces of the shape itself are known already.
+  const solids = isKind(shape, 'solid') ? [] : solidsOf(shape);
   const parts = solids.length ? solids : [shape];
   return parts.reduce(
     (sum, part) => sum + (isPlain(part) ? roughVolume(part) : (enclosedVolume(part) ?? openVolume(part))),

@@ -4,7 +4,18 @@ import { giveOrigins, isNamed, nameNew, originsOf } from './names';
 import { KernelFailure } from './runtime/errors';
 import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { compound, copyOf, facesOf, finder, partsOf, solidsOf, unpack, visit, wrap } from './topology';
+import {
+  compound,
+  copyOf,
+  facesOf,
+  finder,
+  isKind,
+  partsOf,
+  solidsOf,
+  unpack,
+  visit,
+  wrap,
+} from './topology';
 
 /** Faces and sheets joined along edges that lie closer than the tolerance. */
 export const sew = (sheets: readonly KernelShape[], tolerance = 1e-6): KernelShape =>
@@ -72,7 +83,7 @@ export function solidInside(sheet: KernelShape): KernelShape {
 /** The shape with each solid that is inside out turned round. A tenth of the time that measuring takes. */
 export function rightWayOut(shape: KernelShape): KernelShape {
   if (shape.faceted) return shape;
-  const solids = solidsOf(shape);
+  const solids = isKind(shape, 'solid') ? [shape] : solidsOf(shape);
   const turned = solids.map(solid => {
     if (!partsOf(solid, 'shell').every(isClosed)) return solid; // it has no inside
     const copy = copyOf(solid);

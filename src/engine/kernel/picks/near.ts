@@ -2,6 +2,7 @@ import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../bas
 import { triangleAt } from '../../meshops';
 import {
   attempt,
+  axisOfFace,
   distanceTo,
   edgesOf,
   facesByEdge,
@@ -112,6 +113,8 @@ export function isNear(face: KernelShape, p: Vec3, gap: number): boolean {
   } else {
     const [min, max] = roughBounds(face);
     if (p.some((v, i) => v < min[i] - gap || v > max[i] + gap)) return false;
+    const tube = surfaceType(face) === 'CYLINDRE' && axisOfFace(face);
+    if (tube && Math.abs(len(cross(sub(p, tube.o), tube.d)) - tube.r) >= gap) return false;
   }
   return distanceTo(face, p) < gap;
 }

@@ -53,8 +53,8 @@ import {
   edgesOf,
   facesByEdge,
   facesOf,
+  isKind,
   partsOf,
-  solidsOf,
   unpack,
   wireCount,
   wrap,
@@ -338,7 +338,7 @@ const thickSolid = (
       keep(new k.Message_ProgressRange()),
     );
     const made = carry(inOrder(unpack(wrap(builder.Shape()))), [shape], builder, '>in');
-    return endedAtRims(solidsOf(made).length === 1 && plainSign(made) > 0 ? made : rightWayOut(made));
+    return endedAtRims(isKind(made, 'solid') && plainSign(made) > 0 ? made : rightWayOut(made));
   });
 
 /** Roughly, and closely where that leaves open which one is larger, or whether there is anything. */
