@@ -41,6 +41,16 @@ test('a ball on a slope touches it in one point, and no face without a size is l
   }
 });
 
+test.each([1e-7, 1e-6, 1e-4])('a ball is halved by a wall that passes its middle at %s mm', gap => {
+  const [ball, half] = [K.sphere(10, [0, 0, 0]), (2 / 3) * Math.PI * 1000];
+  for (const min of [[gap, -20, -20], [-20, gap, -20], [-20, -20, gap]] as Vec3[]) {
+    const block = K.boxBetween(min, [20, 20, 20]);
+    expect(K.volume(K.cut(ball, [block]))).toBeCloseTo(half, 0);
+    expect(K.volume(K.common(ball, [block]))).toBeCloseTo(half, 0);
+    expect(K.volume(K.fuse([ball, block]))).toBeCloseTo(half + K.volume(block), 0);
+  }
+}); // biome-ignore format: a short list
+
 test('a merger of faces that fails leaves the seams', () => {
   const [a, b] = [K.cylinder(3, 3, [2, 6, 8], X), K.cylinder(4, 6, [4, 1, 7], Y)];
   expect(K.volume(K.fuse([a, b]))).toBeCloseTo(K.volume(a) + K.volume(b) - K.volume(K.common(a, [b])), 2);

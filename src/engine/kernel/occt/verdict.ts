@@ -6,6 +6,7 @@ import { tightnessOf } from './loose-corners';
 import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
+import { grazesPole } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
 import { surfaceKey, surfaceType } from './surfaces';
@@ -57,7 +58,11 @@ export function judgeOf(
 
   function verdictOn(result: KernelShape): Verdict {
     const isLoose = !isTight(result);
-    const needsCare = isLoose || mayMissCrossing(inputs) || (shareRound(shapes, tools) && !isValid(result));
+    const needsCare =
+      isLoose ||
+      mayMissCrossing(inputs) ||
+      grazesPole(inputs) ||
+      (shareRound(shapes, tools) && !isValid(result));
     const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
     if (!mayBeWrong && (keepsTheRest(result, operation, shapes, tools) || isWithinLimits(result)))
       return 'right';
