@@ -226,7 +226,8 @@ export function byWall(before: Skin, open: number[], inwards: number, outwards: 
     const square = Math.abs(dot(normalOf(kept, k.t), sub(p, k.q))) > 0.99 * k.d;
     if (k.d < CLEAR || o.d < CLEAR || Math.abs(k.d - reach) < CLEAR) return null;
     if (inside) {
-      if (k.d < reach) return true;
+      // Where the skin runs smoothly into an opening, the hollow goes straight out.
+      if (k.d < reach) return count(gone) && foot(gone, k.q).d < CLEAR ? null : true;
       // Behind an opening that leans, the wall runs on to its plane.
       if (k.d > 1.5 * reach || (square && o.d > 2 * reach)) return false;
       return null;

@@ -347,6 +347,17 @@ describe('faces', () => {
     expect([gapAt([28.5, -7, 20]) > 5, gapAt([28.03, -15.08, 20])]).toEqual([true, 0]);
   });
 
+  test('the handle on a ring is hollow up to the wall around the bore', () => {
+    const round = { type: 'cylinder', height: 9 };
+    const clip = [
+      { id: 'r', ...round, radius: 14.8 },
+      { ...block('b', [-27, -13], [-13.9, 13], 9), op: 'join' },
+      { id: 'c', ...round, radius: 13, op: 'cut' },
+    ];
+    const { shapes } = built(...clip, { id: 's', type: 'shell', thickness: 1.15, faces: [[-27, 0, 4]] });
+    expect(distanceTo(shapes[0], [-14.6, 0, 4.5])).toBeCloseTo(0.45, 3);
+  });
+
   test('a face beside one rounded edge can be opened', () => {
     const round = { id: 'r', type: 'fillet', edges: [[10, 5, 10]], radius: 2 };
     const { volumes } = built(cube, round, { id: 's', type: 'shell', faces: [[5, 5, 10]] });

@@ -109,7 +109,8 @@ export function carvedWall(
   const canHaveLips = reach.inwards > 0 && lipsAround(solid, open, reach.inwards).length > 0;
   const kept = facesOf(solid).filter(face => !open.includes(face));
   const hasRounds = () => kept.some(face => roundBehind(solid, kept, face, reach.inwards || -reach.outwards, 1)); // biome-ignore format: one test
-  const canBend = ways === WAYS && reach.inwards > 0 && bendsAround(solid, kept, reach.inwards).length > 0;
+  const isPlainWay = ways.every(way => !way.longForms && !way.roof && !way.dropsPatches);
+  const canBend = isPlainWay && reach.inwards > 0 && bendsAround(solid, kept, reach.inwards).length > 0;
   const usual = ways === WAYS && !hasRounds() ? ways.slice(1) : ways;
   const tries = canBend ? [{ bends: true }, ...usual] : usual;
   for (const way of tries) {
