@@ -6,6 +6,7 @@ import { curveOnFace } from './curve-on-face';
 import { isValid } from './details';
 import { areaOfFace } from './measure';
 import { carryMerged } from './names';
+import { hasLooseCorner } from './loose-corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -63,16 +64,16 @@ function haveCommonEdge(faces: readonly KernelShape[]): boolean {
 /** Joins neighbouring faces of one surface, and edges of one curve, but for the edges to keep. Fails where that loses a part. */
 export function mergeFaces(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
   // One that fails spoils the solids that the faces came from: where that is common, a copy goes first.
-  const isAtRisk = riskIn(shape);
+  const isAtRisk = riskIn(shape, keepEdges);
   if (shape.faceted || !facesOf(shape).some(isAtRisk)) return merged(shape, keepEdges);
-  const apart = bordersAmong(shape, spoiltIn(mergedCopy(shape, keepEdges), isAtRisk));
+  const apart = bordersAmong(shape, spoiltIn(mergedCopy(shape, keepEdges), shape, isAtRisk));
   return merged(shape, [...keepEdges, ...apart]);
 }
 
 /** The same of a copy, for a solid whose faces nobody else needs to find again. */
 export function mergeFacesOfCopy(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
   const whole = mergedCopy(shape, keepEdges);
-  const apart = bordersAmong(shape, spoiltIn(whole, riskIn(shape)));
+  const apart = bordersAmong(shape, spoiltIn(whole, shape, riskIn(shape, keepEdges)));
   return apart.length ? mergedCopy(shape, [...keepEdges, ...apart]) : whole;
 }
 
@@ -84,28 +85,28 @@ function mergedCopy(shape: KernelShape, keepEdges: readonly KernelShape[]): Kern
 
 type IsOne = (face: KernelShape) => boolean;
 
-/** Balls and rings, and the surfaces of round walls that close beside a piece of themselves. */
-function riskIn(shape: KernelShape): IsOne {
-  const round = new Set(shape.faceted ? [] : closingBeside(shape).map(surfaceKey));
+/** Balls and rings, and round walls of which pieces are to be joined. */
+function riskIn(shape: KernelShape, keepEdges: readonly KernelShape[]): IsOne {
+  const round = new Set(shape.faceted ? [] : piecesOfWalls(shape, new Set(keepEdges)).map(surfaceKey));
   return face => ['SPHERE', 'TORUS'].includes(surfaceType(face)) || round.has(surfaceKey(face));
 }
 
 /** The faces on surfaces of which a merger spoilt one. */
-function spoiltIn(whole: KernelShape, isAtRisk: IsOne): IsOne {
+function spoiltIn(whole: KernelShape, shape: KernelShape, isAtRisk: IsOne): IsOne {
+  const wasLoose = hasLooseCorner(shape);
   const spoilt = new Set(
     facesOf(whole)
-      .filter(face => isAtRisk(face) && !isValid(face))
+      .filter(face => isAtRisk(face) && (!isValid(face) || (!wasLoose && hasLooseCorner(face))))
       .map(surfaceKey),
   );
   return face => isAtRisk(face) && spoilt.has(surfaceKey(face));
 }
 
-const closingBeside = (shape: KernelShape): KernelShape[] =>
+const piecesOfWalls = (shape: KernelShape, kept: ReadonlySet<KernelShape>): KernelShape[] =>
   facesOf(shape).filter(face => {
     if (surfaceType(face) !== 'CYLINDRE') return false;
-    const beside = edgesOf(face).map(edge => facesByEdge(shape).get(edge)!);
-    const isOnSurface = (other: KernelShape) => other !== face && surfaceKey(other) === surfaceKey(face);
-    return beside.some(faces => faces.length === 1) && beside.flat().some(isOnSurface);
+    const beside = edgesOf(face).flatMap(edge => (kept.has(edge) ? [] : facesByEdge(shape).get(edge)!));
+    return beside.some(other => other !== face && surfaceKey(other) === surfaceKey(face));
   });
 
 const merged = (shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape =>

@@ -160,3 +160,22 @@ test('copper around two holes that touch is closed below its board', () => {
   const [shape] = built(board, join).shapes;
   expect(new Skin(trianglesOf(shape, 0.004)).has([27.8, 7.1, -1])).toBe(false);
 });
+
+test('a pad that touches the edge of its board is joined to it', () => {
+  const outline = [[0, 0], [50, 0], [50, 30], [0, 30]]; // biome-ignore format: points
+  const holes = [{ x: 25.54, y: 0.96, d: 1.92 }];
+  const pads = { top: [{ x: 25.54, y: 0.96, w: 3.58, h: 3.58, shape: 'round' }] };
+  const data = {
+    thickness: 0.8,
+    outline,
+    holes,
+    copper: { top: trace(5.43, [22.66, 0.96], [13.52, 9]) },
+    pads,
+  };
+  const join = { id: 'j', type: 'combine', target: 'b:board', tool: 'b:cu_top', op: 'join' };
+  const [before, after] = [[], [join]].map(more => built({ id: 'b', type: 'pcb3d', data }, ...more).shapes);
+  expect(weight(after[0])).toBeCloseTo(
+    before.map(weight).reduce((a, b) => a + b),
+    4,
+  );
+});

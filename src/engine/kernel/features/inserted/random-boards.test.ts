@@ -1,6 +1,6 @@
 // Random circuit boards with traces and pads that lie in each other, which are stood on posts, drilled, slotted, cut, joined
-// with their copper or a case and sunk into one. Each body holds the points that its sizes tell of, and so does what it has
-// in common with others.
+// with their copper, a case or sleeves around their holes, and sunk into one. Each body holds the points that its sizes
+// tell of, and so does what it has in common with others, and what comes back from a STEP file.
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../../base/dice.test-kit';
 import { toRadians } from '../../../../base/numbers';
@@ -9,7 +9,7 @@ import type { Vec2, Vec3 } from '../../../../base/vec';
 import { add, dist, mul, perp, segDist, sub, unit } from '../../../../base/vec2';
 import { overlapOf } from '../../../inspect/interference';
 import { regenerate } from '../..';
-import { boxBetween, cylinder, trianglesOf } from '../../occt';
+import { boxBetween, cylinder, doubtfulInStep, readStep, trianglesOf, writeStep } from '../../occt';
 import { Skin } from '../../occt/membership';
 import { loadKernel } from '../../occt/node';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../../types';
@@ -67,6 +67,7 @@ const SIDES = ['top', 'bottom'] as const;
 interface Board {
   record: object;
   bodies: Map<string, Depth>;
+  holes: Hole[];
   t: number;
 }
 
@@ -128,7 +129,7 @@ function randomBoard(d: Dice): Board {
     const low = side === 'top' ? t : -COPPER;
     bodies.set(`p:cu_${side}`, layer(low, low + COPPER, less(flat, drills)));
   }
-  return { record: { id: 'p', type: 'pcb3d', data: { ...data, copper, pads } }, bodies, t };
+  return { record: { id: 'p', type: 'pcb3d', data: { ...data, copper, pads } }, bodies, holes, t };
 }
 
 type Step = { name: string; records: object[]; now: Map<string, Depth> };
@@ -151,7 +152,7 @@ function slot(a: Vec2, b: Vec2, w: number): object[] {
   ];
 }
 
-function randomStep(d: Dice, id: string, { bodies, t }: Board): Step {
+function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
   const { between, pick, whole } = d;
   const [x, y, r] = [between(4, 46), between(4, 26), between(0.5, 4)];
   const each = (change: (depth: Depth) => Depth) => new Map([...bodies].map(([key, depth]) => [key, change(depth)])); // biome-ignore format: one line
@@ -212,6 +213,24 @@ function randomStep(d: Dice, id: string, { bodies, t }: Board): Step {
       return { name: 'joined with a case', records: [made, { id: `${id}c`, type: 'combine', target: 'p:board', tool: id, op: 'join' }], now }; // biome-ignore format: one line
     },
     () => {
+      const hole = pick(holes);
+      if (!hole) return { name: 'nothing', records: [], now: bodies };
+      const [bore, wall, high] = [
+        (hole.d / 2) * pick([1, 1, 0.7, 1.3]),
+        between(0.3, 4),
+        pick([0, t / 2, t, t + 1]),
+      ];
+      const sleeve = less(layer(-3, high, disc(hole.at, bore + wall)), disc(hole.at, bore));
+      const now = new Map(bodies).set('p:board', joined(bodies.get('p:board')!, sleeve));
+      const part = (id: string, radius: number, fields: object) => ({ id, type: 'cylinder', radius, height: 3 + high, at: [...hole.at, -3], ...fields }); // biome-ignore format: one line
+      const records = [
+        part(id, bore + wall, { op: 'new' }),
+        part(`${id}b`, bore, { op: 'cut', targets: [id] }),
+        { id: `${id}c`, type: 'combine', target: 'p:board', tool: id, op: 'join' },
+      ];
+      return { name: 'sleeve', records, now };
+    },
+    () => {
       const block = layer(-3, t / 2, rect([25, 15], 56, 36));
       const tool = pick([...bodies.keys()]);
       const now = new Map(bodies).set(id, less(block, bodies.get(tool)!));
@@ -247,8 +266,10 @@ function faults(d: Dice, records: object[], wanted: Map<string, Depth>, t: numbe
     if (!body) return told ? [] : faultsOf(d, key, undefined, depth, t);
     const overlap = overlapOf([body, part.body]);
     const common = shared(depth, part.depth);
+    const isForAll = !doubtfulInStep([body.shape]).length;
     return [
       ...faultsOf(d, key, body.shape, depth, t),
+      ...(isForAll ? faultsOf(d, `${key} from a file`, readStep(writeStep([body.shape])), depth, t) : []),
       ...(overlap === undefined ? [] : faultsOf(d, `${key} in a part`, overlap?.shape, common, t)),
     ];
   });
