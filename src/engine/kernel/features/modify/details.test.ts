@@ -459,6 +459,18 @@ describe('faces', () => {
     expect(distanceTo(shapes[0], [-17.8, 17.8, 10])).toBeGreaterThan(0.5);
   });
 
+  test('behind the cut rim of an oval the wall goes up to the opening, also with a lug on its side', () => {
+    const oval = { id: 'e', t: 'ellipse', c: [0, 0], rx: 19, ry: 18 };
+    const { shapes, volumes } = built(
+      { id: 's', type: 'sketch', plane: { o: [0, 0, 0], x: [1, 0, 0], n: [0, 0, 1] }, entities: [oval] },
+      { id: 'x', type: 'extrude', sketch: 's', distance: 15, op: 'new' },
+      { id: 'c', type: 'chamfer', distance: 1.2, edges: { select: 'top' } },
+      { id: 'l', type: 'box', w: 8, d: 3, h: 8, at: [18, 7, 3], op: 'join' },
+      { id: 'h', type: 'shell', thickness: 1.3, faces: [[0, 0, 15]] },
+    );
+    expect(volumes[0] / meshVolume(closedMesh(shapes[0]))).toBeCloseTo(1, 2);
+  });
+
   test('a narrow face left between two open ones is named', () => {
     const round = { ...rounded[1], edges: { select: 'all' } };
     const shell = { id: 's', type: 'shell', thickness: 3, faces: [[5, 5, 10], [10, 5, 5]] }; // biome-ignore format: points

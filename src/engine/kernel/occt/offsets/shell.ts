@@ -28,7 +28,7 @@ import { carry, giveOrigins, nameNew, originsOf } from '../names';
 import { provenWall } from './rebuilt';
 import { endedAtRims } from './loose-rims';
 import { refitted } from './refit';
-import { cornersOf, endAtCorners, heightOver, isPlain, type Reach, wallProof } from './proof';
+import { cornersOf, endAtCorners, heightOver, isPlain, reachEdges, type Reach, wallProof } from './proof';
 import { isWhole, under } from './through-flats';
 import { pointsWithin } from './within';
 import { withPatience } from '../runtime/patience';
@@ -229,6 +229,7 @@ function proved(
   const isWhole = isValid(hollow) || !isValid(shape);
   const isPlain = () =>
     endAtCorners(edgesOf(hollow)) &&
+    reachEdges(facesOf(hollow)) &&
     keepsDistance(shape, open, wall, hollow, beforeOpening(open)) &&
     isUsual(shape, open, wall, hollow);
   if (!isWhole || !(isPlain() || wallProof(shape, open, reach).holds(hollow)))
@@ -361,7 +362,8 @@ function isWall(
   if (!isValid(hollow) && isValid(shape)) return false; // faces are missing
   if (open.some(face => isStillThere(face, hollow))) return false; // the cavity runs out through it
   const old = new Set(edgesOf(shape));
-  if (!endAtCorners(edgesOf(hollow).filter(edge => !old.has(edge)))) return false;
+  if (!endAtCorners(edgesOf(hollow).filter(edge => !old.has(edge))) || !reachEdges(facesOf(hollow)))
+    return false;
   if (!keepsDistance(shape, open, wall, hollow)) return false;
   const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
   return isUsual(shape, open, wall, hollow, after) || wallProof(shape, open, reach).holds(hollow);
