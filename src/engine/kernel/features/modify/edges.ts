@@ -23,7 +23,7 @@ import { kernelText } from '../../regenerate/failure';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { describeFeature, feature } from '../registry';
 import { finestChamfer } from './finest-chamfer';
-import { inWords, refuseHardCorners } from './hard-corners';
+import { groupAtFault, inWords, refuseHardCorners } from './hard-corners';
 import { endsAtCorner } from './just-fits';
 
 declare module '../../types' {
@@ -192,27 +192,42 @@ function withRoom(
   const isFull = endsAtCorner(type, shape, edges, size);
   return orElse(
     () => make(isFull ? size * HAIR_LESS : size),
-    // All further attempts together get no more patience than the first.
-    failure =>
-      withPatience(patienceFor(shape, edges.length), () => otherwise(failure, type, size, make, least)),
+    failure => {
+      // Neither these, nor all further attempts together, get more patience than the first.
+      const patience = patienceFor(shape, edges.length);
+      const isFitting = (group: KernelShape[]) => !!attempt(() => makeSome(group, size));
+      const atFault = attempt(() => withPatience(patience, () => groupAtFault(edges, failure, isFitting)));
+      const makePart = atFault && ((size: number) => makeSome(atFault, size));
+      return withPatience(patience, () => otherwise(failure, type, size, make, makePart ?? make, least));
+    },
   );
 }
 
-function otherwise(failure: unknown, type: string, size: number, make: Make, least: number): KernelShape {
+/** What a few edges at fault, `makePart`, tell in a moment is not asked of hundreds. */
+function otherwise(
+  failure: unknown,
+  type: string,
+  size: number,
+  make: Make,
+  makePart: Make,
+  least: number,
+): KernelShape {
   const endless = failure instanceof TookTooLong;
-  const made = !endless && attempt(() => make(size * HAIR_LESS));
+  const tells = (size: number) => makePart === make || !!attempt(() => makePart(size));
+  const made = !endless && tells(size * HAIR_LESS) && attempt(() => make(size * HAIR_LESS));
   if (made) return made;
   if ((failure as Error).message === APART) throw failure;
   // Where a small size fails as well, a smaller one is no help.
   if (!endless)
     orElse(
-      () => make(Math.max(smallBeside(size), least)),
+      () => makePart(Math.max(smallBeside(size), least)),
       reason => {
         throw new Error(reason instanceof TookTooLong ? ENDLESS : apart(reason));
       },
     );
   const fits = ([share]: [number, string]) =>
-    size * share > least && attempt(() => withPatience(HELP, () => make(size * share)));
+    size * share > least &&
+    attempt(() => withPatience(HELP, () => tells(size * share) && make(size * share)));
   const [, share] = SHARES.find(fits) ?? [];
   if (share) throw new Error(`${kernelText(type)}, such as ${share} of it`);
   throw endless ? new Error(ENDLESS) : failure;

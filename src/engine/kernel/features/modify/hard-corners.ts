@@ -1,8 +1,8 @@
 // Edges that come to a corner of many. Among all edges the kernel does not tell which one it cannot round. So these are
 // tried by themselves first.
-import type { Vec3 } from '../../../../base/vec';
+import { dist, type Vec3 } from '../../../../base/vec';
 import { addTo } from '../../../../base/maps';
-import { attempt, endsInCrowd, partsOf, pointOnEdge } from '../../occt';
+import { attempt, endsInCrowd, partsOf, pointOnEdge, TookTooLong, Unfit } from '../../occt';
 import type { KernelShape } from '../../types';
 
 /** Fails with the place of a corner that cannot be had. `make` works on some of the edges. */
@@ -23,6 +23,21 @@ export function refuseHardCorners(
     );
   }
 }
+
+/** Edges that hang together and fail by themselves too. Undefined where only all edges at once do. */
+export function groupAtFault(
+  edges: readonly KernelShape[],
+  failure: unknown,
+  isFitting: (edges: KernelShape[]) => boolean,
+): KernelShape[] | undefined {
+  const groups = connected(edges);
+  if (groups.length < 2 || failure instanceof TookTooLong) return undefined;
+  const isNear = (edge: KernelShape) =>
+    [0, 0.5, 1].some(t => dist(pointOnEdge(edge, t), (failure as Unfit).near) < NEAR);
+  const suspects = failure instanceof Unfit ? groups.filter(group => group.some(isNear)) : groups;
+  return suspects.sort((a, b) => a.length - b.length).find(group => !isFitting(group));
+}
+const NEAR = 1e-4;
 
 const cornersOf = (edge: KernelShape): KernelShape[] => [...new Set(partsOf(edge, 'vertex'))];
 
