@@ -1,4 +1,5 @@
 // Operations on triangle meshes, in millimetres. None changes the mesh that it is given.
+export * from './caps';
 export * from './cut';
 export * from './decimate';
 export * from './edges';

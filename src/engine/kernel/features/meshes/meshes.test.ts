@@ -51,6 +51,15 @@ test('a cube less one triangle is closed with 9 vertices and 14 triangles, and t
   expect(built(...repaired, { ...block('k', [2, 2], [4, 4], 10), op: 'cut' }).volumes).toEqual([960]);
 });
 
+test('a cube with a triangle that is a mere line, beside a corner halfway up an edge, is cut like any solid', async () => {
+  const { pos, idx } = boxMesh([10, 10, 10]);
+  const others = [...idx.slice(0, 6), ...idx.slice(9)];
+  const mesh = { pos: Float64Array.of(...pos, 5, 0, 0), idx: Uint32Array.of(...others, 0, 8, 4, 8, 1, 4, 0, 1, 8) };
+  expect(faultyEdges(mesh)).toBe(0);
+  const hollow = { ...block('k', [2, 2], [4, 4], 4, 2), op: 'cut' };
+  expect(built(await imported(mesh), hollow).volumes).toEqual([984]);
+}); // biome-ignore format: one mesh
+
 test('a mesh is scaled, placed and mirrored as triangles', async () => {
   const file = await imported(boxMesh([1, 2, 3]), { scale: 2, at: [10, 0, 0] });
   const { boxes, volumes } = built(file, step('mirror', { plane: 'YZ', op: 'new' }));

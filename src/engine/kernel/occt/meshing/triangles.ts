@@ -14,6 +14,7 @@ import {
   transformed,
   triangleCount,
   weld,
+  withoutCaps,
 } from '../../../meshops';
 import type { Faceted, KernelShape } from '../../types';
 import { roughSize } from '../measure';
@@ -123,11 +124,11 @@ class MeshShape implements KernelShape, Faceted {
   }
 }
 
-function inKernel({ pos, idx }: TriMesh, lumps: readonly MeshLump[]): KernelShape {
-  if (idx.length / 3 > MOST_FACES)
-    throw new Error(
-      `A mesh of ${idx.length / 3} triangles is too fine to work on as a solid — reduce it first`,
-    );
+function inKernel(mesh: TriMesh, lumps: readonly MeshLump[]): KernelShape {
+  const count = triangleCount(mesh);
+  if (count > MOST_FACES)
+    throw new Error(`A mesh of ${count} triangles is too fine to work on as a solid — reduce it first`);
+  const { pos, idx } = withoutCaps(mesh);
   const pieces = lumps.flatMap(lump => {
     const shells = lump.shells.map(shell => shellOf([readFaces(stlBytes(pos, cornersOfSome(idx, shell)))]));
     if (shells.every(isClosed)) return solidOf(shells);
