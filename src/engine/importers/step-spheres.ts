@@ -1,8 +1,8 @@
 // Round faces of a STEP file. A sphere's face is cut out of a map of the sphere, with two poles and a line at which it
 // closes. A program that draws the face's outline across them easily takes the rest of the sphere for the face, or
 // loses it. Where they lie is free: the sphere stays the same. So each face gets a sphere whose poles and line its
-// outline avoids. Around half a ball there is no such sphere; there, and wherever all outlines are circles around one
-// axis, the poles lie on that axis, which every program knows.
+// outline avoids. Around half a ball there is no such sphere; there, and wherever it leaves more room, the
+// poles lie on the axis of the largest circle in the outline, which every program knows.
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../base/vec';
 
 type Look = (ref: string) => string;
@@ -42,7 +42,8 @@ export function withOpenSpheres(text: string): string {
     if (!loops.length) return whole;
     const outlines = loops.map(loop => outlineOf(of, loop, o));
     const level = levelFrame(of, loops, o);
-    const open = level && isLevel(of, loops, level.z) ? undefined : openFrame(outlines);
+    const least = level ? 3 * roomAtPoles(of, loops, { ...level, o }) : 0;
+    const open = openFrame(outlines, Math.max(LEAST_ROOM, least));
     const frame = open ?? level;
     if (!frame) return whole;
     const made: string[] = [];
@@ -236,10 +237,18 @@ const FRAMES: Frame[] = Array.from({ length: 40 }, (_, i) => {
 /** Less room leaves the sphere as it is. */
 const LEAST_ROOM = 0.01;
 
-/** The one that stays farthest from the outlines. */
-function openFrame(outlines: readonly Vec3[][]): Frame | undefined {
+/** How far the outlines stay from the poles of a sphere, but for circles around these. */
+const roomAtPoles = (of: Look, loops: readonly Loop[], { o, z }: Frame): number =>
+  loops
+    .flatMap(({ edges }) => edges.map(edge => ({ edges: [edge], forward: true })))
+    .filter(edge => !isLevel(of, [edge], z))
+    .flatMap(edge => outlineOf(of, edge, o))
+    .reduce((room, p) => Math.min(room, Math.sqrt(Math.max(0, 1 - dot(p, z) ** 2))), 2);
+
+/** The one that stays farthest from the outlines, with more room than `least`: near them, the kernel reads them roughly. */
+function openFrame(outlines: readonly Vec3[][], least: number): Frame | undefined {
   let best: Frame | undefined;
-  let room = LEAST_ROOM;
+  let room = least;
   for (const frame of FRAMES) {
     const free = Math.min(...outlines.map(points => roomOf(frame, points, room)));
     if (free > room) [best, room] = [frame, free];

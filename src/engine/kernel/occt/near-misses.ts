@@ -3,6 +3,7 @@
 // nothing, or leaves solids lying in each other, without an error. Above, it leaves a skin or a slit that nobody can see.
 import { dist, dot, near3, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { gapsAtTips } from './poles';
 import { axisOfFace, planeOfFace, surfaceType } from './surfaces';
 import { facesOf } from './topology';
 
@@ -51,6 +52,7 @@ const isMisjudged = (gap: number, tolerance: number): boolean =>
 /** So little, in millimetres, nobody leaves between two walls on purpose. */
 const NOTHING = 1e-5;
 const WIDEST = 3 * NOTHING;
+const WIDEST_AT_TIP = TOLERANCES.at(-1)!;
 
 /** What has to be taken for touching, so that all walls that nearly lie in each other do, or none. */
 export function toleranceFor(inputs: readonly KernelShape[]): number {
@@ -66,5 +68,8 @@ export function toleranceFor(inputs: readonly KernelShape[]): number {
       if (gap > SAME && gap < WIDEST && of !== otherOf && near3(wall.way, other.way, 1e-6)) gaps.push(gap);
     }
   });
-  return TOLERANCES.find(tolerance => !gaps.some(gap => isMisjudged(gap, tolerance))) ?? 0;
+  const tips = gapsAtTips(inputs).filter(gap => gap < WIDEST_AT_TIP);
+  const isGood = (tolerance: number) =>
+    tips.every(gap => gap < tolerance) && !gaps.some(gap => isMisjudged(gap, tolerance));
+  return TOLERANCES.find(isGood) ?? 0;
 }

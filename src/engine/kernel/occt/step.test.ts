@@ -55,6 +55,13 @@ test.each([0, 0.3, 4, -0.3])('a ball that a slanting plane cuts %s beside its mi
   }
 }); // biome-ignore format: a short list
 
+test.each([0.2, 0.5])('nearly half a ball with a hole, cut %s beside its middle, is read exactly', async aside => {
+  const way = norm([1, 2, 3]);
+  const hole = K.cylinder(2, 40, [4 - 20 * way[0], -20 * way[1], -20 * way[2]], way);
+  const part = K.cut(K.common(ball(), [K.cylinder(30, 30, scale(way, aside), way)]), [hole]);
+  expect(K.volume(await begunAt(part, 0))).toBeCloseTo(K.volume(part), 1);
+}); // biome-ignore format: a short list
+
 test('a hollow that touches the skin around it stays empty, but for what lies in it', () => {
   const block = K.cut(box([0, 0, 0], [10, 10, 10]), [K.cylinder(5, 6, [5, 5, 2], [0, 0, 1])]);
   const bodies = [

@@ -51,6 +51,18 @@ test.each([1e-7, 1e-6, 1e-4])('a ball is halved by a wall that passes its middle
   }
 }); // biome-ignore format: a short list
 
+test.each([1e-6, 3e-5])(
+  'a cone is halved within moments by a wall that passes its tip at %s mm',
+  gap => {
+    const [cone, block] = [K.cone([0, 0, 0], Z, 12, 20), K.boxBetween([gap, -20, -20], [20, 20, 30])];
+    const half = K.volume(cone) / 2;
+    const halves = [K.cut(cone, [block]), K.common(cone, [block])].map(K.volume);
+    expect(halves).toEqual([expect.closeTo(half, 0), expect.closeTo(half, 0)]);
+    expect(K.volume(K.fuse([cone, block]))).toBeCloseTo(half + K.volume(block), 0);
+  },
+  20_000,
+);
+
 test('a merger of faces that fails leaves the seams', () => {
   const [a, b] = [K.cylinder(3, 3, [2, 6, 8], X), K.cylinder(4, 6, [4, 1, 7], Y)];
   expect(K.volume(K.fuse([a, b]))).toBeCloseTo(K.volume(a) + K.volume(b) - K.volume(K.common(a, [b])), 2);
