@@ -147,6 +147,8 @@ export interface TypedText {
 export interface Command<V = Values> {
   def: CommandDef;
   editId: string | null;
+  /** Id of the new record, once it has been previewed. */
+  newId: string | null;
   values: V;
   fields: DialogField[];
   activeField: DialogField | null;

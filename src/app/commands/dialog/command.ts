@@ -25,6 +25,7 @@ export class LiveCommand implements Command {
   activeField: DialogField | null = null;
   standIn: Command['standIn'] = null;
   preview: FeatureRecord | null = null;
+  newId: string | null = null;
   profileSketch: string | null = null;
   tab = 0;
   collapsed: Record<string, boolean> = {};
@@ -164,7 +165,7 @@ export class LiveCommand implements Command {
       this.preview = null;
       failure = error as Error;
     }
-    if (this.preview) this.preview.id = this.editId ?? (this.preview.id || 'preview');
+    if (this.preview) this.preview.id = this.editId ?? idOfNew(this, this.preview);
     setDialogError(failure?.message ?? '', !!failure && (failure instanceof Wanted || this.waits()));
     attempt(() => this.def.live?.(this));
     if (!this.def.sketch) rebuild();
@@ -177,6 +178,13 @@ export class LiveCommand implements Command {
     if (this.def.status) setStatus('Ready');
     this._shown = { ...this.values };
   }
+}
+
+/** The preview is called as the feature will be, so that OK finds it built. */
+export function idOfNew(cmd: Command, { type }: FeatureRecord): string {
+  const prefix = type.slice(0, 2);
+  if (!cmd.newId?.startsWith(prefix)) cmd.newId = A.nid(prefix);
+  return cmd.newId;
 }
 
 /** A hook that fails takes only itself away, not the preview. */

@@ -258,3 +258,22 @@ test('an area that a line was drawn across is still one pick after an edit of so
   closeCommand(true);
   expect(bodyInfo(A.result.bodies[0]).volume_mm3).toBeCloseTo(54 * 50 * 9, 3);
 });
+
+test.each(['shell', 'cylinder'])('OK takes over what the preview of %s has built', id => {
+  const box = { type: 'box', w: 10, d: 10, h: 10 };
+  A.features = [
+    { ...box, id: 'a' },
+    { ...box, id: 'b', at: [5, 5, 0] },
+  ];
+  rebuild();
+  openCommand(id);
+  if (id === 'shell') A.cmd!.values.faces = [{ kind: 'face', body: 'a', point: [-3, -3, 10] }];
+  A.cmd!._run();
+  const shown = A.result.bodies.map(({ shape }) => shape);
+  closeCommand(true);
+  expect(A.features).toHaveLength(3);
+  expect(A.result.errors).toEqual({});
+  expect(A.result.bodies.map(({ shape }) => shape)).toEqual(
+    shown.map(shape => expect.toSatisfy(s => s === shape)),
+  );
+});

@@ -13,7 +13,7 @@ import { updateHoverInfo, updateSelInfo } from '../../shell/info';
 import { A } from '../../state';
 import { withEditor } from '../../workspace/editors';
 import { manifestEditing } from '../../workspace/table';
-import { LiveCommand } from './command';
+import { idOfNew, LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
 import { rememberCommand } from '../last-command';
 import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
@@ -155,7 +155,7 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
     A.features[A.features.indexOf(old)] = record;
     madeAnew(record.id);
   } else {
-    record.id = A.nid(record.type.slice(0, 2));
+    record.id = idOfNew(cmd, record);
     insertFeature(record);
   }
   cmd.def.after?.(record);

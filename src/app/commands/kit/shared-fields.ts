@@ -21,7 +21,7 @@ export const sketchOptions = (): Option[] =>
 /** The construction planes that a feature can lie on: not itself, and none that comes after it. */
 export function planesBefore(id: string | null): Option[] {
   const own = A.features.findIndex(f => f.id === id);
-  const later = new Set(own < 0 ? ['preview'] : A.features.slice(own).map(f => f.id));
+  const later = new Set(own < 0 ? [A.cmd?.newId] : A.features.slice(own).map(f => f.id));
   return Object.entries(A.result.planes).flatMap(([plane, { name }]): Option[] =>
     later.has(plane) ? [] : [[plane, name || 'Plane', 'offplane']],
   );

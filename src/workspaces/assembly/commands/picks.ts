@@ -55,7 +55,7 @@ function read(item: SelectionItem): Seat | null {
 }
 
 function unmoved(seat: Seat, moves: Placement[] = []): Seat {
-  const back = wayBefore({ editId: A.cmd?.editId ?? null }, moves);
+  const back = wayBefore(A.cmd ?? { editId: null, newId: null }, moves);
   return { ...seat, point: m4Pt(back, seat.point), normal: m4Dir(back, seat.normal) };
 }
 
