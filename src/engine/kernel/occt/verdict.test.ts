@@ -25,3 +25,23 @@ test('a bore just as wide as the cavity in a neck leaves a whole solid', () => {
   expect(shapes.map(isValid)).toEqual([true]);
   expect(closedMesh(shapes[0]).idx.length).toBeGreaterThan(0);
 });
+
+test('a bore just as wide as a neck inside leaves a whole solid where the sides below are ruled', () => {
+  const sketch = (id: string, z: number, entity: object) => ({
+    id,
+    type: 'sketch',
+    plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+    constraints: [],
+    entities: [{ id: 'e', c: [0, 0], ...entity }],
+  });
+  const { shapes } = built(
+    sketch('low', 0, { t: 'ellipse', rx: 30.645, ry: 25.675 }),
+    sketch('high', 116.88, { t: 'circle', r: 12.27 }),
+    { id: 'sides', type: 'loft', sketches: ['low', 'high'], ruled: true },
+    { id: 'neck', type: 'cylinder', at: [0, 0, 116.88], radius: 12.27, height: 21.92, op: 'join' },
+    { id: 'wall', type: 'shell', faces: [[0, 0, 138.8]], thickness: 1.51 },
+    { id: 'collar', type: 'cylinder', at: [0, 0, 117.88], radius: 14.27, height: 2, op: 'join' },
+    { id: 'bore', type: 'cylinder', at: [0, 0, 115.88], radius: 10.76, height: 6, op: 'cut' },
+  );
+  expect(shapes.map(isValid)).toEqual([true]);
+});

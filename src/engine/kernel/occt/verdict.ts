@@ -58,17 +58,15 @@ export function judgeOf(
 
   function verdictOn(result: KernelShape): Verdict {
     const isLoose = !isTight(result);
-    const needsCare =
-      isLoose ||
-      mayMissCrossing(inputs) ||
-      grazesPole(inputs) ||
-      (shareRound(shapes, tools) && !isValid(result));
+    const isSpoilt = shareRound(shapes, tools) && !isValid(result);
+    const needsCare = isLoose || isSpoilt || mayMissCrossing(inputs) || grazesPole(inputs);
     const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
     if (!mayBeWrong && (keepsTheRest(result, operation, shapes, tools) || isWithinLimits(result)))
       return 'right';
     if (!needsCare && isRoughlySound(result)) return 'right';
     if (!isSound(result)) return 'wrong';
-    return isLoose ? 'loose' : 'right';
+    // Of a solid that was spoilt before, no way makes a whole one.
+    return isLoose || (isSpoilt && inputs.every(isValid)) ? 'loose' : 'right';
   }
   return { verdictOn, isSound, isTight };
 }
