@@ -3,6 +3,7 @@ import { addTo } from '../../../base/maps';
 import { dist, type Vec2 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
+import { curveType } from './edges';
 import { isValid } from './details';
 import { areaOfFace } from './measure';
 import { carryMerged } from './names';
@@ -66,15 +67,26 @@ export function mergeFaces(shape: KernelShape, keepEdges: readonly KernelShape[]
   // One that fails spoils the solids that the faces came from: where that is common, a copy goes first.
   const isAtRisk = riskIn(shape, keepEdges);
   if (shape.faceted || !facesOf(shape).some(isAtRisk)) return merged(shape, keepEdges);
-  const apart = bordersAmong(shape, spoiltIn(mergedCopy(shape, keepEdges), shape, isAtRisk));
-  return merged(shape, [...keepEdges, ...apart]);
+  const spoiltIn = spoiltFrom(shape, isAtRisk);
+  const copy = triedOnCopy(shape, keepEdges, spoiltIn);
+  const whole = merged(shape, copy.kept);
+  // The kernel takes the faces of each copy in an order of its own: one may be spoilt, and the other not.
+  return facesOf(whole).some(spoiltIn(whole)) ? copy.whole : whole;
 }
 
 /** The same of a copy, for a solid whose faces nobody else needs to find again. */
-export function mergeFacesOfCopy(shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape {
-  const whole = mergedCopy(shape, keepEdges);
-  const apart = bordersAmong(shape, spoiltIn(whole, shape, riskIn(shape, keepEdges)));
-  return apart.length ? mergedCopy(shape, [...keepEdges, ...apart]) : whole;
+export const mergeFacesOfCopy = (shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape =>
+  triedOnCopy(shape, keepEdges, spoiltFrom(shape, riskIn(shape, keepEdges))).whole;
+
+/** With more edges kept wherever a face is spoilt: then the next may be. */
+function triedOnCopy(
+  shape: KernelShape,
+  kept: readonly KernelShape[],
+  spoiltIn: (whole: KernelShape) => IsOne,
+): { whole: KernelShape; kept: readonly KernelShape[] } {
+  const whole = mergedCopy(shape, kept);
+  const apart = bordersAmong(shape, spoiltIn(whole)).filter(edge => !kept.includes(edge));
+  return apart.length ? triedOnCopy(shape, [...kept, ...apart], spoiltIn) : { whole, kept };
 }
 
 function mergedCopy(shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape {
@@ -91,23 +103,39 @@ function riskIn(shape: KernelShape, keepEdges: readonly KernelShape[]): IsOne {
   return face => ['SPHERE', 'TORUS'].includes(surfaceType(face)) || round.has(surfaceKey(face));
 }
 
-/** The faces on surfaces of which a merger spoilt one. */
-function spoiltIn(whole: KernelShape, shape: KernelShape, isAtRisk: IsOne): IsOne {
+/** Tells of mergers of a shape which faces lie on surfaces of which they spoilt one. */
+function spoiltFrom(shape: KernelShape, isAtRisk: IsOne): (whole: KernelShape) => IsOne {
   const wasLoose = hasLooseCorner(shape);
-  const spoilt = new Set(
-    facesOf(whole)
-      .filter(face => isAtRisk(face) && (!isValid(face) || (!wasLoose && hasLooseCorner(face))))
-      .map(surfaceKey),
-  );
-  return face => isAtRisk(face) && spoilt.has(surfaceKey(face));
+  return whole => {
+    const spoilt = new Set(
+      facesOf(whole)
+        .filter(face => isAtRisk(face) && (!isValid(face) || (!wasLoose && hasLooseCorner(face))))
+        .map(surfaceKey),
+    );
+    return face => isAtRisk(face) && spoilt.has(surfaceKey(face));
+  };
 }
 
 const piecesOfWalls = (shape: KernelShape, kept: ReadonlySet<KernelShape>): KernelShape[] =>
   facesOf(shape).filter(face => {
     if (surfaceType(face) !== 'CYLINDRE') return false;
-    const beside = edgesOf(face).flatMap(edge => (kept.has(edge) ? [] : facesByEdge(shape).get(edge)!));
-    return beside.some(other => other !== face && surfaceKey(other) === surfaceKey(face));
+    return edgesOf(face).some(edge => {
+      const other = kept.has(edge)
+        ? undefined
+        : facesByEdge(shape)
+            .get(edge)!
+            .find(other => other !== face);
+      if (!other || surfaceKey(other) !== surfaceKey(face)) return false;
+      return curveType(edge) !== 'CIRCLE' || ![face, other].every(isBetweenArcs);
+    });
   });
+
+/** Such walls, one on the other, always become one. */
+function isBetweenArcs(wall: KernelShape): boolean {
+  const edges = edgesOf(wall);
+  const [arcs, lines] = ['CIRCLE', 'LINE'].map(type => edges.filter(edge => curveType(edge) === type).length);
+  return arcs === 2 && lines <= 2 && arcs + lines === edges.length;
+}
 
 const merged = (shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape =>
   scoped(keep => {

@@ -179,3 +179,11 @@ test('a pad that touches the edge of its board is joined to it', () => {
     4,
   );
 });
+
+test('a board with a hole that touches its edge stays sound under a trace', () => {
+  const outline = [[0, 0], [50, 0], [50, 30], [0, 30]]; // biome-ignore format: points
+  const holes = [{ x: 10.81, y: 0.96, d: 1.92 }];
+  const data = { thickness: 0.8, outline, holes, copper: { top: trace(3.64, [7.93, 0.96], [33.54, 10.15]) } };
+  const join = { id: 'j', type: 'combine', target: 'b:board', tool: 'b:cu_top', op: 'join' };
+  expect(isValid(built({ id: 'b', type: 'pcb3d', data }, join).shapes[0])).toBe(true);
+});
