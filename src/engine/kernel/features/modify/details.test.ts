@@ -559,6 +559,28 @@ describe('faces', () => {
     expect((shelled(70, neck) - shelled(50)) / ring).toBeCloseTo(1, 1);
   });
 
+  const [wide, slim] = [{ t: 'circle', c: [5, 0], r: 24 }, { t: 'circle', c: [-4, 4], r: 15 }]; // biome-ignore format: outlines
+  const square = { t: 'rect', a: [-17, -18], b: [17, 18] };
+  test.each([
+    ['round, square and round', [wide, square, slim]],
+    ['square, round and square', [square, wide, square]],
+    ['round, round and square', [wide, slim, square]],
+  ])('a bottle that is %s is hollowed out', (_, outlines) => {
+    const rings = outlines.map((outline, i) => ({
+      id: `k${i}`,
+      type: 'sketch',
+      plane: { o: [0, 0, 25 * i], x: [1, 0, 0], n: [0, 0, 1] },
+      entities: [{ id: 'e', ...outline }],
+    }));
+    const bottle = [...rings, { id: 'l', type: 'loft', sketches: rings.map(({ id }) => id) }];
+    const [whole] = built(...bottle).shapes;
+    const [hollow] = built(...bottle, { id: 's', type: 'shell', thickness: 2, faces: { select: 'top' } }).shapes; // biome-ignore format: one call
+    const open = facesOf(whole).filter(face => isFlatFace(face) && planeOfFace(face).n[2] > 0);
+    const verdict = judged(whole, { thickness: 2, direction: 'inside', open }, hollow);
+    expect([verdict.missing, verdict.surplus]).toEqual([0, 0]);
+    expect(verdict.points).toBeGreaterThan(500);
+  });
+
   test('a post that stands on a wall leaves no line on its other side', () => {
     const post = { id: 'b', type: 'box', op: 'join', w: 4, d: 4, h: 20, at: [0, 0, 95] };
     const shaft = { id: 'c', type: 'cylinder', radius: 30, height: 100 };

@@ -28,9 +28,8 @@ import {
   type Model,
   modelOf,
   type MovedEdge,
-  wayAt,
 } from './skin-model';
-import { edgeThrough, faceThroughNet, missedBetween } from './spline-net';
+import { edgeThrough, faceThroughNet, foundOn, missedBetween, placeOn } from './spline-net';
 
 /** Pieces along each edge, and each way across a face: as few as describe it. */
 const STEPS = [16, 32, 64];
@@ -165,20 +164,36 @@ interface Plane {
 }
 
 /** Behind the edge between the two faces that turn least, and along it as far as the others ask for. */
-function cornerOfPlanes({ solid, points }: Model, p: Vec3, planes: Plane[]): Vec3 {
+function cornerOfPlanes(model: Model, p: Vec3, planes: Plane[]): Vec3 {
+  const { solid, points } = model;
   const pairs = planes.flatMap((a, i) => planes.slice(i + 1).map(b => [a, b]));
   const edgeOf = ([a, b]: Plane[]) => edgesOf(a.face).find(edge => facesByEdge(solid).get(edge)!.includes(b.face) && points.get(edge)!.some(q => dist(p, q) < 1e-6)); // biome-ignore format: one search
   const [pair] = pairs
     .filter(([a, b]) => a.depth && b.depth && edgeOf([a, b]))
     .sort(([a, b], [c, d]) => dot(c.n, d.n) - dot(a.n, b.n));
   if (!pair) return p;
-  const q = behindBoth(p, pair[0].n, pair[1].n, pair[0].depth);
-  const line = points.get(edgeOf(pair)!)!;
-  const way = wayAt(line, endAt(line, p));
+  const edge = edgeOf(pair)!;
+  const line = lineBehind(model, edge, pair.map(({ face }) => face), pair[0].depth); // biome-ignore format: one call
+  const end = endAt(points.get(edge)!, p);
+  const q = line[end];
+  const { way } = placeOn(line, end);
   const other = planes.filter(plane => !pair.includes(plane)).sort((a, b) => Math.abs(dot(b.n, way)) - Math.abs(dot(a.n, way)))[0]; // biome-ignore format: one search
   if (!other || Math.abs(dot(other.n, way)) < 0.05) return q;
-  return add(q, scale(way, (-other.depth - dot(other.n, sub(q, p))) / dot(other.n, way)));
+  // The line may bend on its way there.
+  return foundOn(line, end, { n: other.n, at: dot(other.n, p) - other.depth }).p;
 }
+
+/** Behind the middle between the two faces at an edge. Where they are smooth, it lies in both their other sides. */
+const lineBehind = (model: Model, edge: KernelShape, faces: readonly KernelShape[], depth: number): Vec3[] =>
+  model.points.get(edge)!.map((p, i) => {
+    const [a, b] = [
+      ...faces.filter(isFlatFace).map(face => planeOfFace(face).n),
+      ...faces
+        .filter(face => !isFlatFace(face))
+        .flatMap(face => feetOf(model, face, edge, i, depth).map(({ sheet, u, v }) => sheet.on(u, v).n)),
+    ];
+    return behindBoth(p, a, b, depth);
+  });
 
 const behindBoth = (p: Vec3, a: Vec3, b: Vec3, depth: number): Vec3 => {
   const n = add(a, b);
@@ -204,19 +219,20 @@ function movedEdge(
     return { points: model.along.map(t => add(scale(first, 1 - t), scale(last, t))), feet: [] };
   const flat = faces.filter(isFlatFace).map(face => levelOf(model, face, depth));
   const bent = faces.filter(face => !isFlatFace(face));
-  const slides = [0, end].map((i, k) => dot(sub([first, last][k], points[i]), wayAt(points, i)));
+  const isEnd = faces.some(face => model.open.includes(face));
+  const line = isEnd ? points : lineBehind(model, edge, faces, depth);
+  // The corners draw the line out, or shorten it.
+  const reach = [first, last].map((p, k) => {
+    const i = k ? end : 0;
+    if (isRing(points)) return i;
+    const { way } = placeOn(line, i);
+    return foundOn(line, i, { n: way, at: dot(way, p) }).x;
+  });
   const feet: MovedEdge['feet'] = [];
-  const moved = points.map((p, i) => {
-    const way = wayAt(points, i);
-    const slide = slides[0] + (slides[1] - slides[0]) * model.along[i];
+  const moved = points.map((_, i) => {
     const own = bent.map(face => feetOf(model, face, edge, i, depth));
-    const level = { n: way, at: dot(way, p) + slide };
-    const normals = [
-      ...faces.filter(isFlatFace).map(face => planeOfFace(face).n),
-      ...own.flat().map(({ sheet, u, v }) => sheet.on(u, v).n),
-    ];
-    const isEnd = faces.some(face => model.open.includes(face));
-    const start = isEnd ? p : behindBoth(p, normals[0], normals[1], depth);
+    const { p: start, way } = placeOn(line, reach[0] + (reach[1] - reach[0]) * model.along[i]);
+    const level = { n: way, at: dot(way, start) };
     const at = meetingPoint(start, own.map(([foot]) => foot), [...flat, level]); // biome-ignore format: one call
     feet.push(
       new Map(

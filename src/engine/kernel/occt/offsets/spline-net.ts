@@ -1,6 +1,6 @@
 // Smooth cubic curves and faces through evenly spaced points. What two faces have in common depends on its own points
 // alone, so they share their border exactly.
-import { add, dist, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { bicubicFace } from '../patches';
 import { pointList } from '../points';
@@ -46,6 +46,44 @@ const slopeOnRing = (points: readonly Vec3[]): Vec3 => {
   const [before, here] = [points.at(-3)!, points.at(-2)!];
   return sum([1, -8, 8, -1], [before, here, points[1], points[2]]);
 };
+
+/** Between and beyond evenly spaced points of a line: `x` counts them. */
+export function placeOn(points: readonly Vec3[], x: number): { p: Vec3; way: Vec3 } {
+  const last = points.length - 1;
+  const end = x < 0 ? 0 : x > last ? last : undefined;
+  if (end !== undefined) {
+    const slope = endSlopes(points, false)[end ? 1 : 0];
+    return { p: add(points[end], scale(slope, x - end)), way: norm(slope) };
+  }
+  const first = Math.min(Math.max(Math.floor(x) - 1, 0), last - 3);
+  const near = points.slice(first, first + 4);
+  const at = (t: number) => near.map((p, i) => scale(p, LAGRANGE[i](t - first))).reduce(add);
+  return { p: at(x), way: norm(sub(at(x + 0.01), at(x - 0.01))) };
+}
+/** The cubics that are 1 at one of four points and 0 at the others. */
+const LAGRANGE = [0, 1, 2, 3].map(
+  i => (t: number) => [0, 1, 2, 3].reduce((w, k) => (k === i ? w : (w * (t - k)) / (i - k)), 1),
+);
+
+/** Where a line comes to a plane, looked for from its place `from` on. One that turns away before goes on straight. */
+export function foundOn(
+  points: readonly Vec3[],
+  from: number,
+  { n, at }: { n: Vec3; at: number },
+): { x: number; p: Vec3 } {
+  const slopeAt = (x: number, p: Vec3) => dot(n, sub(placeOn(points, x + 0.01).p, p)) / 0.01;
+  const { p: start, way } = placeOn(points, from);
+  const far = at - dot(n, start);
+  const ahead = far / slopeAt(from, start);
+  let x = from + ahead;
+  for (let round = 0; round < 12 && Math.abs(x - from) < 2 * Math.abs(ahead) + 1; round++) {
+    const { p } = placeOn(points, x);
+    const off = at - dot(n, p);
+    if (Math.abs(off) < 1e-9) return { x, p };
+    x += off / slopeAt(x, p);
+  }
+  return { x: from + ahead, p: add(start, scale(way, far / dot(n, way))) };
+}
 
 /** The second derivatives at the points: a system with three diagonals. */
 function bendsOf(points: readonly Vec3[], first: Vec3, end: Vec3): Vec3[] {
