@@ -477,6 +477,18 @@ describe('faces', () => {
     expect(() => built(cube, round, shell)).toThrow('between the open faces');
   });
 
+  test('a tube that leaves a ring is hollowed out with it, or said to be too much like it', () => {
+    const upright = { o: [0, 0, 0], x: [0, 1, 0], n: [1, 0, 0] };
+    const pump = (r: number) => [
+      { id: 'r', type: 'torus', op: 'new', R: 32, r: 6, at: [0, 0, 0] },
+      { id: 'k', type: 'sketch', plane: upright, entities: [{ id: 'e', t: 'circle', c: [-32, 0], r }] },
+      { id: 'x', type: 'extrude', sketch: 'k', distance: 45, op: 'join' },
+      { id: 's', type: 'shell', thickness: 1.5, faces: [[45, -32, 0]] },
+    ];
+    expect(() => built(...pump(6))).toThrow('a little thinner or thicker');
+    expect(built(...pump(5.95)).volumes[0]).toBeCloseTo(11127, -1);
+  });
+
   // Ellipses whose sides turn by a few degrees at each, and a square that turns into a circle.
   test.each([
     [1.92, [0, 27.58, 50.61, 70.49], [20.89, 25.04, 26.89, 26.62].map(rx => ({ t: 'ellipse', rx, ry: 0.658 * rx }))],

@@ -165,6 +165,10 @@ const ROUND_LATER = '. If its edges are rounded, hollow it out first and round t
 
 /** Nothing where the general text for a shell that fails says all that is known. */
 function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reach): Error | undefined {
+  if (leavesRing(shape, reach.inwards))
+    return new Error(
+      'A tube leaves a ring here that is exactly as thick — make the tube a little thinner or thicker than the ring',
+    );
   if (!wallProof(shape, open, reach).hasRoom()) return undefined;
   const { inwards, outwards } = reach;
   const isMade = (faces: readonly KernelShape[], other: Reach) =>
@@ -192,6 +196,16 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
   const more = isFreeForm(shape) ? ROUND_LATER : '';
   if (isOutOfPatience()) return more ? new Error(kernelText('shell') + more) : undefined;
   return new Error(`This shape cannot be hollowed out — cut a smaller one of the same kind out of it${more}`);
+}
+
+/** On one side such a tube goes on smoothly from the ring, on the other it runs into it. */
+function leavesRing(shape: KernelShape, wall: number): boolean {
+  const isTube = (face: KernelShape) => ['CYLINDRE', 'TORUS'].includes(surfaceType(face));
+  return [...facesByEdge(shape)].some(([edge, [a, b]]) => {
+    if (!b || !isTube(a) || !isTube(b) || surfaceType(a) === surfaceType(b)) return false;
+    const r = bulgeOf(a);
+    return curveType(edge) !== 'CIRCLE' && r > wall && Math.abs(r - bulgeOf(b)) < 1e-3 * r;
+  });
 }
 
 /** Where a face looks, as the view cube calls it. */
