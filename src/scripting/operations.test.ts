@@ -194,7 +194,10 @@ test('planes, bodies and what has no effect', () => {
   kn.loft(two, { closed: true });
   kn.loft(two, { closed: false });
   kn.flange(kn.sketch().rect(60, 40), 2);
-  expect(log).toEqual(['loft: closed has no effect', 'flange: height has no effect']);
+  kn.extrude(two[0], 5, { flip: true });
+  kn.extrude(two[0], 5, { all: true, flip: true });
+  const idle = ['loft: closed', 'flange: height', 'extrude: flip'];
+  expect(log).toEqual(idle.map(what => `${what} has no effect`));
 });
 
 test('a sketch at a distance from a construction plane keeps it when the plane moves', () => {

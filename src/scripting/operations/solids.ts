@@ -36,7 +36,8 @@ operations('Solids and surfaces from sketches', {
       doc: 'Pushes areas of a sketch out into a solid, the other way for a negative distance. op is "new", "join", "cut" or "intersect".',
       feature: 'extrude',
       hides: ['sketch'],
-      idle: (p, kit) => (['new', 'join'].includes(extrudeOp(p, kit)) ? 'targets' : ''),
+      idle: (p, kit) =>
+        `${['new', 'join'].includes(extrudeOp(p, kit)) ? 'targets' : ''} ${p.all && !p.toFace ? '' : 'flip'}`,
       keep: 'sketch distance2 taper startOffset toOffset symmetric half flip surface',
       record: (p, kit) => ({
         ...extent(p),
