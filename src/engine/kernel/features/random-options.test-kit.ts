@@ -279,7 +279,7 @@ const revolved: Maker = (kind, size, id, before, block) => {
 
 // ---------- holes of every form, repeated
 
-const drilled: Maker = (kind, size, id, before, [w, d, h]) => {
+const drilled: Maker = (kind, size, id, before, [w, , h]) => {
   const diameter = size.between(1.5, 3);
   const [depth, through] = [size.between(2, h - 1), kind.next() < 0.3];
   const drillpoint = kind.pick(['flat', 'angle']);
@@ -409,8 +409,8 @@ const copied: Maker = (kind, size, id, before, block) => {
 const along: Maker = (kind, size, id, before, [w, d, h]) => {
   const top: Vec3 = [-w / 4, -d / 4, h];
   const edge: Vec3 = [0, -d / 2, h];
-  const offset = kind.next() < 0.5 ? size.between(6, d / 2) : null;
-  const y = -d / 2 + (offset ?? d / 2);
+  const offset = size.between(6, d / 2);
+  const y = offset - d / 2;
   const what = kind.pick(['dovetail', 'dovetail', 'seam', 'rip', 'rib', 'rib']);
   if (what === 'dovetail') {
     const tail = kind.next() < 0.4;

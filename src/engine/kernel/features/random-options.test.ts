@@ -10,12 +10,13 @@ import { KeptDesign } from '../picks/kept-design.test-kit';
 import type { FeatureRecord, KernelShape } from '../types';
 import './index';
 import { base, type Depth, last, type Made, MAKERS as OPTIONAL } from './random-options.test-kit';
+import { DRAWN } from './random-drawn.test-kit';
 import { TRADES } from './random-trades.test-kit';
 
 /** `OPTIONS=200 npm test -- random-options` for a longer run, from the part `FIRST` on, `ONLY` of some makers. */
 const OPTIONS = Number(process.env.OPTIONS) || 8;
 const FIRST = Number(process.env.FIRST) || 1;
-const MAKERS = { ...OPTIONAL, ...TRADES };
+const MAKERS = { ...OPTIONAL, ...TRADES, ...DRAWN };
 const NAMES = process.env.ONLY?.split(',') ?? Object.keys(MAKERS);
 /** How far a point has to be from where a solid should end. */
 const CLEAR = 0.15;

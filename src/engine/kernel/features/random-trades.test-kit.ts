@@ -103,10 +103,10 @@ const meshed: Maker = (kind, size, id, before, block) => {
   const kinds: (() => Made)[] = [
     () => made('meshreduce', { type: 'meshreduce', mode: 'proportion', proportion: size.between(50, 90, 1) }, roughly(before, 0.3)), // biome-ignore format: one line
     () => {
-      const length = size.between(1.5, 4);
+      const length = size.between(4, 8);
       // It is smoothed, too, which rounds the post off.
       const solid = roughly(before, length + 2);
-      return made('remesh', { type: 'remesh', size: length, iterations: kind.whole(1, 3) }, solid);
+      return made('remesh', { type: 'remesh', size: length, iterations: 1 }, solid);
     },
     () => made('meshrepair', { type: 'meshrepair', rtype: kind.pick(['close', 'rebuild', 'stitch', 'wrap']) }, roughly(before, 0.5)), // biome-ignore format: one line
     () => made('facegroups', { type: 'facegroups', angle: 20 }, before),
