@@ -136,8 +136,17 @@ export function partsOf(shape: KernelShape, kind: PartKind): readonly KernelShap
   let lists = known.get(shape);
   if (!lists) known.set(shape, (lists = {}));
   if (kind === 'edge' && !shape.faceted && shape instanceof R.Face) return (lists.edge ??= edgesAlong(shape));
+  if (kind === 'edge' && hasOnlyFaces(shape))
+    return (lists.edge ??= [...new Set(facesOf(shape).flatMap(edgesOf))]);
   return (lists[kind] ??= shape.faceted && kind === 'solid' ? shape.faceted.solids() : explore(shape, kind));
 }
+
+/** Faces are mostly known already, with what borders them. A solid may also hold loose edges. */
+const hasOnlyFaces = (shape: KernelShape): boolean =>
+  !shape.faceted &&
+  (isKind(shape, 'shell') ||
+    (isKind(shape, 'solid') && partsOf(shape, 'shell').length === shape.wrapped.NbChildren()));
+
 export const facesOf = (shape: KernelShape) => partsOf(shape, 'face');
 export const edgesOf = (shape: KernelShape) => partsOf(shape, 'edge');
 export const wiresOf = (shape: KernelShape) => partsOf(shape, 'wire');

@@ -1,6 +1,6 @@
 // Whether a point lies within a flat face. Each of many holes in a face asks, and the kernel looks at all its edges anew.
 import { dist, onSegment, type Vec3 } from '../../../base/vec';
-import { curveType, edgesOf, planeOfFace, pointsOnEdge, segmentOf } from '../occt';
+import { arcOf, curveType, edgesOf, planeOfFace, pointsOnEdge, segmentOf } from '../occt';
 import type { KernelShape } from '../types';
 import { boxedEdges } from './boxes';
 import { boxesOf, courseOf } from './boxes';
@@ -20,6 +20,8 @@ function endsOf(edge: KernelShape): Vec3[] {
 
 /** For a point in the plane of the face. False also where it lies too near to an edge to tell. */
 export function liesClearlyWithin(face: KernelShape, p: Vec3): boolean {
+  const rim = edgesOf(face).length === 1 && arcOf(edgesOf(face)[0]);
+  if (rim) return dist(p, rim.o) < rim.r - CLEAR;
   const { n } = planeOfFace(face);
   const k = [0, 1, 2].reduce((most, i) => (Math.abs(n[i]) > Math.abs(n[most]) ? i : most));
   const [u, v] = [(k + 1) % 3, (k + 2) % 3];

@@ -149,27 +149,34 @@ interface Corner {
 }
 const corners = new WeakMap<KernelShape, Corner[]>();
 
-/** The two sides of a wall are asked for many of the same edges. */
-export function cornersOf(edge: KernelShape): readonly Corner[] {
+/** The two sides of a wall are asked for many of the same edges. `places` holds what is known of other edges' corners. */
+export function cornersOf(edge: KernelShape, places = new Map<number, Vec3>()): readonly Corner[] {
   let found = corners.get(edge);
   if (found) return found;
   corners.set(edge, (found = []));
   const { BRep_Tool, ReplicadShapeHasher, TopoDS } = oc();
   visit(edge, 'vertex', raw => {
-    const vertex = TopoDS.Vertex(raw);
-    found.push({ id: ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX), p: take(BRep_Tool.Pnt(vertex)) });
-    vertex.delete();
+    const id = ReplicadShapeHasher.HashCode(raw, R.HASH_CODE_MAX);
+    let p = places.get(id);
+    if (!p) {
+      const vertex = TopoDS.Vertex(raw);
+      places.set(id, (p = take(BRep_Tool.Pnt(vertex))));
+      vertex.delete();
+    }
+    found.push({ id, p });
   });
   return found;
 }
 
 /** The kernel now and then leaves an edge as long as the one that it was made from. */
-export const endAtCorners = (edges: readonly KernelShape[]): boolean =>
-  edges.every(edge => {
+export function endAtCorners(edges: readonly KernelShape[]): boolean {
+  const places = new Map<number, Vec3>();
+  return edges.every(edge => {
     if (isPole(edge)) return true;
-    const corners = cornersOf(edge);
+    const corners = cornersOf(edge, places);
     return pointsOnEdge(edge, [0, 1]).every(end => corners.some(({ p }) => dist(p, end) < LOOSE));
   });
+}
 /** Where free forms meet, an edge may end beside its corner, though within the tolerance of that. */
 const LOOSE = 0.1;
 

@@ -338,7 +338,13 @@ const thickSolid = (
       false,
       keep(new k.Message_ProgressRange()),
     );
-    const made = carry(inOrder(unpack(wrap(builder.Shape()))), [shape], builder, '>in');
+    const hollow = unpack(wrap(builder.Shape()));
+    // Mostly it gives up like this, and that is told before all its faces are named.
+    const isFilled = (face: KernelShape) =>
+      isFlatFace(face) && open.some(one => surfaceKey(one) === surfaceKey(face));
+    if (facesOf(hollow).every(face => facesOf(shape).includes(face) || isFilled(face)))
+      throw new KernelFailure(NO_ROOM);
+    const made = carry(inOrder(hollow), [shape], builder, '>in');
     return endedAtRims(isKind(made, 'solid') && plainSign(made) > 0 ? made : rightWayOut(made));
   });
 
