@@ -6,6 +6,7 @@ import { tightnessOf } from './loose-corners';
 import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
+import { overlooksOne } from './overlooked';
 import { grazesPole } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
@@ -59,7 +60,12 @@ export function judgeOf(
   function verdictOn(result: KernelShape): Verdict {
     const isLoose = !isTight(result);
     const isSpoilt = shareRound(shapes, tools) && !isValid(result);
-    const needsCare = isLoose || isSpoilt || mayMissCrossing(inputs) || grazesPole(inputs);
+    const needsCare =
+      isLoose ||
+      isSpoilt ||
+      mayMissCrossing(inputs) ||
+      grazesPole(inputs) ||
+      attempt(() => overlooksOne(result, operation, shapes, tools));
     const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
     if (!mayBeWrong && (keepsTheRest(result, operation, shapes, tools) || isWithinLimits(result)))
       return 'right';

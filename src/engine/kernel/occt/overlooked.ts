@@ -1,0 +1,54 @@
+// A solid that lies in another and touches its skin from within, as a pin does whose side is flush with a wall. The kernel
+// now and then takes such two for apart: nothing is cut away, and they share nothing.
+import { dist, scale, sub } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { distanceTo } from './distance';
+import { roughBounds, roughVolume } from './measure';
+import type { BooleanOperation } from './operate';
+import { middleOf, normalAt } from './surfaces';
+import { facesOf } from './topology';
+
+/** So much of a solid's size below its skin, a point is sure to lie in the solid. */
+const BELOW = 1e-3;
+const LOOKS = 5;
+/** Less than this part of a solid is as good as nothing. */
+const LITTLE = 0.01;
+
+const depthIn = (solid: KernelShape): number => BELOW * dist(...roughBounds(solid));
+
+function isBoxWithin(one: KernelShape, other: KernelShape): boolean {
+  const [[min, max], [low, high]] = [one, other].map(roughBounds);
+  const room = depthIn(one);
+  return min.every((v, i) => v > low[i] - room && max[i] < high[i] + room);
+}
+
+function liesWithin(one: KernelShape, other: KernelShape): boolean {
+  const below = depthIn(one);
+  const places = facesOf(one)
+    .slice(0, LOOKS)
+    .map(face => sub(middleOf(face), scale(normalAt(face), below)));
+  return 2 * places.filter(p => distanceTo(other, p) < 1e-9).length > places.length;
+}
+
+/** Whether an operation left all as it was, though one of the solids seems to lie in another. */
+export function overlooksOne(
+  result: KernelShape,
+  operation: BooleanOperation,
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
+): boolean {
+  const untouched = {
+    BRepAlgoAPI_Fuse: [...shapes, ...tools],
+    BRepAlgoAPI_Cut: shapes,
+    BRepAlgoAPI_Common: [],
+  }[operation];
+  // The line at which they touch may part a face.
+  if (facesOf(result).length > untouched.flatMap(facesOf).length + 1) return false;
+  const weigh = (some: readonly KernelShape[]) =>
+    some.filter(shape => facesOf(shape).length).reduce((sum, shape) => sum + roughVolume(shape), 0);
+  const isLeft = (within: KernelShape) =>
+    Math.abs(weigh([result]) - weigh(untouched)) < LITTLE * Math.abs(roughVolume(within));
+  const isOverlooked = (one: KernelShape, other: KernelShape) =>
+    isBoxWithin(one, other) && isLeft(one) && liesWithin(one, other);
+  return shapes.some(shape => tools.some(tool => isOverlooked(shape, tool) || isOverlooked(tool, shape)));
+}
