@@ -471,6 +471,20 @@ describe('faces', () => {
     expect(volumes[0] / meshVolume(closedMesh(shapes[0]))).toBeCloseTo(1, 2);
   });
 
+  test('behind the rim of an oval that is rounded by less than the wall, the hollow has a true corner', () => {
+    const oval = { id: 'e', t: 'ellipse', c: [0, 0], rx: 26, ry: 22 };
+    const { volumes } = built(
+      { id: 's', type: 'sketch', plane: { o: [0, 0, 0], x: [1, 0, 0], n: [0, 0, 1] }, entities: [oval] },
+      { id: 'x', type: 'extrude', sketch: 's', distance: 11, op: 'new' },
+      { id: 'f', type: 'fillet', radius: 1, edges: { select: 'top' } },
+      { id: 'h', type: 'shell', thickness: 2, faces: [] },
+    );
+    // The curve beside an ellipse bounds its area, less the wall times its length, and a circle more.
+    const length = 2 * Array.from({ length: 720 }, (_, i) => Math.hypot(26 * Math.sin((i * PI) / 720), 22 * Math.cos((i * PI) / 720))).reduce((a, b) => a + b) * (PI / 720); // biome-ignore format: one line
+    const round = (1 - PI / 4) * (length - 2 * PI * 0.2234);
+    expect(volumes[0]).toBeCloseTo(PI * 26 * 22 * 11 - round - (PI * 26 * 22 - 2 * length + 4 * PI) * 7, 0);
+  });
+
   test('a narrow face left between two open ones is named', () => {
     const round = { ...rounded[1], edges: { select: 'all' } };
     const shell = { id: 's', type: 'shell', thickness: 3, faces: [[5, 5, 10], [10, 5, 5]] }; // biome-ignore format: points

@@ -25,11 +25,12 @@ import { wallAround } from './grown';
 import { hollowQuilt, isQuilt } from './patch-wall';
 import { inOrder } from '../in-order';
 import { carry, giveOrigins, nameNew, originsOf } from '../names';
+import { bendsTightly } from './parallel';
 import { provenWall } from './rebuilt';
 import { endedAtRims } from './loose-rims';
 import { refitted } from './refit';
 import { cornersOf, endAtCorners, heightOver, isPlain, reachEdges, type Reach, wallProof } from './proof';
-import { isWhole, under } from './through-flats';
+import { isWhole, openedThrough, under } from './through-flats';
 import { pointsWithin } from './within';
 import { withPatience } from '../runtime/patience';
 import { scoped } from '../runtime/scope';
@@ -38,6 +39,7 @@ import {
   bulgeOf,
   faceCentre,
   isFlatFace,
+  normalAt,
   parameterRange,
   planeOfFace,
   surfaceKey,
@@ -109,6 +111,11 @@ const isTooTight = (shape: KernelShape, open: readonly KernelShape[], wall: numb
 function byOffset(shape: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
   if (isTooTight(shape, open, wall)) throw new KernelFailure(NO_ROOM);
   if (!open.length) return closedShell(shape, wall);
+  const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
+  const through =
+    foldsAtFlat(shape, wall) &&
+    attempt(() => openedThrough(shape, open, reach, fewer => byOffset(shape, fewer, wall)));
+  if (through) return through;
   // Round outer corners do not work out beside inner corners. Sharp ones do, but beside free-form faces
   // these fail too, after half a minute.
   const ways: Way[] = isFreeForm(shape)
@@ -182,7 +189,35 @@ function skinsOf(
   return [outer, inner];
 }
 
+/**
+ * Whether the rounded edge of a flat face is smaller than the wall, beside a free form. The other side of a closed wall turns
+ * back on itself there, and the kernel leaves it so.
+ */
+const foldsAtFlat = (shape: KernelShape, wall: number): boolean =>
+  isFreeForm(shape) &&
+  [...facesByEdge(shape)].some(([edge, sides]) => {
+    const [flat, round] = [isFlatFace, isSpline].map(is => sides.find(is));
+    if (!flat || !round) return false;
+    const p = pointOnEdge(edge, 0.5);
+    const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
+    return dot(normalAt(round, p), normalAt(flat, p)) > 0.999 && bendsTightly(round, reach);
+  });
+const isSpline = (face: KernelShape): boolean => surfaceType(face) === 'BSPLINE_SURFACE';
+
+/** An open wall has a true corner behind such a round: it is opened elsewhere, and closed again. */
+function withLid(shape: KernelShape, wall: number): KernelShape {
+  const ends = facesOf(shape).filter(face => isFlatFace(face) && !slopesAround(shape, face).some(isSmooth));
+  for (const end of wall > 0 ? ends : []) {
+    const cup = attempt(() => byOffset(shape, [end], wall));
+    const lid = cup && extrude(end, scale(planeOfFace(end).n, -wall));
+    const closed = lid && attempt(() => proved(shape, [], wall, fuse([cup, common(shape, [lid])])));
+    if (closed) return closed;
+  }
+  throw new KernelFailure(NO_ROOM);
+}
+
 function closedShell(shape: KernelShape, wall: number, crossing = false): KernelShape {
+  if (foldsAtFlat(shape, wall)) return withLid(shape, wall);
   const [outer, inner] = skinsOf(shape, wall, crossing);
   if (wall > 0 && isSetIn(outer, inner, wall)) return withCavity(outer, inner);
   const hollow = cut(outer, [inner]);
