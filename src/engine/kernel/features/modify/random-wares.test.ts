@@ -18,6 +18,8 @@ const COUNT = Number(process.env.WARES ?? 3);
 const FIRST = Number(process.env.FIRST ?? 5005);
 const LOG = process.env.LOG;
 const POINTS = 260;
+/** Wrong points that are worth looking at. */
+const ENOUGH = 10;
 const ALL = { ...WARES, ...FITTED };
 
 type Verdict = 'right' | 'refused' | 'told' | string;
@@ -43,7 +45,7 @@ function faults({ bodies }: RegenResult, step: Step, next: () => number): string
     const want = step.inside(p);
     if (want === null) return;
     told++;
-    if (has(p) === want || isDoubtful(p, want, step, has)) return;
+    if (has(p) === want || wrong.length === ENOUGH || isDoubtful(p, want, step, has)) return;
     wrong.push(`${p.map(v => v.toFixed(2))}${want ? '+' : '-'}`);
   };
   for (let i = 0; i < POINTS; i++) tryAt(anywhere());
@@ -66,9 +68,11 @@ function isDoubtful(p: Vec3, want: boolean, step: Step, has: (p: Vec3) => boolea
   const around = [0.04, -0.04].flatMap(d =>
     [0, 1, 2].map(i => p.map((v, k) => (k === i ? v + d : v)) as Vec3),
   );
+  // The result is asked in no time, the parts at thousands of points.
+  if (around.some(q => has(q) === want)) return true;
   look.close = true;
   try {
-    return step.inside(p) !== want || around.some(q => has(q) === want || step.inside(q) !== want);
+    return [p, ...around].some(q => step.inside(q) !== want);
   } finally {
     look.close = false;
   }
