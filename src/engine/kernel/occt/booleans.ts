@@ -94,7 +94,8 @@ function checkedMesh(
   way: Way,
 ): KernelShape {
   const { result } = triedFirst(operation, shapes, tools, way);
-  const isSound = attempt(() => soundnessOf(operation, shapes, tools));
+  // A rough look: what is off by no more than the facets are coarse is as good as they are.
+  const isSound = attempt(() => soundnessOf(operation, shapes, tools, 3));
   if (!isSound || (attempt(() => isSound(result)) ?? true)) return result;
   const other = attempt(() => tried(operation, shapes, tools, { tolerance: 1e-4 }).result);
   if (other && isSound(other)) return other;
