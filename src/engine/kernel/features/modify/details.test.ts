@@ -240,6 +240,25 @@ describe('faces', () => {
   const rounded = [cube, { id: 'r', type: 'fillet', edges: { select: 'all' }, radius: 2 }];
   const shellText =
     'The shell could not be made — try a thinner wall, or a wall thinner than the smallest fillet';
+  test('a drafted housing whose bottom is rounded more than its corners: the radius that helps is told', () => {
+    const [w, d, r] = [33.96, 23.995, 7.83];
+    const [x, y] = [w - r, d - r];
+    const arc = (c: number[], quarter: number) => ({ t: 'arc', c, r, a0: (quarter * PI) / 2, a1: ((quarter + 1) * PI) / 2 }); // biome-ignore format: one arc
+    const line = (a: number[], b: number[]) => ({ t: 'line', a, b });
+    const entities = [
+      line([-x, -d], [x, -d]), arc([x, -y], 3), line([w, -y], [w, y]), arc([x, y], 0),
+      line([x, d], [-x, d]), arc([-x, y], 1), line([-w, y], [-w, -y]), arc([-x, -y], 2),
+    ]; // biome-ignore format: an outline
+    const hollowed = (radius: number) =>
+      built(
+        { id: 's', type: 'sketch', plane: { o: [0, 0, 0], x: [1, 0, 0], n: [0, 0, 1] }, entities },
+        { id: 'box', type: 'extrude', sketch: 's', distance: 19.01, taper: 1.37 },
+        { id: 'round', type: 'fillet', edges: { select: 'bottom' }, radius },
+        { id: 'wall', type: 'shell', faces: [[0, 0, 19.01]], thickness: 2.8 },
+      );
+    expect(() => hollowed(10.33)).toThrow('a corner of the bottom — give them a smaller radius');
+    expect(hollowed(r).volumes[0]).toBeCloseTo(17000.67, 1);
+  });
   test.each<[string, number, number]>([
     ['out', 5, 1500],
     ['in', -4, 600],

@@ -1,5 +1,5 @@
 // Solids hollowed out, also where the wall is thicker than their edges are round.
-import { dist } from '../../../../base/vec';
+import { dist, dot } from '../../../../base/vec';
 import {
   attempt,
   backToBack,
@@ -28,6 +28,7 @@ import {
   normalAt,
   openedThrough,
   orElse,
+  pointOnEdge,
   provenWall,
   roughBounds,
   type Reach,
@@ -179,11 +180,16 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
   const tightFor = (other: Reach) =>
     facesOf(shape).find(face => !open.includes(face) && bendsTightly(face, other));
   const tight = tightFor(reach);
+  const pinched = tight && isPinched(shape, tight);
   const fits = ([share]: [number, string]) => {
     const less = { inwards: inwards * share, outwards: outwards * share };
-    return !(tight && tightFor(less)) && isMade(open, less);
+    return (pinched || !(tight && tightFor(less))) && isMade(open, less);
   };
   const [, share] = SHARES.find(fits) ?? [];
+  if (pinched && !share)
+    return new Error(
+      `Rounded edges pinch each other at a corner of the ${sideOf(tight)} — give them a smaller radius, no larger than that of the corner`,
+    );
   const such = share ? `, such as ${share} of it` : '';
   if (tight)
     return new Error(
@@ -207,6 +213,18 @@ function leavesRing(shape: KernelShape, wall: number): boolean {
     return curveType(edge) !== 'CIRCLE' && r > wall && Math.abs(r - bulgeOf(b)) < 1e-3 * r;
   });
 }
+
+/**
+ * Whether a face is what the kernel puts where rounded edges meet at a corner that has less room than they need: it runs
+ * smoothly into all others, and ends in a pole.
+ */
+const isPinched = (shape: KernelShape, face: KernelShape): boolean =>
+  surfaceType(face) === 'BSPLINE_SURFACE' &&
+  edgesOf(face).some(isPole) &&
+  edgesOf(face).every(edge => {
+    const p = pointOnEdge(edge, 0.5);
+    return isPole(edge) || facesByEdge(shape).get(edge)!.every(other => dot(normalAt(face, p), normalAt(other, p)) > 0.99); // biome-ignore format: one test
+  });
 
 /** Where a face looks, as the view cube calls it. */
 function sideOf(face: KernelShape): string {
