@@ -18,7 +18,8 @@ const depthIn = (solid: KernelShape): number => BELOW * dist(...roughBounds(soli
 
 function isBoxWithin(one: KernelShape, other: KernelShape): boolean {
   const [[min, max], [low, high]] = [one, other].map(roughBounds);
-  const room = depthIn(one);
+  // That of a ring may be larger than the ring.
+  const room = 0.1 * dist(min, max);
   return min.every((v, i) => v > low[i] - room && max[i] < high[i] + room);
 }
 

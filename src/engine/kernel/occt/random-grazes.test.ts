@@ -77,8 +77,8 @@ function fault(seed: number): string | undefined {
   }
 }
 
-// The first two were wrong once: a dome in a block, flush with its wall, was neither shared nor cut away.
-test.each([12511181, 12511306, ...Array.from({ length: GRAZES }, (_, i) => FIRST + i)])(
+// The first three were wrong once: a dome or a ring in a block, flush with its wall, was neither shared nor cut away.
+test.each([12511181, 12511306, 12514558, ...Array.from({ length: GRAZES }, (_, i) => FIRST + i)])(
   'a wall that grazes solid %i shares half of it, nothing or all',
   seed => expect(fault(seed) ?? 'right').toBe('right'),
   300_000,
