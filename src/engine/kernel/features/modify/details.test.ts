@@ -696,6 +696,15 @@ describe('faces', () => {
     const [wall] = openedAtFlat(10).shapes;
     expect(distanceTo(wall, [-22, 0, 40])).toBeCloseTo(Math.sqrt(27 ** 2 - 22 ** 2) - 10, 4);
   });
+  test('a notch that a wall on both sides fills up leaves no gap in it, and the wall says so', () => {
+    const notch = { id: 'n', type: 'box', op: 'cut', w: 5, d: 90, h: 50, at: [0, 0, 20] };
+    const box = { id: 'b', type: 'box', w: 60, d: 40, h: 30 };
+    const shell = { id: 's', type: 'shell', thickness: 6, direction: 'center', faces: [[0, 1, 20]] };
+    const { warning, shapes } = built(box, notch, shell);
+    expect(warning).toMatch('closes over a face');
+    expect(facesOf(shapes[0]).some(face => distanceTo(face, [0, 18.5, 20]) < 1e-6)).toBe(false);
+  });
+
   const slitIn = (d: number, w: number) =>
     built(
       { id: 'b', type: 'box', w, d, h: 20 },

@@ -102,7 +102,7 @@ feature('shell', (f, bodies) => {
   const before = new Map([...opened].map(([{ key, shape }, open]) => [key, { shape, open }]));
   changeAll(bodies, opened, (one, open) => {
     const made = hollow(one.shape, open, reach);
-    if (staysShut(open, made)) warn(SHUT);
+    if (staysShut(open, made, reach)) warn(SHUT);
     return made;
   });
   for (const { key, shape } of bodies) {

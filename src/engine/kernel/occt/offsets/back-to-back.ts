@@ -1,5 +1,5 @@
 // Two walls on both sides of one skin, as one without it. Crossing their faces would take long along free forms, or fail.
-import type { Vec3 } from '../../../../base/vec';
+import { dot, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { isValid } from '../details';
 import { distanceTo } from '../distance';
@@ -9,6 +9,7 @@ import { mergeFacesOfCopy } from '../merge-seams';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { isClosed, sew } from '../sewing';
 import { compound, edgesOf, facesOf, partsOf, twinsOf } from '../topology';
+import { isFlatFace, planeOfFace } from '../surfaces';
 import { solidsAround } from '../touching';
 import { pointsWithin } from './within';
 
@@ -21,6 +22,8 @@ export function backToBack(
   const skin = facesOf(solid).filter(face => !open.includes(face));
   const between = new Set([...skin, ...skin.flatMap(twinsOf)]);
   const rest = walls.map(wall => facesOf(wall).filter(face => !between.has(face)));
+  if (rest[0].some(end => rest[1].some(other => isAgainst(end, other))))
+    throw new KernelFailure('the wall closes over an opening');
   const isShared = walls.every((wall, i) => facesOf(wall).length - rest[i].length === skin.length);
   const onSkin = (p: Vec3) => distanceTo(compound(skin), p) < GAP;
   const whole = isShared ? solidsAround(rest.flat()) : sewn(walls, rest.flat(), onSkin);
@@ -33,6 +36,14 @@ export function backToBack(
   if (merged && isValid(merged) && weighsAsMuch(merged, walls)) return merged;
   if (!isValid(whole)) throw new KernelFailure('the wall does not close');
   return whole;
+}
+
+/** Outside, the wall can fill a narrow notch: where it is open, the ends of both walls would be a gap within. */
+function isAgainst(one: KernelShape, other: KernelShape): boolean {
+  if (!isFlatFace(one) || !isFlatFace(other)) return false;
+  const [a, b] = [planeOfFace(one), planeOfFace(other)];
+  if (dot(a.n, b.n) > -0.999999 || Math.abs(dot(sub(b.o, a.o), a.n)) > GAP) return false;
+  return distanceTo(other, pointsWithin(one)[0]) < GAP || distanceTo(one, pointsWithin(other)[0]) < GAP;
 }
 
 /** Where only flats were merged, the quick way is off by the same on both. */

@@ -115,7 +115,7 @@ export function carvedWall(
   const tries = canBend ? [{ bends: true }, ...usual] : usual;
   for (const way of tries) {
     const wall = made(way);
-    if (wall && !staysShut(open, wall) && !touchesItself(wall)) return wall;
+    if (wall && !staysShut(open, wall, reach) && !touchesItself(wall)) return wall;
     const opened = canHaveLips && way === tries[0] && made({ longForms: way.longForms, lips: true });
     if (opened || wall) return opened || wall!;
   }

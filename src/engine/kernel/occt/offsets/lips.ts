@@ -8,6 +8,7 @@ import { roughArea } from '../measure';
 import { isFlatFace, normalAt, surfaceKey, surfacePoint } from '../surfaces';
 import { cylinder, torus } from '../solids';
 import { compound, edgesOf, facesByEdge, facesOf } from '../topology';
+import type { Reach } from './proof';
 import { pointsWithin } from './within';
 
 /** Tubes around the edges at which a wall of that depth can end round. */
@@ -72,9 +73,10 @@ function tubeAround(edge: KernelShape, radius: number): KernelShape | undefined 
 }
 
 /** Whether the wall fills all of a face that was to be opened, and of those beside it. */
-export const staysShut = (open: readonly KernelShape[], hollow: KernelShape): boolean =>
+export const staysShut = (open: readonly KernelShape[], hollow: KernelShape, { outwards }: Reach): boolean =>
   sideBySide(open).some(faces => {
-    if (faces.some(face => isPartlyBare(face, hollow))) return false;
+    // What grows outwards can cover an opening from without.
+    if (!outwards && faces.some(face => isPartlyBare(face, hollow))) return false;
     if (faces.some(face => pointsWithin(face).some(p => distanceTo(hollow, p) > crackIn(face) / 2)))
       return false;
     const [mouth, rim] = [compound(faces), compound(faces.flatMap(edgesOf))];
