@@ -13,6 +13,7 @@ import {
   trianglesOf,
 } from '../../occt';
 import { Skin } from '../../occt/membership';
+import { heightOver, spikesOf } from '../../occt/offsets/proof';
 import type { KernelShape } from '../../types';
 import {
   bottle,
@@ -252,10 +253,18 @@ export function judged(
   // A wall ends in the plane of its opening, also where it leans over it.
   const planes = open.filter(isFlatFace).map(planeOfFace);
   const isBeyondRim = (p: Vec3) => !whole.has(p) && planes.some(({ o, n }) => dot(sub(p, o), n) > -1e-6) && mouth.isNear(p, 5 * thickness); // biome-ignore format: one test
-  // A corner may be sharp.
+  const spikes = [true, false].map(inwards => spikesOf(solid, kept, inwards, p => whole.has(p), 4 * fine));
+  // A corner may be sharp. Another face may lie nearer to it than its edge.
   const isInCorner = (p: Vec3, wall: number) => {
     const { distance, a } = nearestTo(sheet, p);
-    return distance < wall + off || (distance < 5 * wall && distanceTo(edges, a) < 1e-3);
+    return (
+      distance < wall + off ||
+      (distance < 5 * wall && distanceTo(edges, a) < 1e-3) ||
+      spikes[whole.has(p) ? 0 : 1].some(
+        ([edge, sides]) =>
+          sides.every(face => heightOver(face, p) < wall + off) && distanceTo(edge, p) < 5 * wall,
+      )
+    );
   };
   for (const { p: foot, n } of skin.points(250))
     for (const depth of [

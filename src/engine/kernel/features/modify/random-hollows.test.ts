@@ -40,7 +40,12 @@ test(
 
 test(
   'pump housings have a whole wall',
-  () => tried(process.env.PARTS ? Array.from({ length: PARTS }, (_, i) => FIRST + i) : [11410003], pump),
+  // The second has a sharp corner right under a flat.
+  () =>
+    tried(
+      process.env.PARTS ? Array.from({ length: PARTS }, (_, i) => FIRST + i) : [11410003, 14512005],
+      pump,
+    ),
   36_000_000,
 );
 

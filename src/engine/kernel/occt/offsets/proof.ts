@@ -194,7 +194,7 @@ export const reachEdges = (faces: readonly KernelShape[]): boolean =>
 type Spike = [KernelShape, readonly KernelShape[]];
 
 /** Edges at which the sides of a wall, gone on with until they meet, make a corner far from the skin. */
-function spikesOf(
+export function spikesOf(
   solid: KernelShape,
   kept: readonly KernelShape[],
   inwards: boolean,
