@@ -28,7 +28,7 @@ import { judged } from './random-hollows.test-kit';
 
 beforeAll(loadKernel);
 
-const { PI, tan } = Math;
+const { PI, cos, tan } = Math;
 const degrees = PI / 180;
 const cube = block('c', [0, 0], [10, 10], 10);
 const plate = block('p', [-20, -20], [20, 20], 10);
@@ -728,6 +728,19 @@ describe('faces', () => {
     const wall = { id: 's', type: 'shell', thickness: 0.77, direction: 'outside', faces };
     const [shape] = built(box, round, wall).shapes;
     expect(meshVolume(closedMesh(shape)) / volume(shape)).toBeCloseTo(1, 2);
+  });
+
+  test('a wall around a knob with a flat goes round its rounded edges', () => {
+    const [r, flat, top, round, thickness] = [20.93, 18.837, 41.55, 2.38, 2.06];
+    const [wall] = built(
+      { id: 'c', type: 'cylinder', radius: r, height: top },
+      { id: 'f', type: 'box', op: 'cut', w: 60, d: 200, h: 99, at: [flat + 30, 0, -9] },
+      { id: 'r', type: 'fillet', radius: round, edges: { select: 'top' } },
+      { id: 's', type: 'shell', thickness, direction: 'outside', faces: [[0, 1, 0]] },
+    ).shapes;
+    const out = round + thickness + 0.3;
+    const beside = [flat - round + out * cos(PI / 6), 0, top - round + out / 2] as Vec3;
+    expect(distanceTo(wall, beside)).toBeCloseTo(0.3, 4);
   });
 
   // The kernel itself reports none of these.

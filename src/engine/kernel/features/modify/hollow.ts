@@ -114,7 +114,11 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
 const betweenPatches = (shape: KernelShape, open: readonly KernelShape[], reach: Reach) =>
   hasOnlyPatches(shape)
     ? attempt(() =>
-        carvedWall(shape, open, reach, [{ dropsPatches: true, ownRounds: true }, { dropsPatches: true }]),
+        carvedWall(shape, open, reach, [
+          { dropsPatches: true, ownRounds: true },
+          { dropsPatches: true },
+          { dropsPatches: true, ownRounds: true, inTurn: true },
+        ]),
       )
     : undefined;
 

@@ -28,7 +28,7 @@ import { bendsAround, lipsAround, staysShut } from './lips';
 import { longFormsBehind } from './long-form';
 import { roundBehind } from './own-rounds';
 import { bendsTightly } from './parallel';
-import { type Reach, wallProof } from './proof';
+import { isPatch, type Reach, wallProof } from './proof';
 import { pointsWithin } from './within';
 
 /** Faces behind which one sheet was fitted, at its distance only roughly. */
@@ -71,13 +71,6 @@ const PATIENCE = 1_500_000;
 
 export const isFreeForm = (shape: KernelShape): boolean =>
   facesOf(shape).some(face => surfaceType(face) === 'BSPLINE_SURFACE');
-
-/**
- * Where two rounded edges end at one that is not, the kernel fills the gap between them with a free form that has but
- * two sides. Nothing is missed without it.
- */
-const isPatch = (face: KernelShape): boolean =>
-  surfaceType(face) === 'BSPLINE_SURFACE' && edgesOf(face).length === 2;
 
 /** Whether all free forms of a solid are such patches. */
 export const hasOnlyPatches = (shape: KernelShape): boolean =>
