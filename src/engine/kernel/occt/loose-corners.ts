@@ -3,7 +3,7 @@
 import type { KernelShape } from '../types';
 import { roughSize } from './measure';
 import { oc } from './runtime/kernel';
-import { facesOf, visit } from './topology';
+import { facesOf } from './topology';
 
 /** In millimetres. Round faces that touch meet no better than this. */
 const LARGE = 0.02;
@@ -33,13 +33,8 @@ export function gapes(result: KernelShape, inputs: readonly KernelShape[]): bool
 }
 
 function largestCorner(faces: readonly KernelShape[]): number {
-  const { TopoDS, BRep_Tool } = oc();
-  let largest = 0;
-  for (const face of faces)
-    visit(face, 'vertex', raw => {
-      const corner = TopoDS.Vertex(raw);
-      largest = Math.max(largest, BRep_Tool.Tolerance(corner));
-      corner.delete();
-    });
-  return largest;
+  const { BRep_Tool, TopAbs_ShapeEnum } = oc();
+  const largestOf = (face: KernelShape) =>
+    BRep_Tool.MaxTolerance(face.wrapped, TopAbs_ShapeEnum.TopAbs_VERTEX);
+  return faces.reduce((most, face) => Math.max(most, largestOf(face)), 0);
 }
