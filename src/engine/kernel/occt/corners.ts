@@ -1,10 +1,10 @@
 // Corners at which the kernel has to be spared something when it rounds or cuts off their edges.
 import { addTo } from '../../../base/maps';
-import { cross, dot } from '../../../base/vec';
+import { cross, dist, dot, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { detached } from './detached';
-import { curveType, pointOnEdge, tangentAt } from './edges';
-import { normalAt } from './surfaces';
+import { arcOf, curveType, placeOfVertex, pointOnEdge, tangentAt } from './edges';
+import { isFlatFace, normalAt } from './surfaces';
 import { bordersOf, edgesOf, facesByEdge, facesOf, partsOf } from './topology';
 
 /** At the corner of a box. */
@@ -70,8 +70,44 @@ export function inSafeOrder(shape: KernelShape, edges: readonly KernelShape[]): 
 /** Whether the faces at an edge rise above each other. */
 function isInner(shape: KernelShape, edge: KernelShape): boolean {
   const [face, other] = facesByEdge(shape).get(edge) ?? [];
-  if (!other) return false;
-  const p = pointOnEdge(edge, 0.5);
-  const way = bordersOf(face).find(border => border.edge === edge)?.way ?? 0;
-  return way * dot(cross(normalAt(face, p), tangentAt(edge, 0.5)), normalAt(other, p)) > 0;
+  return !!other && dot(intoFace(face, edge), normalAt(other, pointOnEdge(edge, 0.5))) > 0;
 }
+
+/** From the middle of an edge, along the face that it borders. */
+function intoFace(face: KernelShape, edge: KernelShape): Vec3 {
+  const way = bordersOf(face).find(border => border.edge === edge)?.way ?? 0;
+  return scale(cross(normalAt(face, pointOnEdge(edge, 0.5)), tangentAt(edge, 0.5)), way);
+}
+
+/**
+ * Where a wall goes round a corner at an even thickness, its rim is an arc about that corner. A fillet or chamfer as wide
+ * as the wall has no room there, and the kernel crashes over it. `arcs` are edges of the solid, `widthOn` tells how far
+ * they are to reach on a face.
+ */
+export function tightBend(
+  solid: KernelShape,
+  arcs: readonly KernelShape[],
+  widthOn: (face: KernelShape) => number,
+): KernelShape | undefined {
+  const sides = facesByEdge(solid);
+  const places = new Map<KernelShape, Vec3[]>();
+  const cornersOf = (face: KernelShape) => {
+    const known = places.get(face) ?? partsOf(face, 'vertex').map(placeOfVertex);
+    places.set(face, known);
+    return known;
+  };
+  return arcs.find(edge => {
+    const { o, r } = arcOf(edge)!;
+    const inwards = sub(o, pointOnEdge(edge, 0.5));
+    return sides
+      .get(edge)
+      ?.some(
+        face =>
+          widthOn(face) > r - SAME &&
+          isFlatFace(face) &&
+          dot(intoFace(face, edge), inwards) > 0 &&
+          cornersOf(face).some(corner => dist(corner, o) < SAME),
+      );
+  });
+}
+const SAME = 1e-6;

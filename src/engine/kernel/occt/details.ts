@@ -1,11 +1,15 @@
 // Changes to the faces and edges of one solid. Where the kernel answers with a solid that cannot
 // be, these fail.
-import type { BRepBuilderAPI_MakeShape, BRepFilletAPI_MakeFillet } from 'replicad-opencascadejs';
+import type {
+  BRepBuilderAPI_MakeShape,
+  BRepFilletAPI_LocalOperation,
+  BRepFilletAPI_MakeFillet,
+} from 'replicad-opencascadejs';
 import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { placeOfVertex, pointOnEdge } from './edges';
-import { inSafeOrder, spared } from './corners';
+import { arcOf, placeOfVertex, pointOnEdge } from './edges';
+import { inSafeOrder, spared, tightBend } from './corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
@@ -16,7 +20,7 @@ import { withPatience } from './runtime/patience';
 import { type Keep, scoped } from './runtime/scope';
 import { solidOf } from './sewing';
 import { runsThroughTip, surfaceType } from './surfaces';
-import { edgesOf, facesOf, isKind, partsOf, solidsOf, unpack, wrap } from './topology';
+import { edgesOf, facesOf, finder, isKind, partsOf, solidsOf, unpack, wrap } from './topology';
 
 /** What fails at any size. */
 export const APART =
@@ -55,6 +59,24 @@ function tellFault(builder: BRepFilletAPI_MakeFillet): void {
   throw new Unfit(pointOnEdge(wrap(builder.Edge(builder.FaultyContour(1), 1)), 0.5));
 }
 
+/** The builder also takes the edges that go on smoothly from those that it was given. No edge reaches farther than `most`. */
+function refuseTightBends(
+  builder: BRepFilletAPI_LocalOperation,
+  solid: KernelShape,
+  most: number,
+  widthOn: (face: KernelShape) => number,
+): void {
+  const taken: KernelShape[] = [];
+  for (let i = builder.NbContours(); i > 0; i--)
+    for (let j = builder.NbEdges(i); j > 0; j--) taken.push(wrap(builder.Edge(i, j)));
+  const small = taken.filter(edge => (arcOf(edge)?.r ?? Infinity) < most + 1e-6);
+  if (!small.length) return;
+  const known = finder(solid, 'edge');
+  const arcs = small.flatMap(edge => known(edge.wrapped) ?? []);
+  const tight = tightBend(solid, arcs, widthOn);
+  if (tight) throw new Unfit(pointOnEdge(tight, 0.5));
+}
+
 /** These builders forget that a solid was turned round, as lofts are that run against their sketches, and answer it inside out. */
 function unturned(shape: KernelShape): KernelShape {
   const { TopAbs_REVERSED } = oc().TopAbs_Orientation;
@@ -79,6 +101,8 @@ export const fillet = (
     for (const edge of own)
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
+    const width = typeof radius === 'number' ? radius : Math.min(...radius);
+    refuseTightBends(builder, solid, width, () => width);
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
@@ -102,6 +126,12 @@ export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): Kern
     for (const { edge, distance, other, face } of edges)
       if (face) builder.Add(distance, other ?? distance, partOf(edge).wrapped, partOf(face).wrapped);
       else builder.Add(distance, partOf(edge).wrapped);
+    const first = Math.min(...edges.map(({ distance }) => distance));
+    const second = Math.min(...edges.map(({ distance, other }) => other ?? distance));
+    const measuredOn = new Set(edges.map(({ face }) => face && partOf(face)));
+    refuseTightBends(builder, solid, Math.max(first, second), face =>
+      measuredOn.has(face) ? first : second,
+    );
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
     return carryFromEdges(result, solid, builder, chosen.map(partOf));

@@ -21,7 +21,7 @@ import {
 } from '../../occt';
 import { Skin } from '../../occt/membership';
 import { loadKernel } from '../../occt/node';
-import { runFeature } from '../../regenerate';
+import { regenerate, runFeature } from '../../regenerate';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
 import { judged } from './random-hollows.test-kit';
@@ -795,6 +795,27 @@ describe('edges at corners without room', () => {
     const edges = [edgeAt(shape, [0, 0, 6]), edgeAt(shape, [0, -5.7, 20])];
     expect(() => fillet(shape, edges, 1.16)).toThrow('does not fit');
     expect(kernelLost()).toBe(false);
+  });
+
+  test.each([
+    ['fillet', 2],
+    ['fillet', 1],
+    ['chamfer', 2],
+    ['chamfer', 1],
+  ])('a %s of %d mm on a rim of 1 mm that goes round a corner says what fits', (type, size) => {
+    const wall = (given: number) => {
+      const edge = { id: 'e', type, radius: given, distance: given, edges: { select: 'circular' } };
+      return regenerate([
+        block('a', [-30, -30], [30, 30], 10),
+        { id: 'b', type: 'box', op: 'cut', w: 40, d: 40, h: 30, at: [15, 15, -5] },
+        { id: 's', type: 'shell', thickness: 1, faces: { select: 'top' } },
+        edge,
+      ] as FeatureRecord[]);
+    };
+    const { errors } = wall(size);
+    expect(kernelLost()).toBe(false);
+    if (size > 1) expect(errors.e).toContain('such as');
+    else expect(errors).toEqual({});
   });
 
   test('a fillet may end just where something else on its face begins', () => {
