@@ -114,6 +114,7 @@ describe('enclosed cells', () => {
   test.each<[string, () => BodyRecord[], CellTool[], number[][]]>([
     ['of two bodies, in the order of their centres', two, [{ body: 'b' }, { body: 'Body a' }], [[2.5, 500], [7.5, 500], [12.5, 500]]],
     ['below and above a plane', () => [body('a', cube(0))], [{ body: 'a' }, { p: [0, 0, 4], n: [0, 0, -2] }], [[5, 400], [5, 600]]],
+    ['of a rod and the ring that it lies on', () => [body('a', K.compound([K.cylinder(4, 12, [0, 4, 8], [1, 0, 0]), K.torus(6, 2, [4, 4, -4], [1, 0, 0])]))], [{ body: 'a' }, { p: [0, 4, 0], n: [0, 1, 0] }], [[4, 24 * Math.PI ** 2], [4, 24 * Math.PI ** 2], [6, 96 * Math.PI], [6, 96 * Math.PI]]],
     ['in a hollow body', () => [body('a', hollow())], [{ body: 'a' }], [[5, 216], [5, 784]]],
     ['beside a plane that cuts far away', () => [body('a', cube(0))], [{ body: 'a' }, { plane: 'XY' }], [[5, 1000]]],
   ])('%s', (_, bodies, tools, expected) => {

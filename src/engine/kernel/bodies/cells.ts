@@ -1,6 +1,6 @@
 // The closed spaces that bodies and planes enclose.
 import { add, dist, mid, norm, sub, type Vec3 } from '../../../base/vec';
-import { bounds, boxBetween, compound, splitSolids, volOf } from '../occt';
+import { areAllOf, bounds, boxBetween, compound, splitSolids, volOf } from '../occt';
 import { planeFromNormal } from '../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
 import { bigPlaneFace, namedPlane } from './cutting-tools';
@@ -40,10 +40,21 @@ export function boundaryCells(
   const cuts = tools.flatMap(tool => planeOfTool(tool, planes) ?? []);
   const inside = ({ a, b }: BoundaryCell) =>
     a.every((v, i) => v > min[i] - pad / 2) && b.every((v, i) => v < max[i] + pad / 2);
-  return splitSolids(surroundings, ...solids, ...cuts.map(plane => bigPlaneFace(plane, surroundings)))
+  const planesNow = cuts.map(plane => bigPlaneFace(plane, surroundings));
+  return splitSolids(surroundings, ...solids)
+    .flatMap(space => partedBy(planesNow, space))
     .map(describe)
     .filter(cell => cell.volume > LEAST_VOLUME && inside(cell))
     .sort(fromLowToHigh);
+}
+
+/** Each space by itself: of solids that touch in the plane, the kernel loses one when it cuts along all at once. */
+function partedBy(planes: readonly KernelShape[], space: KernelShape): KernelShape[] {
+  if (!planes.length) return [space];
+  const parts = splitSolids(space, ...planes);
+  if (!areAllOf(parts, space))
+    throw new Error('The cells cannot be told apart just here — move the plane a little');
+  return parts;
 }
 
 function planeOfTool({ body, plane, p, n }: CellTool, planes: Record<string, PlaneFrame>): PlaneFrame | null {
