@@ -5,7 +5,8 @@ import { add, cross, dist, dot, norm, scale, sub, type Vec2, type Vec3 } from '.
 import { sectionOf } from '../../weldments';
 import { planeFromNormal, toLocal3, toWorld } from '../planes';
 import type { PlaneFrame } from '../types';
-import { area, both, type Depth, type Maker, spot, WAYS, without } from './random-options.test-kit';
+import { both, type Depth, without } from './depths.test-kit';
+import { area, type Maker, spot, WAYS } from './random-options.test-kit';
 import { depthIn, level, sketch } from './random-vessels.test-kit';
 
 const joined = (pts: readonly Vec2[]) => pts.slice(1).map((b, i) => ({ t: 'line', a: pts[i], b }));

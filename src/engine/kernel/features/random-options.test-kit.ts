@@ -22,10 +22,9 @@ import {
 } from '../../../base/vec';
 import { planeFromNormal, planeY, toLocal3 } from '../planes';
 import type { PlaneFrame } from '../types';
+import { both, type Depth, shared, without } from './depths.test-kit';
 import { depthIn, sketch } from './random-vessels.test-kit';
 
-/** At most so far inside a point lies, or outside where it is negative; 0 where nothing is known. */
-export type Depth = (p: Vec3) => number;
 export interface Made {
   name: string;
   records: object[];
@@ -34,18 +33,6 @@ export interface Made {
 /** `kind` decides what is made, `size` only how large. What it gives is called `id`. */
 export type Maker = (kind: Dice, size: Dice, id: string, before: Depth, block: Vec3) => Made;
 
-export const both =
-  (a: Depth, b: Depth): Depth =>
-  p =>
-    Math.max(a(p), b(p));
-export const without =
-  (a: Depth, b: Depth): Depth =>
-  p =>
-    Math.min(a(p), -b(p));
-const shared =
-  (a: Depth, b: Depth): Depth =>
-  p =>
-    Math.min(a(p), b(p));
 export const OPS = { join: both, new: both, cut: without, intersect: shared };
 export type Op = keyof typeof OPS;
 export const placed = (a: Depth, m: Mat4): Depth => {

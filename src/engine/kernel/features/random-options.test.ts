@@ -9,7 +9,8 @@ import { loadKernel } from '../occt/node';
 import { KeptDesign } from '../picks/kept-design.test-kit';
 import type { FeatureRecord, KernelShape } from '../types';
 import './index';
-import { base, type Depth, last, type Made, MAKERS as OPTIONAL } from './random-options.test-kit';
+import type { Depth } from './depths.test-kit';
+import { base, last, type Made, MAKERS as OPTIONAL } from './random-options.test-kit';
 import { DRAWN } from './random-drawn.test-kit';
 import { TRADES } from './random-trades.test-kit';
 

@@ -16,7 +16,8 @@ import {
 } from '../../../base/vec';
 import { planeFromNormal, toLocal3 } from '../planes';
 import type { PlaneFrame } from '../types';
-import { area, both, type Depth, type Made, type Maker, OPS, type Op, placed, spot, WAYS, without } from './random-options.test-kit'; // biome-ignore format: one line
+import { both, type Depth, without } from './depths.test-kit';
+import { area, type Made, type Maker, OPS, type Op, placed, spot, WAYS } from './random-options.test-kit'; // biome-ignore format: one line
 import { level, sketch } from './random-vessels.test-kit';
 
 /** Sheets stand beside the block. */

@@ -3,7 +3,7 @@ import { addTo } from '../../../base/maps';
 import { cross, dist, dot, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { detached } from './detached';
-import { arcOf, curveType, placeOfVertex, pointOnEdge, tangentAt } from './edges';
+import { arcOf, cornerPlaces, curveType, pointOnEdge, tangentAt } from './edges';
 import { isFlatFace, normalAt } from './surfaces';
 import { bordersOf, edgesOf, facesByEdge, facesOf, partsOf } from './topology';
 
@@ -90,12 +90,6 @@ export function tightBend(
   widthOn: (face: KernelShape) => number,
 ): KernelShape | undefined {
   const sides = facesByEdge(solid);
-  const places = new Map<KernelShape, Vec3[]>();
-  const cornersOf = (face: KernelShape) => {
-    const known = places.get(face) ?? partsOf(face, 'vertex').map(placeOfVertex);
-    places.set(face, known);
-    return known;
-  };
   return arcs.find(edge => {
     const { o, r } = arcOf(edge)!;
     const inwards = sub(o, pointOnEdge(edge, 0.5));
@@ -106,7 +100,7 @@ export function tightBend(
           widthOn(face) > r - SAME &&
           isFlatFace(face) &&
           dot(intoFace(face, edge), inwards) > 0 &&
-          cornersOf(face).some(corner => dist(corner, o) < SAME),
+          cornerPlaces(face).some(corner => dist(corner, o) < SAME),
       );
   });
 }

@@ -6,6 +6,7 @@ import { lasting, oc, type R } from './runtime/kernel';
 import { gaussPoints } from './gauss-points';
 import { take } from './points';
 import { scoped } from './runtime/scope';
+import { partsOf } from './topology';
 
 /** Made once: that takes longer than most answers. */
 const reader = lasting(k => ({ curve: new k.BRepAdaptor_Curve(), point: new k.gp_Pnt(0, 0, 0) }));
@@ -154,6 +155,15 @@ export function centreOf(edge: KernelShape): Vec3 | null {
 }
 
 export const placeOfVertex = (vertex: KernelShape): Vec3 => take(oc().BRep_Tool.Pnt(vertex.wrapped));
+
+const corners = new WeakMap<KernelShape, readonly Vec3[]>();
+
+/** Where the corners of a shape lie. */
+export function cornerPlaces(shape: KernelShape): readonly Vec3[] {
+  const known = corners.get(shape) ?? partsOf(shape, 'vertex').map(placeOfVertex);
+  corners.set(shape, known);
+  return known;
+}
 
 /** The unit direction of travel at a parameter. */
 export const tangentAt = (edge: KernelShape, t: number): Vec3 =>

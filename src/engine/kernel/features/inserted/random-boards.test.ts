@@ -13,6 +13,7 @@ import { boxBetween, cylinder, doubtfulInStep, readStep, trianglesOf, writeStep 
 import { Skin } from '../../occt/membership';
 import { loadKernel } from '../../occt/node';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../../types';
+import { both, type Depth, shared, without } from '../depths.test-kit';
 import '../index';
 
 /** `BOARDS=300 npm test -- random-boards` for a longer run, from the board `FIRST` on. */
@@ -21,21 +22,10 @@ const FIRST = Number(process.env.FIRST) || 1;
 
 beforeAll(loadKernel);
 
-/** How deep a point lies in something, or a little less; negative outside. */
-type Depth = (p: Vec3) => number;
 const within =
   (list: Depth[]): Depth =>
   p =>
     Math.max(-9, ...list.map(depth => depth(p)));
-const joined = (a: Depth, b: Depth): Depth => within([a, b]);
-const less =
-  (a: Depth, b: Depth): Depth =>
-  p =>
-    Math.min(a(p), -b(p));
-const shared =
-  (a: Depth, b: Depth): Depth =>
-  p =>
-    Math.min(a(p), b(p));
 const layer = (low: number, high: number, flat: Depth): Depth => p => Math.min(p[2] - low, high - p[2], flat(p)); // biome-ignore format: one line
 const disc =
   ([x, y]: Vec2, r: number): Depth =>
@@ -106,7 +96,7 @@ function randomBoard(d: Dice): Board {
     holes: holes.map(({ at: [x, y], d }) => ({ x, y, d })),
   };
   const drills = within(holes.map(hole => disc(hole.at, hole.d / 2)));
-  const board = less(polygon(outline), drills);
+  const board = without(polygon(outline), drills);
   const bodies = new Map([['p:board', layer(0, t, board)]]);
   const [copper, pads] = [{}, {}] as Record<string, object[]>[];
   for (const side of SIDES) {
@@ -127,7 +117,7 @@ function randomBoard(d: Dice): Board {
       ...ways.map(({ a, b, w }) => strip(a, b, w)),
     ]);
     const low = side === 'top' ? t : -COPPER;
-    bodies.set(`p:cu_${side}`, layer(low, low + COPPER, less(flat, drills)));
+    bodies.set(`p:cu_${side}`, layer(low, low + COPPER, without(flat, drills)));
   }
   return { record: { id: 'p', type: 'pcb3d', data: { ...data, copper, pads } }, bodies, holes, t };
 }
@@ -165,12 +155,12 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
       if (!isOnBoard) return { name: 'nothing', records: [], now: bodies };
       // Beside a case it would join that too.
       const joins = [...bodies.keys()].some(key => !key.startsWith('p:')) ? ['p:board'] : 'touching';
-      const now = new Map(bodies).set('p:board', joined(board, post));
+      const now = new Map(bodies).set('p:board', both(board, post));
       return { name: 'post', records: [{ id, type: 'cylinder', radius: r, height: h, at: [x, y, -h], op: 'join', joins }], now }; // biome-ignore format: one line
     },
     () => {
       const drill = layer(-50, 50, disc([x, y], r));
-      return { name: 'drill', records: [{ id, type: 'cylinder', radius: r, height: 100, at: [x, y, -50], op: 'cut' }], now: each(depth => less(depth, drill)) }; // biome-ignore format: one line
+      return { name: 'drill', records: [{ id, type: 'cylinder', radius: r, height: 100, at: [x, y, -50], op: 'cut' }], now: each(depth => without(depth, drill)) }; // biome-ignore format: one line
     },
     () => {
       const [b, w] = [[between(0, 50), between(0, 30)] as Vec2, between(0.5, 4)];
@@ -179,7 +169,7 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
       return {
         name: 'slot',
         records: drawnCut(id, slot([x, y], b, w)),
-        now: each(depth => less(depth, way)),
+        now: each(depth => without(depth, way)),
       };
     },
     () => {
@@ -187,13 +177,13 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
       const r = pitch * pick([0.2, 0.3, 0.5]);
       const centres = Array.from({ length: whole(2, 8) }, (_, i): Vec2 => [x + pitch * i, 0]);
       const row = layer(-50, 50, within(centres.map(c => disc(c, r))));
-      return { name: 'castellated', records: drawnCut(id, centres.map(c => ({ t: 'circle', c, r }))), now: each(depth => less(depth, row)) }; // biome-ignore format: one line
+      return { name: 'castellated', records: drawnCut(id, centres.map(c => ({ t: 'circle', c, r }))), now: each(depth => without(depth, row)) }; // biome-ignore format: one line
     },
     () => {
       const [w, h, op] = [between(2, 30), between(2, 20), pick(['cut', 'intersect'])];
       const tool = layer(-50, 50, rect([x, y], w, h));
       const record = { id, type: 'box', w, d: h, h: 100, at: [x, y, -50], op };
-      if (op === 'cut') return { name: op, records: [record], now: each(depth => less(depth, tool)) };
+      if (op === 'cut') return { name: op, records: [record], now: each(depth => without(depth, tool)) };
       // What it does not meet stays as it is.
       const now = new Map(bodies).set('p:board', shared(bodies.get('p:board')!, tool));
       return { name: op, records: [{ ...record, targets: ['p:board'] }], now };
@@ -202,14 +192,14 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
       const side = pick(SIDES);
       const now = new Map(bodies);
       now.delete(`p:cu_${side}`);
-      now.set('p:board', joined(bodies.get('p:board')!, bodies.get(`p:cu_${side}`)!));
+      now.set('p:board', both(bodies.get('p:board')!, bodies.get(`p:cu_${side}`)!));
       return { name: 'joined with its copper', records: [{ id, type: 'combine', target: 'p:board', tool: `p:cu_${side}`, op: 'join' }], now }; // biome-ignore format: one line
     },
     () => {
       const [w, h, high] = [between(5, 56), between(5, 36), pick([0, t / 2, t])];
       const post = layer(-3, high, rect([x, y], w, h));
       const made = { id, type: 'box', w, d: h, h: 3 + high, at: [x, y, -3], op: 'new' };
-      const now = new Map(bodies).set('p:board', joined(bodies.get('p:board')!, post));
+      const now = new Map(bodies).set('p:board', both(bodies.get('p:board')!, post));
       return { name: 'joined with a case', records: [made, { id: `${id}c`, type: 'combine', target: 'p:board', tool: id, op: 'join' }], now }; // biome-ignore format: one line
     },
     () => {
@@ -220,8 +210,8 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
         between(0.3, 4),
         pick([0, t / 2, t, t + 1]),
       ];
-      const sleeve = less(layer(-3, high, disc(hole.at, bore + wall)), disc(hole.at, bore));
-      const now = new Map(bodies).set('p:board', joined(bodies.get('p:board')!, sleeve));
+      const sleeve = without(layer(-3, high, disc(hole.at, bore + wall)), disc(hole.at, bore));
+      const now = new Map(bodies).set('p:board', both(bodies.get('p:board')!, sleeve));
       const part = (id: string, radius: number, fields: object) => ({ id, type: 'cylinder', radius, height: 3 + high, at: [...hole.at, -3], ...fields }); // biome-ignore format: one line
       const records = [
         part(id, bore + wall, { op: 'new' }),
@@ -233,7 +223,7 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
     () => {
       const block = layer(-3, t / 2, rect([25, 15], 56, 36));
       const tool = pick([...bodies.keys()]);
-      const now = new Map(bodies).set(id, less(block, bodies.get(tool)!));
+      const now = new Map(bodies).set(id, without(block, bodies.get(tool)!));
       const made = { id, type: 'box', w: 56, d: 36, h: 3 + t / 2, at: [25, 15, -3], op: 'new' };
       return { name: `case without ${tool}`, records: [made, { id: `${id}c`, type: 'combine', target: id, tool, op: 'cut', keepTool: true }], now }; // biome-ignore format: one line
     },

@@ -1,14 +1,6 @@
 // Sizes at which a rounded or cut edge ends just where another one lies, as whole numbers often do.
 import { cross, dot, len, norm, sub, type Vec3 } from '../../../../base/vec';
-import {
-  facesByEdge,
-  isFlatFace,
-  normalAt,
-  partsOf,
-  placeOfVertex,
-  pointOnEdge,
-  segmentOf,
-} from '../../occt';
+import { cornerPlaces, facesByEdge, isFlatFace, normalAt, pointOnEdge, segmentOf } from '../../occt';
 import type { KernelShape } from '../../types';
 
 /** Whether beside a straight edge a corner lies just as far away as the fillet or chamfer reaches. */
@@ -19,12 +11,6 @@ export function endsAtCorner(
   size: number,
 ): boolean {
   const sides = facesByEdge(shape);
-  const places = new Map<KernelShape, Vec3[]>();
-  const cornersOf = (face: KernelShape) => {
-    const known = places.get(face) ?? partsOf(face, 'vertex').map(placeOfVertex);
-    places.set(face, known);
-    return known;
-  };
   return edges.some(edge => {
     const line = segmentOf(edge);
     const faces = sides.get(edge) ?? [];
@@ -34,7 +20,7 @@ export function endsAtCorner(
     const [a, b] = faces.map(face => normalAt(face, pointOnEdge(edge, 0.5)));
     const reach = type === 'fillet' ? size * Math.tan(Math.acos(dot(a, b)) / 2) : size;
     const isThere = (corner: Vec3) => Math.abs(len(cross(sub(corner, from), along)) - reach) < JUST;
-    return faces.some(face => isFlatFace(face) && cornersOf(face).some(isThere));
+    return faces.some(face => isFlatFace(face) && cornerPlaces(face).some(isThere));
   });
 }
 const JUST = 1e-6;

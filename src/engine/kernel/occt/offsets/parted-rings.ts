@@ -3,7 +3,7 @@
 import { cross, dist, dot, len, near3, sub } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { arcThrough, line } from '../curves';
-import { placeOfVertex } from '../edges';
+import { cornerPlaces } from '../edges';
 import { splitBy } from '../operate';
 import { KernelFailure } from '../runtime/errors';
 import {
@@ -15,7 +15,7 @@ import {
   pointAt,
   surfaceType,
 } from '../surfaces';
-import { facesOf, partsOf, solidsOf } from '../topology';
+import { facesOf, solidsOf } from '../topology';
 
 interface Opened {
   solid: KernelShape;
@@ -43,7 +43,7 @@ const isSameFlat = (a: KernelShape, b: KernelShape): boolean =>
 /** From the corners of one rim to the other, where that has none. Other faces than rings between two rims have no such lines. */
 function linesAcross(face: KernelShape): KernelShape[] {
   const [low, high] = parameterRange(face).v;
-  const corners = partsOf(face, 'vertex').map(placeOfVertex);
+  const corners = cornerPlaces(face);
   const places = corners.map(p => parametersAt(face, p));
   const isOn = (rim: number, [u, v]: [number, number]) => dist(...([pointAt(face, u, v), pointAt(face, u, rim)] as const)) < 1e-6; // biome-ignore format: one test
   if (!places.every(place => isOn(low, place) || isOn(high, place))) return [];
