@@ -71,7 +71,8 @@ function fileFault(shape: KernelShape): string | undefined {
   // The export names them.
   if (doubtfulInStep([shape]).length) return undefined;
   const read = volume(readStep(writeStep([shape])));
-  if (!(Math.abs(read - exact) < 1e-3 * exact)) return `${read} of ${exact} in STEP`;
+  // Of a crumb, a skin moved by a ten-thousandth is much.
+  if (!(Math.abs(read - exact) < 1e-3 * exact + 1e-4 * area(shape))) return `${read} of ${exact} in STEP`;
 }
 
 type Outcome = 'right' | 'refused' | 'told' | 'wrong' | 'crashed';

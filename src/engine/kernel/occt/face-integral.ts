@@ -217,8 +217,9 @@ function crossings(breaks: number[], axis: number, a: Look, b: Look, at: Outline
     .map(value => {
       let [from, to] = [a.t, b.t];
       const rises = b.at[axis] > a.at[axis];
-      // A straight line is met at once.
-      let t = from + ((to - from) * (value - a.at[axis])) / (b.at[axis] - a.at[axis]);
+      // A straight line is met at once. Along a break, rounding puts the place beyond either end.
+      const part = (value - a.at[axis]) / (b.at[axis] - a.at[axis]);
+      let t = from + (to - from) * Math.min(1, Math.max(0, part));
       for (let round = 0; round < 40; round++) {
         const off = at(t)[axis] - value;
         if (Math.abs(off) < room) break;

@@ -4,6 +4,10 @@ import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import * as K from '.';
 import { loadKernel } from './node';
+import { oc } from './runtime/kernel';
+import { scoped } from './runtime/scope';
+import { smoothPatch } from './smooth-patch';
+import { wrap } from './topology';
 
 beforeAll(loadKernel);
 
@@ -120,3 +124,31 @@ test.each<[string, () => KernelShape, () => number[]]>([
 ])('the centre of mass of %s', (_, make, centre) => {
   expect(K.centreOfMass(make())).toEqual(centre().map(v => expect.closeTo(v, 6)));
 }); // biome-ignore format: a table
+
+/** The area of a step out of a wavy surface. One edge follows a break of the surface, but for this much. */
+const stepOn = (off: number): number =>
+  scoped(keep => {
+    const k = oc();
+    const [wall] = K.facesOf(
+      K.loft([0, 10, 30].map(z => K.translated(K.wireOf([outline(24, 6)]), [0, 0, z]))),
+    );
+    const { us, vs } = smoothPatch(keep, wall);
+    const [from, at, to] = [us[2], us[6], us[8]];
+    const [low, high] = [vs[0], vs[vs.length - 1]];
+    const half = (low + high) / 2;
+    const corners = ([[from, low], [at - 1.5 * off, low], [at - off / 8, half], [to, half], [to, high], [from, high]] as const).map(([u, v]) => keep(new k.gp_Pnt2d(u, v))); // biome-ignore format: one outline
+    const surface = keep(k.BRep_Tool.Surface(wall.wrapped));
+    const wire = keep(new k.BRepBuilderAPI_MakeWire());
+    corners.forEach((a, i) => {
+      const b = corners[(i + 1) % corners.length];
+      const line = keep(new k.Geom2d_Line(a, keep(new k.gp_Dir2d(b.X() - a.X(), b.Y() - a.Y()))));
+      const edge = keep(keep(new k.BRepBuilderAPI_MakeEdge(line, surface, 0, a.Distance(b))).Edge());
+      k.BRepLib.BuildCurve3d(edge);
+      wire.Add(edge);
+    });
+    return K.area(wrap(keep(new k.BRepBuilderAPI_MakeFace(surface, wire.Wire(), true)).Face()));
+  });
+
+test('an edge along a break of its surface may lie beside it by rounding', () => {
+  expect(stepOn(1e-9) / stepOn(0)).toBeCloseTo(1, 7);
+});
