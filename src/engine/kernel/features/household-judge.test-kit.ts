@@ -214,6 +214,16 @@ export const byParts =
     return op === 'cut' ? a && !b : op === 'intersect' ? a && b : a || b;
   };
 
+/**
+ * Whether the way to the skin leaves through an opening. Where the skin runs smoothly into one, the hollow goes straight
+ * out; and a wall that stands beside one, such as a spout's, ends at its plane, with the hollow below.
+ */
+function throughOpening(gone: Skin, p: Vec3, skin: Vec3, reach: number): boolean {
+  const o = foot(gone, skin);
+  const above = (q: Vec3) => dot(normalOf(gone, o.t), sub(q, o.q));
+  return o.d < CLEAR || (o.d < reach && above(skin) > 0.01 && above(p) < 0);
+}
+
 /** Of a wall on the inside and outside of a skin. */
 export function byWall(before: Skin, open: number[], inwards: number, outwards: number) {
   const kept = only(before, f => !open.includes(f));
@@ -226,10 +236,9 @@ export function byWall(before: Skin, open: number[], inwards: number, outwards: 
     const square = Math.abs(dot(normalOf(kept, k.t), sub(p, k.q))) > 0.99 * k.d;
     if (k.d < CLEAR || o.d < CLEAR || Math.abs(k.d - reach) < CLEAR) return null;
     if (inside) {
-      // Where the skin runs smoothly into an opening, the hollow goes straight out.
-      if (k.d < reach) return count(gone) && foot(gone, k.q).d < CLEAR ? null : true;
-      // Behind an opening that leans, the wall runs on to its plane.
-      if (k.d > 1.5 * reach || (square && o.d > 2 * reach)) return false;
+      if (k.d < reach) return count(gone) && throughOpening(gone, p, k.q, reach) ? null : true;
+      // Behind an opening that leans, the wall runs on to its plane. Behind an edge, the hollow's sides run on until they meet.
+      if (k.d > (square ? 1.5 : 4) * reach || (square && o.d > 2 * reach)) return false;
       return null;
     }
     if (o.d < 4 * outwards && dot(normalOf(gone, o.t), sub(p, o.q)) > -CLEAR)
