@@ -441,9 +441,13 @@ const clip: Thing = p => {
 
 export const THINGS = { soapDish, knob, gearbox, cup, bottle, funnel, shade, duct, housing, stand, can, pipes, bowl, watch, clip }; // biome-ignore format: one line
 
-export function household(seed: number, late: boolean): { name: string; records: FeatureRecord[] } {
+export function household(
+  seed: number,
+  late: boolean,
+  names: readonly string[] = Object.keys(THINGS),
+): { name: string; records: FeatureRecord[] } {
   const d = dice(seed);
-  const name = d.pick(Object.keys(THINGS)) as keyof typeof THINGS;
+  const name = d.pick(names) as keyof typeof THINGS;
   const change = dice(seed + 77);
   const p = new Plan(d, v => {
     const by = change.pick([0.9, 1, 1, 1.15]);

@@ -11,9 +11,10 @@ import './index';
 import * as J from './household-judge.test-kit';
 import { household } from './random-household.test-kit';
 
-/** `THINGS=30 npm test -- random-household` for a longer run, from the thing `FIRST` on. */
+/** `THINGS=30 npm test -- random-household` for a longer run, from the thing `FIRST` on, `ONLY` of some kinds. */
 const THINGS = Number(process.env.THINGS) || 2;
 const FIRST = Number(process.env.FIRST) || 1;
+const ONLY = process.env.ONLY?.split(',');
 beforeAll(loadKernel);
 
 const shapesOf = (records: FeatureRecord[], noCache = false) => {
@@ -117,11 +118,11 @@ const changed = (old: FeatureRecord[], now: FeatureRecord[]): FeatureRecord[] =>
 test('things of a household', { timeout: 900_000 }, () => {
   const wrong: string[] = [];
   for (let seed = FIRST; seed < FIRST + THINGS; seed++) {
-    const { name, records } = household(seed, false);
+    const { name, records } = household(seed, false, ONLY);
     let refused = false;
     for (const late of [false, true]) {
       if (refused) continue;
-      const now = late ? household(seed, true).records : records;
+      const now = late ? household(seed, true, ONLY).records : records;
       const say = (s: string) => {
         console.info(`@${seed} ${name}${late ? ' late' : ''}: ${s}`);
         if (/^(WRONG|REFUSED)/.test(s)) refused = true;
