@@ -833,6 +833,10 @@ describe('edges at corners without room', () => {
       built(block('a', [-10, -10], [10, 10], 8), rod, ...more),
     );
     expect(before.volumes[0] - after.volumes[0]).toBeCloseTo((4 - PI) * 20, 2);
+    // Half of this is proposed, and has to be tried first.
+    const large = { ...sizes, radius: 4 };
+    expect(() => built(block('a', [-10, -10], [10, 10], 8), rod, large)).toThrow('such as half');
+    expect(kernelLost()).toBe(false);
   });
 });
 

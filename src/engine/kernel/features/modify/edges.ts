@@ -187,17 +187,18 @@ function withRoom(
   least = 0,
 ): KernelShape {
   refuseHardCorners(type, shape, edges, group => makeSome(group, size * HAIR_LESS));
-  const make = (size: number) => makeSome(edges, size);
-  // The kernel may also crash then.
-  const isFull = endsAtCorner(type, shape, edges, size);
+  // The kernel may also crash there, also over a few of the edges, and over a smaller size that is tried for a proposal.
+  const makeClear = (some: KernelShape[], size: number) =>
+    makeSome(some, endsAtCorner(type, shape, some, size) ? size * HAIR_LESS : size);
+  const make = (size: number) => makeClear(edges, size);
   return orElse(
-    () => make(isFull ? size * HAIR_LESS : size),
+    () => make(size),
     failure => {
       // Neither these, nor all further attempts together, get more patience than the first.
       const patience = patienceFor(shape, edges.length);
-      const isFitting = (group: KernelShape[]) => !!attempt(() => makeSome(group, size));
+      const isFitting = (group: KernelShape[]) => !!attempt(() => makeClear(group, size));
       const atFault = attempt(() => withPatience(patience, () => groupAtFault(edges, failure, isFitting)));
-      const makePart = atFault && ((size: number) => makeSome(atFault, size));
+      const makePart = atFault && ((size: number) => makeClear(atFault, size));
       return withPatience(patience, () => otherwise(failure, type, size, make, makePart ?? make, least));
     },
   );
