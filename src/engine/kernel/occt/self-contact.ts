@@ -6,6 +6,7 @@ import { add, cross, dist, mid, scale, squareTo, sub, type Vec3 } from '../../..
 import { RayTree } from '../../inspect/ray-tree';
 import { meshArea, type TriMesh, vertexAt } from '../../meshops';
 import type { KernelShape } from '../types';
+import { distanceTo } from './distance';
 import { areaOfFace, roughBounds } from './measure';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
@@ -59,7 +60,11 @@ function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | '
     return layers;
   };
   const doubled = new Skin(whole.mesh).points(POINTS).filter(point => layersAt(point) > 1);
-  return doubled.length > FEW ? 'layered' : null;
+  if (doubled.length <= FEW) return null;
+  // Where a surface passes a hair beside its edge, the kernel's triangles go to and fro along that edge.
+  const edges = faces.flatMap(edgesOf);
+  const inside = doubled.filter(({ p }) => !edges.some(edge => distanceTo(edge, p) < 2 * fine));
+  return inside.length > FEW ? 'layered' : null;
 }
 
 /** Whether a side of a triangle goes through another one farther than both may lie beside their faces. */

@@ -10,6 +10,8 @@ import {
   distanceTo,
   facesOf,
   filling,
+  gapAtEdges,
+  isFlatFace,
   loft,
   meetsItself,
   nearestTo,
@@ -25,7 +27,7 @@ import {
 import { pointsWithin } from '../../occt/offsets/within';
 import { findEdges, findFacesAt, missing, rimsAt } from '../../picks';
 import { chainWire, onPlane, pickChain, regionDrawing } from '../../profiles';
-import type { BodyRecord, KernelShape } from '../../types';
+import type { BodyRecord, FeatureRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from '../sketched/sketch-based';
@@ -43,7 +45,7 @@ declare module '../../types' {
 
 describeFeature('patch', { fromAreas: true });
 feature('patch', (f, bodies, sketches) => {
-  if (!f.sketch) return addSurface(bodies, f, [filling(boundaryAt(bodies, f.edges ?? []))], 'pick fewer edges at a time'); // biome-ignore format: one line
+  if (!f.sketch) return patchWithin(boundaryAt(bodies, f.edges ?? []), bodies, f);
   const sketch = sketchOf(sketches, f.sketch);
   const regions = profileRegions(sketch, f);
   if (!regions.length) throw new Error('The sketch has no closed profile');
@@ -53,6 +55,17 @@ feature('patch', (f, bodies, sketches) => {
     regions.map(region => onPlane(regionDrawing(region), sketch.plane)),
   );
 });
+
+/** One smooth surface cannot follow every loop: where that turns back above itself, it passes far beside the edges. */
+function patchWithin(boundary: KernelShape, bodies: BodyRecord[], f: FeatureRecord): void {
+  const face = filling(boundary);
+  const gap = isFlatFace(face) ? 0 : gapAtEdges(face);
+  const isBeside = gap > SEEN;
+  addSurface(bodies, f, [face], isBeside ? undefined : FEWER);
+  if (isBeside) warn(`The surface passes up to ${Number(gap.toPrecision(2))} mm beside the edges — ${FEWER}`);
+}
+const FEWER = 'pick fewer edges at a time';
+const SEEN = 0.01;
 
 /** The picked edges as one closed wire, in whatever order they were picked. */
 function boundaryAt(bodies: BodyRecord[], picks: Vec3[]): KernelShape {

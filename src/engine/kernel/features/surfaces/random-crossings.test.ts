@@ -302,8 +302,10 @@ test('what runs through itself is not made, or it is said', async () => {
     if (isSaid && !crossing && doubled < 3) ({ crossing, doubled } = contactOf(shape, 1e-4, 1_000_000));
     if (crossing && !reason)
       wrong.push(`${seed} ${made.name}: crosses itself at ${crossing.map(v => v.toFixed(1))}`);
+    // A flat face whose outline runs through itself gets no triangles at all, and nothing lies on it then.
+    const isLost = isSaid && facesOf(shape).some(face => !trianglesOf(detached(face), 3e-4 * sizeOf(shape), 0.35).idx.length); // biome-ignore format: a condition
     // Turns of a coil that are as thick as their pitch only touch, and a sheet may fold over its own tip.
-    if (!crossing && doubled < 3 && isSaid && !['coil', 'extended'].includes(kind))
+    if (!crossing && doubled < 3 && isSaid && !isLost && !['coil', 'extended'].includes(kind))
       wrong.push(`${seed} ${made.name}: false alarm`);
     count(crossing ? 'crossed' : 'sound');
   }

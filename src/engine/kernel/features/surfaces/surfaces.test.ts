@@ -9,6 +9,7 @@ import {
   edgesOf,
   facesOf,
   freeEdges,
+  gapAtEdges,
   isValid,
   normalAt,
   pointsOnEdge,
@@ -148,6 +149,23 @@ test('a patch within edges that lie in no plane is curved', () => {
   const edges = [[5, 0, 10], [10, 5, 10], [10, 10, 5], [5, 10, 0], [0, 5, 0], [0, 0, 5]]; // biome-ignore format: points
   const [, sheet] = built(cube, { id: 'p', type: 'patch', edges }).shapes;
   expect([surfaceType(facesOf(sheet)[0]), freeEdges(sheet).length]).toEqual(['BSPLINE_SURFACE', 6]);
+});
+
+test.each([
+  ['follows them', [20, 40], false],
+  ['says that it cannot where they turn back above themselves', [6, 10], true],
+])('a patch within the edges of two walls %s', (_, [x, y], isTold) => {
+  const corners = [
+    [0, 0],
+    [30, 0],
+    [x, y],
+  ];
+  const lines = corners.map((a, i) => ({ t: 'line', a, b: corners[(i + 1) % 3] }));
+  const wedge = [sketch('k', lines), { id: 'w', type: 'extrude', sketch: 'k', distance: 25 }];
+  const edges = [[30, 0, 12.5], [x, y, 12.5], [15, 0, 0], [15, 0, 25], [x / 2, y / 2, 0], [x / 2, y / 2, 25]]; // biome-ignore format: points
+  const { bodies, warnings } = regenerate([...wedge, { id: 'p', type: 'patch', edges }] as FeatureRecord[]);
+  const [face] = facesOf(bodies[1].shape);
+  expect([gapAtEdges(face) > 0.002, /beside the edges/.test(warnings.p)]).toEqual([isTold, isTold]);
 });
 
 test('a ruled surface is not twisted by curves drawn against each other', () => {
