@@ -127,7 +127,7 @@ function byOffset(shape: KernelShape, open: readonly KernelShape[], wall: number
 /** Outer corners round or sharp, and whether faces are crossed with all others, as behind a boss that stands on a round. */
 type Way = [corners: 'Arc' | 'Intersection', crossing: boolean];
 
-/** Ten times what a wall takes that works out. */
+/** Ten times what a wall takes that works out; twice that for one without an opening. */
 function enoughFor(shape: KernelShape): number {
   const edges = edgesOf(shape).length;
   return 30_000 + 1000 * edges + 5 * edges * edges;
@@ -183,7 +183,8 @@ function skinsOf(
   wall: number,
   crossing = false,
 ): [outer: KernelShape, inner: KernelShape] {
-  const other = attempt(() => refitted(endedAtRims(offsetSheet(shape, -wall, false, '>in', crossing))));
+  const made = () => refitted(endedAtRims(offsetSheet(shape, -wall, false, '>in', crossing)));
+  const other = attempt(() => withPatience(2 * enoughFor(shape), made));
   const [outer, inner] = wall > 0 ? [shape, other] : [other, shape];
   if (!outer || !inner || !(volume(inner) > 0)) throw new KernelFailure(NO_ROOM);
   return [outer, inner];

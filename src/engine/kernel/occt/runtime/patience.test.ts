@@ -15,13 +15,14 @@ import {
   kernelLost,
   nearestTo,
   replaceKernel,
+  shell,
   sphere,
   trianglesOf,
   volume,
 } from '..';
 import { loadKernel } from '../node';
 import { oc } from './kernel';
-import { withPatience } from './patience';
+import { breaks, withPatience } from './patience';
 
 beforeAll(loadKernel);
 
@@ -73,17 +74,27 @@ test('a tool that was broken off is not taken apart: others may have what it fre
   }
 });
 
-test('a loop that asks for points and no memory is broken off too', () => {
-  // The outlet of a pump goes on straight from its ring.
+/** The outlet of a pump goes on straight from its ring. */
+function pump(R: number, r: number, height: number, length: number): KernelShape {
   const housing: FeatureRecord[] = [
-    { id: 'room', type: 'cylinder', radius: 34, height: 18, at: [0, 0, 0] },
-    { id: 'ring', type: 'torus', R: 34, r: 8, at: [0, 0, 9], dir: [0, 0, 1], op: 'join' },
-    { id: 'outlet', type: 'cylinder', radius: 8, height: 52, at: [0, -34, 9], dir: [1, 0, 0], op: 'join' },
-  ];
-  const { shape } = regenerate(housing).bodies[0];
+    { id: 'room', type: 'cylinder', radius: R, height, at: [0, 0, 0] },
+    { id: 'ring', type: 'torus', R, r, at: [0, 0, height / 2], dir: [0, 0, 1], op: 'join' },
+    { id: 'outlet', type: 'cylinder', radius: r, height: length, at: [0, -R, height / 2], dir: [1, 0, 0], op: 'join' },
+  ]; // biome-ignore format: a table
+  return regenerate(housing).bodies[0].shape;
+}
+
+test('a loop that asks for points and no memory is broken off too', () => {
+  const shape = pump(34, 8, 18, 52);
   const mouth = facesOf(shape).find(face => bounds(face)[0][0] > 51)!;
   const { build } = hollower(shape, mouth, -2.4, 'Arc');
   expect(() => withPatience(5000, build)).toThrow('broken off');
+});
+
+test('a wall without an opening is given up where the kernel would search for minutes', () => {
+  const before = breaks;
+  expect(() => shell(pump(20.77, 7.49, 18.4254, 41.3323), [], 2.29)).toThrow();
+  expect(breaks).toBeGreaterThan(before);
 });
 
 test('measuring that is broken off does no harm to what comes later', () => {
