@@ -1,10 +1,11 @@
 // Sizes of curved faces, and of what lies between a face and a point. An integral over the face becomes one along its
 // outline (Green's theorem): at each place there, the surface is added up from where its first parameter begins.
 import type { BRepAdaptor_Curve2d, TopoDS_Shape } from 'replicad-opencascadejs';
-import type { Vec2, Vec3 } from '../../../base/vec';
+import { dot, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
-import { gaussPoints } from './gauss-points';
+import { gapsOf } from './edge-gaps';
+import { gaussPoints, HALVINGS, isRough } from './gauss-points';
 import { oc } from './runtime/kernel';
 import { type Keep, scoped } from './runtime/scope';
 import { enough, patchRows, pieceAt } from './patch-rows';
@@ -33,13 +34,16 @@ export const integrate = (face: KernelShape, o: Vec3): FaceIntegral =>
       visit(wire, 'edge', raw => curves.push(...curveOf(keep, raw, face)));
       addUp(curves);
     }
+    if (isReversed) sum[0] *= -1;
+    for (const { area, way, middle } of gapsOf(face)) {
+      const from = sub(middle, o);
+      const out = dot(from, way);
+      [area, ...way, out, ...scale(from, out)].forEach((part, i) => {
+        sum[i] += part;
+      });
+    }
     const [area, wx, wy, wz, volume, mx, my, mz] = sum;
-    return {
-      area: isReversed ? -area : area,
-      way: [wx, wy, wz],
-      volume: volume / 3,
-      moment: [mx / 4, my / 4, mz / 4],
-    };
+    return { area, way: [wx, wy, wz], volume: volume / 3, moment: [mx / 4, my / 4, mz / 4] };
   });
 
 const SIZES = 8;
@@ -142,15 +146,30 @@ function along(
   // Along a line of the surface itself there is nothing to add up.
   if (!points) return;
   const breaks = piecesOf(keep, curve, at, patch);
-  for (let i = 1; i < breaks.length; i++) {
-    const [from, to] = [breaks[i - 1], breaks[i]];
+  const addPiece = (from: number, to: number, halvings: number): void => {
+    const before = sum.slice();
     const gauss = gaussPoints(enough(points, partOf(patch, at, from, to)));
-    for (const [x, w] of gauss) {
+    const areas = gauss.map(([x, w]) => {
       const [u, v, dv] = at(from + (to - from) * x);
       const weight = sign * w * (to - from) * dv;
+      const area = sum[0];
       if (weight) addRow(u, v, weight, sum);
-    }
-  }
+      return (sum[0] - area) / w;
+    });
+    if (!halvings || !runsAcross(patch, at, from, to) || !isRough(areas, areas.length)) return;
+    sum.set(before);
+    const middle = (from + to) / 2;
+    addPiece(from, middle, halvings - 1);
+    addPiece(middle, to, halvings - 1);
+  };
+  for (let i = 1; i < breaks.length; i++) addPiece(breaks[i - 1], breaks[i], patch.isFree ? HALVINGS : 0);
+}
+
+/** Whether the rows along a stretch of the outline lie far enough apart to hold much. */
+function runsAcross({ vs }: SmoothPatch, at: Outline, from: number, to: number): boolean {
+  const [low, high] = [at(from)[1], at(to)[1]].sort((a, b) => a - b);
+  const i = pieceAt(vs, (low + high) / 2);
+  return high - low > 0.1 * (vs[i + 1] - vs[i]);
 }
 
 /** Also tells how many Gauss points each piece needs. */

@@ -1,7 +1,7 @@
 // What rows across a patch of surface add to the sums over its face. An outline may have thousands of places on a patch
 // of many smooth pieces: what lies in the whole ones before each place is then read from a table.
 import type { Vec3 } from '../../../base/vec';
-import { gaussPoints } from './gauss-points';
+import { gaussPoints, HALVINGS, isRough } from './gauss-points';
 import { SMOOTH, type SmoothPatch } from './smooth-patch';
 import type { AddRow } from './tube-integral';
 
@@ -42,18 +42,32 @@ export function patchRows(patch: SmoothPatch, start: number, o: Vec3): AddRow {
 type AddPart = (i: number, from: number, to: number, v: number, weight: number, sum: Float64Array) => void;
 
 /** Adds up a row between two parameters in one smooth piece. */
-function partsOf({ us, evaluate, points }: SmoothPatch, o: Vec3): AddPart {
+function partsOf({ us, evaluate, points, isFree }: SmoothPatch, o: Vec3): AddPart {
   const at = new Float64Array(6);
-  return (i, from, to, v, weight, sum) => {
+  const before = new Float64Array(SIZES);
+  const areas: number[] = [];
+  const addPart = (
+    i: number,
+    from: number,
+    to: number,
+    v: number,
+    weight: number,
+    sum: Float64Array,
+    halvings: number,
+  ): void => {
     if (to === from) return;
-    const gauss = gaussPoints(enough(points[0], Math.abs(to - from) / (us[i + 1] - us[i])));
-    for (const [x, part] of gauss) {
+    const share = Math.abs(to - from) / (us[i + 1] - us[i]);
+    const gauss = gaussPoints(enough(points[0], share));
+    if (halvings) before.set(sum);
+    for (let k = 0; k < gauss.length; k++) {
+      const [x, part] = gauss[k];
       evaluate(from + (to - from) * x, v, at);
       const [, , , nx, ny, nz] = at;
       const w = weight * part * (to - from);
       const [x0, x1, x2] = [at[0] - o[0], at[1] - o[1], at[2] - o[2]];
       const out = w * (x0 * nx + x1 * ny + x2 * nz);
-      sum[0] += w * Math.sqrt(nx * nx + ny * ny + nz * nz);
+      areas[k] = Math.sqrt(nx * nx + ny * ny + nz * nz);
+      sum[0] += w * areas[k];
       sum[1] += w * nx;
       sum[2] += w * ny;
       sum[3] += w * nz;
@@ -62,7 +76,14 @@ function partsOf({ us, evaluate, points }: SmoothPatch, o: Vec3): AddPart {
       sum[6] += out * x1;
       sum[7] += out * x2;
     }
+    if (!halvings || share < 0.1 || !isRough(areas, gauss.length)) return;
+    sum.set(before);
+    const middle = (from + to) / 2;
+    addPart(i, from, middle, v, weight, sum, halvings - 1);
+    addPart(i, middle, to, v, weight, sum, halvings - 1);
   };
+  const most = isFree ? HALVINGS : 0;
+  return (i, from, to, v, weight, sum) => addPart(i, from, to, v, weight, sum, most);
 }
 
 /** Adds up whole smooth pieces of a row. */

@@ -15,6 +15,8 @@ export interface SmoothPatch {
   vs: number[];
   /** How many Gauss points are enough from one break to the next. */
   points: [u: number, v: number];
+  /** One piece of a free form may turn much, so that its area needs more. */
+  isFree: boolean;
 }
 
 export function smoothPatch(keep: Keep, face: KernelShape): SmoothPatch {
@@ -25,13 +27,19 @@ export function smoothPatch(keep: Keep, face: KernelShape): SmoothPatch {
   const simple = ELEMENTARY[type];
   if (simple) {
     const { u, v } = parameterRange(face);
-    return { us: inSteps(u, simple.u), vs: inSteps(v, simple.v), points: simple.points, evaluate };
+    return {
+      us: inSteps(u, simple.u),
+      vs: inSteps(v, simple.v),
+      points: simple.points,
+      isFree: false,
+      evaluate,
+    };
   }
   const [us, vs] = (['U', 'V'] as const).map((way, i) => {
     const breaks = breaksOf(keep, surface, way);
     return anglesOf(keep, surface)[i] ? inSteps(breaks, QUARTER) : breaks;
   });
-  return { us, vs, points: pointsFor(surface, type, spline), evaluate };
+  return { us, vs, points: pointsFor(surface, type, spline), isFree: spline !== null, evaluate };
 }
 
 /** Which of the two parameters are angles. Also an offset surface has those of the one that it lies beside. */

@@ -152,3 +152,26 @@ const stepOn = (off: number): number =>
 test('an edge along a break of its surface may lie beside it by rounding', () => {
   expect(stepOn(1e-9) / stepOn(0)).toBeCloseTo(1, 7);
 });
+
+test('a tower with a waist has the area between its corners', () => {
+  const square = (r: number, z: number) => K.polylineWire([[r, r, z], [-r, r, z], [-r, -r, z], [r, -r, z], [r, r, z]]); // biome-ignore format: one outline
+  const tower = K.loft([10, 20, 8, 20, 9].map((r, i) => square(r, 8 * i)));
+  const [side] = K.facesOf(tower).filter(face => !K.isFlatFace(face));
+  const corner = K.edgesOf(side).find(edge => K.lengthOf(edge) > 41)!;
+  const places = K.pointsOnEdge(
+    corner,
+    Array.from({ length: 5001 }, (_, i) => i / 5000),
+  );
+  const strips = places.slice(1).map(([x, , z], i) => {
+    const [from, , below] = places[i];
+    return Math.abs(x + from) * Math.hypot(x - from, z - below);
+  });
+  expect(K.areaOfFace(side) / strips.reduce((sum, strip) => sum + strip, 0)).toBeCloseTo(1, 6);
+});
+
+test('walls that end a little before the floor and the lid close the solid all the same', () => {
+  const wall = K.extrude(outline(24, 6), [0, 0, 50]);
+  const lids = [-0.02, 50.02].map(z => K.faceIn(K.translated(K.wireOf([outline(24, 6)]), [0, 0, z])));
+  const solid = K.solidOf([K.sew([wall, ...lids], 0.05)]);
+  expect(Math.abs(K.volume(solid)) / enclosed(outline(24, 6)).area).toBeCloseTo(50.04, 4);
+});
