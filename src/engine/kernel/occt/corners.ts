@@ -1,9 +1,10 @@
 // Corners at which the kernel has to be spared something when it rounds or cuts off their edges.
 import { addTo } from '../../../base/maps';
-import { cross, dist, dot, scale, sub, type Vec3 } from '../../../base/vec';
+import { inSteps } from '../../../base/numbers';
+import { cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { detached } from './detached';
-import { arcOf, cornerPlaces, curveType, pointOnEdge, tangentAt } from './edges';
+import { arcOf, cornerPlaces, curveType, pointOnEdge, pointsOnEdge, segmentOf, tangentAt } from './edges';
 import { isFlatFace, normalAt } from './surfaces';
 import { bordersOf, edgesOf, facesByEdge, facesOf, partsOf } from './topology';
 
@@ -105,3 +106,80 @@ export function tightBend(
   });
 }
 const SAME = 1e-6;
+
+/**
+ * Where a bore breaks through a floor at the foot of a wall, its mouth rises up the wall from the corner in an arc. A
+ * fillet along that foot that reaches higher than the arc can be had, and one along the bore, too, but over both at once
+ * the kernel crashes.
+ */
+export function lowMouth(
+  solid: KernelShape,
+  edges: readonly KernelShape[],
+  radius: number,
+): KernelShape | undefined {
+  const chosen = new Set(edges);
+  const meeting = new Map<KernelShape, KernelShape[]>();
+  for (const edge of edges) for (const corner of partsOf(edge, 'vertex')) addTo(meeting, corner, edge);
+  const mouths = edgesOf(solid).filter(edge => !chosen.has(edge) && curveType(edge) !== 'LINE');
+  for (const mouth of mouths)
+    for (const corner of partsOf(mouth, 'vertex')) {
+      const both = meeting.get(corner) ?? [];
+      const foot = both.length === 2 && both.find(edge => segmentOf(edge) && isInner(solid, edge));
+      if (!foot || both.every(edge => isInner(solid, edge))) continue;
+      const [from, to] = segmentOf(foot)!;
+      const along = norm(sub(to, from));
+      const heights = pointsOnEdge(mouth, inSteps(40)).map(p => len(cross(sub(p, from), along)));
+      if (radius > 0.999 * Math.max(...heights)) return foot;
+    }
+  return undefined;
+}
+
+/**
+ * Two straight edges of one flat face on which their fillets would run into each other. The kernel mostly finds that out
+ * by itself, after a while, but it may also crash.
+ */
+export function facingEdge(
+  solid: KernelShape,
+  edges: readonly KernelShape[],
+  radius: number,
+): KernelShape | undefined {
+  const sides = facesByEdge(solid);
+  const found = new Map<KernelShape, Strip[]>();
+  for (const edge of edges) {
+    const line = segmentOf(edge);
+    const faces = sides.get(edge) ?? [];
+    if (!line || faces.length !== 2) continue;
+    const [a, b] = faces.map(face => normalAt(face, pointOnEdge(edge, 0.5)));
+    const reach = radius * Math.tan(Math.acos(Math.max(-1, Math.min(1, dot(a, b)))) / 2);
+    for (const face of faces) if (isFlatFace(face)) addTo(found, face, { edge, line, reach });
+  }
+  for (const [face, strips] of found)
+    for (const [i, one] of strips.entries())
+      for (const other of strips.slice(i + 1)) if (areFacing(face, one, other)) return one.edge;
+  return undefined;
+}
+
+/** What a fillet takes of a face. */
+interface Strip {
+  edge: KernelShape;
+  line: [Vec3, Vec3];
+  reach: number;
+}
+
+function areFacing(face: KernelShape, one: Strip, other: Strip): boolean {
+  const [from, to] = one.line;
+  const along = norm(sub(to, from));
+  const ends = other.line.map(p => sub(p, from));
+  const places = ends.map(p => dot(p, along));
+  const [first, last] = [Math.min(...places), Math.max(...places)];
+  const shared = Math.min(last, dist(from, to)) - Math.max(first, 0);
+  const [gap, end] = ends.map(p => len(cross(p, along)));
+  return (
+    Math.abs(gap - end) < SAME &&
+    gap > SAME &&
+    shared > one.reach + other.reach &&
+    gap < one.reach + other.reach + SAME &&
+    dot(intoFace(face, one.edge), ends[0]) > 0 &&
+    dot(intoFace(face, other.edge), ends[0]) < 0
+  );
+}

@@ -9,7 +9,7 @@ import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { arcOf, placeOfVertex, pointOnEdge } from './edges';
-import { inSafeOrder, spared, tightBend } from './corners';
+import { facingEdge, inSafeOrder, lowMouth, spared, tightBend } from './corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
@@ -102,6 +102,8 @@ export const fillet = (
       if (typeof radius === 'number') builder.Add(radius, edge.wrapped);
       else builder.Add(radius[0], radius[1], edge.wrapped);
     const width = typeof radius === 'number' ? radius : Math.min(...radius);
+    const tight = facingEdge(solid, own, width) ?? lowMouth(solid, own, width);
+    if (tight) throw new Unfit(pointOnEdge(tight, 0.5));
     refuseTightBends(builder, solid, width, () => width);
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);

@@ -818,6 +818,27 @@ describe('edges at corners without room', () => {
     else expect(errors).toEqual({});
   });
 
+  test('a fillet that reaches higher than the mouth of a bore at its foot says what fits', () => {
+    const parts = [
+      block('a', [-30, -20], [30, 20], 30),
+      { id: 'b', type: 'box', op: 'cut', w: 40, d: 20, h: 40, at: [0, -10, 22] },
+      { id: 'c', type: 'cylinder', op: 'cut', radius: 14, height: 50, dir: [0, 1, 0], at: [2, -8, 10] },
+    ];
+    // Along the foot of the wall and along the bore that breaks through the floor there.
+    const edges = [[-12.6, 0, 22], [2 - Math.sqrt(52), -4, 22]]; // biome-ignore format: points
+    const round = (radius: number) => built(...parts, { id: 'f', type: 'fillet', radius, edges });
+    expect(() => round(2.4)).toThrow('such as half');
+    expect(kernelLost()).toBe(false);
+    expect(round(1.9).volumes).toHaveLength(1);
+  });
+
+  test('rounds on both sides of a narrow face reach half its width at the most', () => {
+    const round = (radius: number) =>
+      built(block('a', [-10, -1], [10, 1], 4), { id: 'f', type: 'fillet', radius, edges: [[0, -1, 4], [0, 1, 4]] }); // biome-ignore format: points
+    expect(() => round(1.2)).toThrow('such as half');
+    expect(round(1).volumes[0]).toBeCloseTo(160 - (2 - PI / 2) * 20, 2);
+  });
+
   test('a fillet may end just where something else on its face begins', () => {
     const rod = {
       id: 'r',
