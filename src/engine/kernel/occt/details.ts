@@ -9,10 +9,12 @@ import { toRadians } from '../../../base/numbers';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { arcOf, placeOfVertex, pointOnEdge } from './edges';
+import { breaksThrough } from './breakthrough';
 import { facingEdge, inSafeOrder, lowMouth, spared, tightBend } from './corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
+import { besideHollows } from './idle-hollows';
 import { inOrder } from './in-order';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
@@ -90,6 +92,21 @@ export const fillet = (
   shape: KernelShape,
   edges: readonly KernelShape[],
   radius: number | [number, number],
+): KernelShape => {
+  const onSolid = (solid: KernelShape, here: readonly { edge: KernelShape }[]) =>
+    filletSolid(
+      solid,
+      here.map(({ edge }) => edge),
+      radius,
+    );
+  const places = edges.map(edge => ({ edge }));
+  return whole(besideHollows(shape, places, onSolid), 'fillet', shape);
+};
+
+const filletSolid = (
+  shape: KernelShape,
+  edges: readonly KernelShape[],
+  radius: number | [number, number],
 ): KernelShape =>
   patiently(shape, edges.length, keep => {
     const k = oc();
@@ -120,6 +137,9 @@ export interface ChamferEdge {
 }
 
 export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
+  whole(besideHollows(shape, edges, chamferSolid), 'chamfer', shape);
+
+const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
   patiently(shape, edges.length, keep => {
     const k = oc();
     const chosen = edges.map(({ edge }) => edge);
@@ -159,7 +179,7 @@ export function draft(
       builder.Build(keep(new k.Message_ProgressRange()));
       const result = sound(resultOf(builder, 'draft'), 'draft', shape);
       if (facesOf(result).some(runsThroughTip)) throw new KernelFailure('the draft does not fit');
-      return carry(result, [shape], builder, '');
+      return whole(carry(result, [shape], builder, ''), 'draft', shape);
     });
   const hasRounds = facesOf(shape).some(face => surfaceType(face) === 'CYLINDRE');
   return (hasRounds && attempt(() => tilted(true))) || tilted(!hasRounds);
@@ -225,6 +245,13 @@ function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShap
   const weigh = faces.length > FEW && faces.every(isPlain) ? signedVolume : roughVolume;
   if (solidsOf(shape).length && !(weigh(shape) > 0)) throw new KernelFailure(`the ${what} gave no solid`);
   if (from && !isValid(shape) && isValid(from)) throw new KernelFailure(`the ${what} does not fit`);
+  return shape;
+}
+
+/** The kernel also loses a hollow of which it rounds an edge, if that touches the outer skin. */
+function whole(shape: KernelShape, what: string, from: KernelShape): KernelShape {
+  const isLost = partsOf(shape, 'shell').length < partsOf(from, 'shell').length;
+  if (isLost || breaksThrough(shape, from)) throw new KernelFailure(`the ${what} does not fit`);
   return shape;
 }
 

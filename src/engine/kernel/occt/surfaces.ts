@@ -1,7 +1,7 @@
 // Questions about one face.
 import type { BRepAdaptor_Surface } from 'replicad-opencascadejs';
 import { inSteps } from '../../../base/numbers';
-import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape, SurfacePlace } from '../types';
 import { lasting, oc, R } from './runtime/kernel';
 import { pnt, take } from './points';
@@ -218,6 +218,33 @@ export function placeOfSurface(face: KernelShape): SurfacePlace | undefined {
   return isEndless(v)
     ? { points: low, sizes: [], along: norm(sub(high[0], low[0])) }
     : { points: [...low, ...high], sizes: [] };
+}
+
+/** Tells how far a point lies on one side of the surface of a face, or below 0 on the other; null for free surfaces. */
+export function sideOf(face: KernelShape): ((p: Vec3) => number) | null {
+  const type = surfaceType(face);
+  if (type === 'PLANE') {
+    const { o, n } = planeOfFace(face);
+    return p => dot(sub(p, o), n);
+  }
+  const axis = axisOfFace(face);
+  if (!axis || type === 'REVOLUTION_SURFACE') return null;
+  const { o, d, r } = axis;
+  if (type === 'SPHERE') return p => dist(p, o) - r;
+  const place = (p: Vec3, from: Vec3) => ({
+    out: len(cross(sub(p, from), d)),
+    up: dot(sub(p, from), d),
+  });
+  if (type === 'CYLINDRE') return p => place(p, o).out - r;
+  if (type === 'CONE') {
+    const { points, sizes, along } = placeOfSurface(face)!;
+    const slope = Math.sign(dot(along!, d)) * sizes[0];
+    return p => (place(p, points[0]).out - slope * place(p, points[0]).up) / Math.hypot(1, slope);
+  }
+  const [low, high] = [-1, 1].map(side => circleAt(face, (side * Math.PI) / 2));
+  const centre = mid(low.o, high.o);
+  const minor = dist(low.o, high.o) / 2;
+  return p => Math.hypot(place(p, centre).out - low.r, place(p, centre).up) - minor;
 }
 
 /** The smallest radius with which a round face bulges out of the solid; infinite for any other face. */

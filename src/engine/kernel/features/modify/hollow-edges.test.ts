@@ -1,0 +1,36 @@
+// Edges of hollow bodies, rounded and cut off. Volumes are worked out from the sizes.
+import { beforeAll, expect, test } from 'vitest';
+import { loadKernel } from '../../occt/node';
+import { block, built } from '../built.test-kit';
+
+beforeAll(loadKernel);
+
+const { PI } = Math;
+const box = block('box', [-20, -40], [20, 40], 34);
+const less = (fields: object) => ({ id: 'hollow', op: 'cut', ...fields });
+
+test.each([
+  ['fillet', { radius: 1 }, 4 - PI],
+  ['chamfer', { distance: 1 }, 2],
+])('a %s leaves hollows that touch the skin from within', (type, size, corners) => {
+  const edges = { select: 'vertical' };
+  const bore = { type: 'cylinder', radius: 10, height: 39, dir: [0, 1, 0], at: [-2, -19, 24] };
+  const { volumes } = built(box, less(bore), { id: 'f', type, edges, ...size });
+  expect(volumes[0]).toBeCloseTo(40 * 80 * 34 - PI * 100 * 39 - corners * 34, 2);
+});
+
+// Behind a wall of 1 the inner corner lies 1 from both faces: a fillet reaches it at 2 + √2, a chamfer at 2.
+const bottom = { edges: { select: 'bottom' } };
+test.each<[string, object, object]>([
+  ['fillet', { radius: 3.4, ...bottom }, { radius: 3.43 }],
+  ['chamfer', { distance: 1.99, ...bottom }, { distance: 2.01 }],
+  ['draft', { angle: 1.6, faces: [[20, 0, 33]] }, { angle: 3 }],
+])('a %s that breaks through the wall is refused with what fits', (type, fits, wider) => {
+  const open = { id: 'hollow', type: 'shell', thickness: 1, faces: { select: 'top' } };
+  const closed = less(block('', [-19, -39], [19, 39], 32, 1));
+  for (const hollow of [open, { ...closed, id: 'hollow' }]) {
+    const change = { id: 'f', type, ...fits };
+    expect(built(box, hollow, change).volumes).toHaveLength(1);
+    expect(() => built(box, hollow, { ...change, ...wider })).toThrow(/ fit .* try a smaller .* of it/);
+  }
+});

@@ -1,0 +1,70 @@
+// The kernel looks at the faces beside a rounded edge alone: it lets a wide fillet go through the wall of a hollow body,
+// and calls the result valid.
+import { inSteps } from '../../../base/numbers';
+import { cross, len, type Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { distance, distanceTo } from './distance';
+import { pointOnEdge } from './edges';
+import { roughBounds } from './measure';
+import { section } from './sections';
+import { normalAt, parameterRange, sideOf, surfaceKey, surfacePoints } from './surfaces';
+import { edgesOf, facesOf, partsOf } from './topology';
+
+/** So far faces may reach into each other, in millimetres. */
+const TOUCH = 1e-4;
+
+/** Whether a face that `from` did not have goes through another one that it does not border. */
+export function breaksThrough(result: KernelShape, from: KernelShape): boolean {
+  const before = new Set(facesOf(from));
+  let surfaces: Set<string> | undefined;
+  const isMade = (face: KernelShape) =>
+    !(surfaces ??= new Set(facesOf(from).map(surfaceKey).filter(Boolean))).has(surfaceKey(face));
+  const faces = facesOf(result).map(face => ({ face, box: roughBounds(face) }));
+  return faces.some(({ face, box: [min, max] }) => {
+    if (before.has(face)) return false;
+    const edges = new Set(edgesOf(face));
+    // Most faces have none but their neighbours near them.
+    const near = faces.filter(
+      ({ face: other, box: [low, high] }) =>
+        min.every((v, i) => v < high[i] - TOUCH && max[i] > low[i] + TOUCH) &&
+        !edgesOf(other).some(edge => edges.has(edge)),
+    );
+    if (!near.length || !isMade(face)) return false;
+    const corners = new Set(partsOf(face, 'vertex'));
+    const isBeside = (other: KernelShape) => partsOf(other, 'vertex').some(corner => corners.has(corner));
+    return near.some(({ face: other }) => !isBeside(other) && doCross(face, other));
+  });
+}
+
+/** Touching is not crossing. */
+const doCross = (a: KernelShape, b: KernelShape): boolean =>
+  !liesAside(a, b) &&
+  !liesAside(b, a) &&
+  distance(a, b) < TOUCH &&
+  section(a, b).some(edge => {
+    const p = pointOnEdge(edge, 0.5);
+    const isWithin = (face: KernelShape) => edgesOf(face).every(rim => distanceTo(rim, p) > TOUCH);
+    return isWithin(a) && isWithin(b) && len(cross(normalAt(a, p), normalAt(b, p))) > 1e-3;
+  });
+
+/** Whether a face lies on one side of the surface of another one: the kernel takes a thousand times as long to say so. */
+function liesAside(face: KernelShape, other: KernelShape): boolean {
+  const side = sideOf(other);
+  if (!side) return false;
+  const sides = pointsOn(face).map(side);
+  return Math.min(...sides) > -TOUCH || Math.max(...sides) < TOUCH;
+}
+
+const points = new WeakMap<KernelShape, readonly Vec3[]>();
+
+function pointsOn(face: KernelShape): readonly Vec3[] {
+  let known = points.get(face);
+  if (!known) {
+    const { u, v } = parameterRange(face);
+    const places = ([from, to]: [number, number]) => inSteps(STEPS).map(t => from + (to - from) * t);
+    known = surfacePoints(face, at => places(u).flatMap(s => places(v).map(t => at(s, t))));
+    points.set(face, known);
+  }
+  return known;
+}
+const STEPS = 12;
