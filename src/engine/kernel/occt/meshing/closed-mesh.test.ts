@@ -2,6 +2,10 @@ import { beforeAll, expect, test } from 'vitest';
 import { cross, dot, len, sub, type Vec3 } from '../../../../base/vec';
 import { regenerate } from '../..';
 import type { FeatureRecord } from '../../types';
+import { cut } from '../booleans';
+import { polygonFace } from '../curves';
+import { sphere } from '../solids';
+import { revolve } from '../sweeps';
 import { closedMesh } from './closed-mesh';
 import { volOf } from '../measure';
 import { Skin as Membership } from '../membership';
@@ -43,6 +47,15 @@ test.each<[string, object[]]>([
     expect(volume / volOf(shape)).toBeCloseTo(1, 2);
   }
 }); // biome-ignore format: a table
+
+test('a hole that begins and ends in the tip of a cone stays open', () => {
+  const outline: Vec3[] = [[4, 0, -4], [8, 0, 0], [4, 0, 4], [0, 0, 0]]; // biome-ignore format: points
+  const ring = revolve(polygonFace(outline), [0, 0, 0], [0, 0, 1]);
+  const shape = cut(ring, [sphere(12, [-4, 8, 8])]);
+  const { volume, faults } = inspect(closedMesh(shape));
+  expect(faults).toEqual(SOUND);
+  expect(volume / volOf(shape)).toBeCloseTo(1, 2);
+});
 
 test('triangles follow the inner wall of a vase beside a spout', () => {
   const rings = [20, 24, 27, 29].map((r, i) => {

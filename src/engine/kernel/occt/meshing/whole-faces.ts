@@ -13,6 +13,7 @@ import { smoothPatch } from '../smooth-patch';
 import { faceLike } from '../stamps/loops';
 import { isFlatFace, planeOfFace, surfaceType } from '../surfaces';
 import { bordersOf, compound, edgesOf, facesOf, hashOf, wireCount, wiresOf } from '../topology';
+import { isLoopedAtTip, withoutCovers } from './covered-holes';
 import { edgeLines } from './edge-lines';
 import { fillFlat } from './flat-faces';
 import { type Corner, type Fineness, refine } from './refine';
@@ -33,6 +34,8 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
   const wholeOf = (face: KernelShape, group: Group): Piece | null => {
     if (isFlatFace(face)) return isFlawed(mesh, group, face) ? flatFace(face, fineness) : null;
+    const open = hasManyBorders(face) && isLoopedAtTip(face) && withOpenHoles(mesh, group, face, fineness);
+    if (open) return open;
     const isCoarse = !ELEMENTARY.has(surfaceType(face)) && leavesSurface(mesh, group, 3 * fineness.tolerance);
     return isCoarse || hasGap(mesh, group, sharp) ? wholeFace(face, fineness.tolerance) : null;
   };
@@ -49,8 +52,8 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
 
 const ELEMENTARY = new Set(['CYLINDRE', 'CONE', 'SPHERE', 'TORUS']);
 
-/** Of those that are quickly measured. Rounded edges and corners are many, and have plain outlines. */
-const mayBeHalf = (face: KernelShape): boolean =>
+/** Of round faces that are quickly measured. Rounded edges and corners are many, and have plain outlines. */
+const hasManyBorders = (face: KernelShape): boolean =>
   ELEMENTARY.has(surfaceType(face)) && bordersOf(face).length > 4;
 
 function areaIn({ vertices, triangles }: Mesh, { start, count }: Group): number {
@@ -77,7 +80,7 @@ function withAllFaces(shape: KernelShape, fineness: Fineness): Mesh {
     const covered = new Map(mesh.faceGroups.map(group => [group.faceId, group]));
     const isMissing = (face: KernelShape) => {
       const group = covered.get(hashOf(face));
-      if (group?.count ? !mayBeHalf(face) : isFlatFace(face) && flatFace(face, fineness)) return false;
+      if (group?.count ? !hasManyBorders(face) : isFlatFace(face) && flatFace(face, fineness)) return false;
       const whole = areaOfFace(face);
       // Slivers have none.
       return whole > 1e3 * tolerance ** 2 && !(group?.count && areaIn(mesh, group) > 0.75 * whole);
@@ -112,6 +115,21 @@ function withoutLines(shape: KernelShape, fineness: Fineness): Mesh | null {
   const mesh = withoutGaps(compound(plain), fineness);
   const faceGroups = mesh.faceGroups.map(group => ({ ...group, faceId: ids.get(group.faceId)! }));
   return { ...mesh, faceGroups };
+}
+
+function withOpenHoles(
+  mesh: Mesh,
+  { start, count }: Group,
+  face: KernelShape,
+  fineness: Fineness,
+): Piece | null {
+  const own = mesh.triangles.slice(start, start + count);
+  const first = own.reduce((least, v) => Math.min(least, v), Infinity);
+  const end = own.reduce((most, v) => Math.max(most, v), -1) + 1;
+  const [vertices, normals] = [mesh.vertices, mesh.normals].map(list => list.slice(3 * first, 3 * end));
+  const covered = own.map(v => v - first);
+  const triangles = withoutCovers(face, vertices, covered, fineness);
+  return triangles.length < covered.length ? { vertices, normals, triangles } : null;
 }
 
 /**
