@@ -1,10 +1,11 @@
 // The ways in which a boolean can be tried. Where the kernel loses its way in one, it mostly finds it in another.
+import { cross, len, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { movedAside } from './aside';
 import { mergeNewSeams } from './merge-seams';
 import { type BooleanOperation, operate } from './operate';
 import { closedElsewhere, inPieces } from './seams';
-import { hasFreeFace } from './surfaces';
+import { axisOfFace, hasFreeFace, isFreeFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
 import { facesOf, solidsOf, unpack } from './topology';
 
 export interface Way {
@@ -38,7 +39,38 @@ const ASIDE: Way = { aside: 5e-4 };
 /** Of free blades that are one shape, the kernel loses those that it joins to a hub while others stand beside it. */
 export const firstWay = (inputs: readonly KernelShape[]): Way => ({
   bySolid: groupsOf(inputs).some(hasFreeFace),
+  ...(hasNearlyRound(inputs) && { tolerance: 1e-4 }),
 });
+
+/**
+ * Whether a free form of one solid is all but the round wall of another, as is the inside of a bottle's neck that is then
+ * drilled. The kernel searches for ten seconds and more where the two cross, and finds nothing but shreds.
+ */
+function hasNearlyRound(inputs: readonly KernelShape[]): boolean {
+  if (inputs.some(input => input.faceted) || !inputs.some(hasFreeFace)) return false;
+  const round = inputs.map(input =>
+    facesOf(input).flatMap(face => (surfaceType(face) === 'CYLINDRE' ? axisOfFace(face)! : [])),
+  );
+  return inputs.some((input, i) => {
+    const walls = round.toSpliced(i, 1).flat();
+    const isOnWall = (face: KernelShape) =>
+      walls.some(({ o, d, r }) => placesOn(face).every(p => Math.abs(len(cross(sub(p, o), d)) - r) < FITTED));
+    return walls.length > 0 && facesOf(input).some(face => isFreeFace(face) && isOnWall(face));
+  });
+}
+/** So near, in millimetres, are free forms that were fitted to something round. */
+const FITTED = 0.01;
+
+const places = new WeakMap<KernelShape, Vec3[]>();
+function placesOn(face: KernelShape): Vec3[] {
+  let found = places.get(face);
+  if (found) return found;
+  const { u, v } = parameterRange(face);
+  const at = ([from, to]: [number, number], t: number) => from + t * (to - from);
+  found = surfacePoints(face, point => [0.2, 0.45, 0.7].flatMap(s => [0.1, 0.8].map(t => point(at(u, s), at(v, t))))); // biome-ignore format: one call
+  places.set(face, found);
+  return found;
+}
 
 /**
  * Where a ring lies around the end of a hole, as a pad of a board does that stands on its case, the kernel makes nothing of
@@ -57,9 +89,11 @@ export function otherWays(
   const asideAt = free === inputs.length ? 0 : free ? 1 : WAYS.length;
   return [
     ...(groupsOf(inputs).length ? [{ bySolid: !first.bySolid }] : []),
-    ...(isMerged ? [{ keepsSeams: true }] : []),
+    ...(isMerged ? [{ keepsSeams: true, tolerance: first.tolerance }] : []),
     ...(operation === 'BRepAlgoAPI_Fuse' && !free ? [BEYOND] : []),
-    ...WAYS.toSpliced(asideAt, 0, ASIDE),
+    ...WAYS.toSpliced(asideAt, 0, ASIDE).map(way =>
+      first.tolerance && way.tolerance === first.tolerance ? { bySolid: first.bySolid } : way,
+    ),
   ];
 }
 
