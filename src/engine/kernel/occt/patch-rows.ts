@@ -117,7 +117,7 @@ function tabled({ us, vs, points }: SmoothPatch, first: number, addWhole: AddWho
       const sums = new Float64Array(SIZES * width);
       for (let i = 1; i < width; i++) {
         sums.copyWithin(SIZES * i, SIZES * (i - 1), SIZES * i);
-        addWhole(first + i - 1, first + i, v, 1, sums.subarray(SIZES * i));
+        addWhole(first + i - 1, first + i, v, 1, sums.subarray(SIZES * i, SIZES * (i + 1)));
       }
       return sums;
     });

@@ -68,6 +68,13 @@ function ballAndRing(): number {
   return 2 * (between(0, 4) + between(4, 9));
 }
 
+/** A wall of many pieces, cut along two parallel slants that are 30 apart. */
+function slantedWave(): KernelShape {
+  const whole = K.loft([0, 20, 90].map(z => K.translated(K.wireOf([outline(24, 6)]), [0, 0, z])));
+  const between = ([[-30, 15], [30, 45], [30, 75], [-30, 45], [-30, 15]] as const).map(([x, z]): Vec3 => [x, -30, z]); // biome-ignore format: one outline
+  return K.common(whole, [K.extrude(K.faceIn(K.polylineWire(between)), [0, 60, 0])]);
+}
+
 /** A shaft of 10 whose end rises by half of the way across, 20 high in its middle. */
 function slantedShaft(): KernelShape {
   const above = ([[-15, 12.5], [15, 27.5], [15, 60], [-15, 60], [-15, 12.5]] as const).map(([x, z]): Vec3 => [x, -20, z]); // biome-ignore format: one outline
@@ -120,6 +127,7 @@ test.each<[string, () => KernelShape, () => number[]]>([
   ['the same in a mirror', () => K.mirrored(slantedShaft(), [0, 0, 0], [1, 0, 0]), () => [-0.625, 0, 10.15625]],
   ['a cone that lies', () => K.cone([0, 50, 0], [0, 1, 0], 3, 8), () => [0, 52, 0]],
   ['a wavy bar that leans', () => bar(outline(24, 6), [10, 4, 50]), () => [5 + enclosed(outline(24, 6)).x, 2 + enclosed(outline(24, 6)).y, 25]],
+  ['a lofted wave between slants', slantedWave, () => [enclosed(outline(24, 6)).x, enclosed(outline(24, 6)).y, 45 + enclosed(outline(24, 6)).x / 2]],
   ['two blocks', () => K.compound([K.boxBetween([0, 0, 0], [2, 2, 2]), K.boxBetween([10, 0, 0], [12, 2, 6])]), () => [8.5, 1, 2.5]],
 ])('the centre of mass of %s', (_, make, centre) => {
   expect(K.centreOfMass(make())).toEqual(centre().map(v => expect.closeTo(v, 6)));
