@@ -6,23 +6,26 @@ import type {
   BRepFilletAPI_MakeFillet,
 } from 'replicad-opencascadejs';
 import { toRadians } from '../../../base/numbers';
-import type { Vec3 } from '../../../base/vec';
+import { dot, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { arcOf, placeOfVertex, pointOnEdge } from './edges';
 import { breaksThrough } from './breakthrough';
+import { detached } from './detached';
+import { arcOf, cornerPlaces, placeOfVertex, pointOnEdge } from './edges';
 import { facingEdge, inSafeOrder, lowMouth, spared, tightBend } from './corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
 import { besideHollows } from './idle-hollows';
+import { Skin } from './membership';
+import { trianglesOf } from './meshing/triangles';
 import { inOrder } from './in-order';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { withPatience } from './runtime/patience';
 import { type Keep, scoped } from './runtime/scope';
 import { solidOf } from './sewing';
-import { runsThroughTip, surfaceType } from './surfaces';
-import { edgesOf, facesOf, finder, isKind, partsOf, solidsOf, unpack, wrap } from './topology';
+import { normalAt, runsThroughTip, surfaceType, wiresOfFace } from './surfaces';
+import { edgesOf, facesByEdge, facesOf, finder, isKind, partsOf, solidsOf, unpack, wrap } from './topology';
 
 /** What fails at any size. */
 export const APART =
@@ -87,6 +90,34 @@ function unturned(shape: KernelShape): KernelShape {
     : shape;
 }
 
+/**
+ * A hole or boss that begins wholly within what a wide round takes of a face is gone from the result, without a word. Only
+ * an engraving that is no deeper than the round may go.
+ */
+function keepsStandingParts(
+  builder: BRepBuilderAPI_MakeShape,
+  solid: KernelShape,
+  edges: readonly KernelShape[],
+  result: KernelShape,
+): void {
+  const sides = facesByEdge(solid);
+  for (const face of new Set(edges.flatMap(edge => sides.get(edge) ?? []))) {
+    const { holes } = wiresOfFace(face);
+    if (!holes.length) continue;
+    const known = finder(solid, 'edge');
+    for (const hole of holes) {
+      const rim = edgesOf(hole).flatMap(edge => known(edge.wrapped) ?? []);
+      const walls = rim.flatMap(edge => sides.get(edge) ?? []).filter(other => other !== face);
+      if (!walls.every(wall => builder.IsDeleted(wall.wrapped))) continue;
+      const corners = walls.flatMap(cornerPlaces);
+      const n = normalAt(face);
+      const isBoss = corners.some(p => dot(sub(p, pointOnEdge(rim[0], 0.5)), n) > 1e-6);
+      const skin = isBoss ? null : new Skin(trianglesOf(detached(result)));
+      if (!skin || corners.some(p => skin.has(p))) throw new Unfit(pointOnEdge(rim[0], 0.5));
+    }
+  }
+}
+
 /** Rounds edges: one radius, or one at each end. */
 export const fillet = (
   shape: KernelShape,
@@ -125,6 +156,7 @@ const filletSolid = (
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
+    keepsStandingParts(builder, solid, own, result);
     return carryFromEdges(result, solid, builder, own);
   });
 
@@ -156,6 +188,7 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Kernel
     );
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
+    keepsStandingParts(builder, solid, chosen.map(partOf), result);
     return carryFromEdges(result, solid, builder, chosen.map(partOf));
   });
 

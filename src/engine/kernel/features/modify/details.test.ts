@@ -839,6 +839,15 @@ describe('edges at corners without room', () => {
     expect(round(1).volumes[0]).toBeCloseTo(160 - (2 - PI / 2) * 20, 2);
   });
 
+  test.each(['cut', 'join'])('what stands on a face (%s) is not swallowed by a wide round beside it', op => {
+    const part = { id: 'b', type: 'box', op, w: 10, d: 30, h: 3, at: [0, -15, 5] };
+    const round = (type: string, size: number) =>
+      built(block('a', [-20, -15], [20, 15], 28), part, { id: 'f', type, radius: size, distance: size, edges: [[0, -15, 0]] }); // biome-ignore format: a record
+    expect(() => round('fillet', 12)).toThrow('such as');
+    expect(() => round('chamfer', 12)).toThrow('such as');
+    expect(round('fillet', 4).volumes).toHaveLength(1);
+  });
+
   test('a fillet may end just where something else on its face begins', () => {
     const rod = {
       id: 'r',
