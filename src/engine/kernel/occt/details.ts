@@ -15,7 +15,7 @@ import { facingEdge, inSafeOrder, lowMouth, spared, tightBend } from './corners'
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
-import { besideHollows } from './idle-hollows';
+import { besideHollows } from './hollows';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
 import { inOrder } from './in-order';

@@ -3,10 +3,11 @@
 import { dist, scale, sub } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { distanceTo } from './distance';
-import { roughBounds, roughVolume } from './measure';
+import { bboxOverlap, roughBounds, roughVolume } from './measure';
+import { hollowsIn } from './hollows';
 import type { BooleanOperation } from './operate';
 import { middleOf, normalAt } from './surfaces';
-import { facesOf } from './topology';
+import { facesOf, partsOf, solidsOf } from './topology';
 
 /** So much of a solid's size below its skin, a point is sure to lie in the solid. */
 const BELOW = 1e-3;
@@ -52,4 +53,25 @@ export function overlooksOne(
   const isOverlooked = (one: KernelShape, other: KernelShape) =>
     isBoxWithin(one, other) && isLeft(one) && liesWithin(one, other);
   return shapes.some(shape => tools.some(tool => isOverlooked(shape, tool) || isOverlooked(tool, shape)));
+}
+
+/**
+ * Whether something goes into a hollow, and there still is one. Where a hollow touches the outer skin from within, the
+ * kernel may cut through that alone, and leave the hollow standing in the cut.
+ */
+export function mayLeaveHollow(
+  result: KernelShape,
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
+): boolean {
+  const isHollow = (shape: KernelShape) => partsOf(shape, 'shell').length > solidsOf(shape).length;
+  const reaches = (input: KernelShape, others: readonly KernelShape[]) =>
+    isHollow(input) &&
+    solidsOf(input).some(solid =>
+      hollowsIn(solid).some(hollow => others.some(other => bboxOverlap(hollow, other))),
+    );
+  return (
+    isHollow(result) &&
+    (shapes.some(shape => reaches(shape, tools)) || tools.some(tool => reaches(tool, shapes)))
+  );
 }

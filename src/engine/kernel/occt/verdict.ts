@@ -6,7 +6,7 @@ import { tightnessOf } from './loose-corners';
 import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
-import { overlooksOne } from './overlooked';
+import { mayLeaveHollow, overlooksOne } from './overlooked';
 import { grazesPole } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
@@ -65,6 +65,7 @@ export function judgeOf(
       isSpoilt ||
       mayMissCrossing(inputs) ||
       grazesPole(inputs) ||
+      mayLeaveHollow(result, shapes, tools) ||
       attempt(() => overlooksOne(result, operation, shapes, tools));
     const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
     if (!mayBeWrong && (keepsTheRest(result, operation, shapes, tools) || isWithinLimits(result)))

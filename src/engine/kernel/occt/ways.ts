@@ -2,6 +2,7 @@
 import { cross, len, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { movedAside } from './aside';
+import { filledUp, hollowsIn } from './hollows';
 import { mergeNewSeams } from './merge-seams';
 import { type BooleanOperation, operate } from './operate';
 import { closedElsewhere, inPieces } from './seams';
@@ -20,6 +21,8 @@ export interface Way {
   aside?: number;
   /** Only what the others have beyond the first goes in. */
   beyond?: boolean;
+  /** The hollows of the solid are cut out anew. */
+  refills?: boolean;
 }
 
 // The quick ones first.
@@ -87,7 +90,10 @@ export function otherWays(
 ): Way[] {
   const free = inputs.filter(hasFreeFace).length;
   const asideAt = free === inputs.length ? 0 : free ? 1 : WAYS.length;
+  const isHollow =
+    operation === 'BRepAlgoAPI_Cut' && solidsOf(inputs[0]).length === 1 && hollowsIn(inputs[0]).length;
   return [
+    ...(isHollow ? [{ refills: true }] : []),
     ...(groupsOf(inputs).length ? [{ bySolid: !first.bySolid }] : []),
     ...(isMerged ? [{ keepsSeams: true, tolerance: first.tolerance }] : []),
     ...(operation === 'BRepAlgoAPI_Fuse' && !free ? [BEYOND] : []),
@@ -112,6 +118,10 @@ export function remade(inputs: readonly KernelShape[], way: Way): readonly Kerne
   if (way.beyond) {
     const beyond = [other, ...more].map(shape => unpack(operate('BRepAlgoAPI_Cut', [shape], [one])));
     return [one, ...beyond.filter(shape => facesOf(shape).length)];
+  }
+  if (way.refills) {
+    const { full, cores } = filledUp(one);
+    return [full, other, ...more, ...cores];
   }
   if (way.aside && more.length) return undefined;
   const used = way.aside ? [one, movedAside(other, one, way.aside)] : inputs.map(way.remade!);

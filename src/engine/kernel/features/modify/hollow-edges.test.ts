@@ -1,4 +1,4 @@
-// Edges of hollow bodies, rounded and cut off. Volumes are worked out from the sizes.
+// Hollow bodies, of which edges are rounded or pieces cut off. Volumes are worked out from the sizes.
 import { beforeAll, expect, test } from 'vitest';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
@@ -17,6 +17,14 @@ test.each([
   const bore = { type: 'cylinder', radius: 10, height: 39, dir: [0, 1, 0], at: [-2, -19, 24] };
   const { volumes } = built(box, less(bore), { id: 'f', type, edges, ...size });
   expect(volumes[0]).toBeCloseTo(40 * 80 * 34 - PI * 100 * 39 - corners * 34, 2);
+});
+
+test('a notch leads into a hollow that touches the skin from within', () => {
+  const bore = { type: 'cylinder', radius: 12, height: 20, dir: [0, 1, 0], at: [0, -10, 22], op: 'cut' };
+  const notch = { ...block('notch', [-15, 2], [25, 40], 6, 15), op: 'cut' };
+  const { volumes } = built(box, { id: 'bore', ...bore }, notch);
+  const [notched] = built(box, notch, { id: 'bore', ...bore }).volumes;
+  expect(volumes).toEqual([expect.closeTo(notched, 1)]);
 });
 
 // Behind a wall of 1 the inner corner lies 1 from both faces: a fillet reaches it at 2 + √2, a chamfer at 2.

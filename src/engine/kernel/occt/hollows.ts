@@ -1,11 +1,12 @@
-// Where a hollow touches the outer skin from within, the kernel drops it while it rounds or cuts off edges elsewhere. So
-// hollows without such an edge are kept aside.
+// Where a hollow touches the outer skin from within, the kernel may lose it or miss it. So it is kept aside, or made anew.
 import type { KernelShape } from '../types';
+import { detached } from './detached';
 import { distanceTo } from './distance';
 import { cornerPlaces } from './edges';
 import { roughSize } from './measure';
+import { giveOrigins, isNamed, nameNew, originsOf } from './names';
 import { solidOf } from './sewing';
-import { compound, edgesOf, isKind, partsOf, solidsOf } from './topology';
+import { compound, edgesOf, facesOf, isKind, partsOf, solidsOf } from './topology';
 
 const TOUCH = 1e-6; // millimetres
 
@@ -33,9 +34,28 @@ export function besideHollows<T extends { edge: KernelShape }>(
   return changed.length > 1 ? compound(changed) : changed[0];
 }
 
-function idleIn(solid: KernelShape, chosen: ReadonlySet<KernelShape>): KernelShape[] {
+const idleIn = (solid: KernelShape, chosen: ReadonlySet<KernelShape>): KernelShape[] =>
+  hollowsIn(solid).filter(hollow => !edgesOf(hollow).some(edge => chosen.has(edge)));
+
+/** The skins around what a solid encloses. */
+export function hollowsIn(solid: KernelShape): readonly KernelShape[] {
   const shells = partsOf(solid, 'shell');
   if (shells.length < 2) return [];
   const outer = shells.reduce((a, b) => (roughSize(b) > roughSize(a) ? b : a));
-  return shells.filter(shell => shell !== outer && !edgesOf(shell).some(edge => chosen.has(edge)));
+  return shells.filter(shell => shell !== outer);
+}
+
+/** A solid without its hollows, and what would fill each of them. */
+export function filledUp(solid: KernelShape): { full: KernelShape; cores: KernelShape[] } {
+  const hollows = hollowsIn(solid);
+  nameNew(solid);
+  const cores = hollows.map(hollow => {
+    const core = solidOf([hollow]);
+    const before = facesOf(hollow);
+    for (const [i, face] of facesOf(core).entries())
+      if (!isNamed(face) && isNamed(before[i])) giveOrigins(face, originsOf(before[i]));
+    // The outer skin may still have the line at which they touch: they must not share it.
+    return detached(core);
+  });
+  return { full: solidOf(partsOf(solid, 'shell').filter(shell => !hollows.includes(shell))), cores };
 }
