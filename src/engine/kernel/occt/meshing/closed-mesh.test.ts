@@ -4,7 +4,7 @@ import { regenerate } from '../..';
 import type { FeatureRecord } from '../../types';
 import { cut } from '../booleans';
 import { polygonFace } from '../curves';
-import { sphere } from '../solids';
+import { sphere, torus } from '../solids';
 import { revolve } from '../sweeps';
 import { closedMesh } from './closed-mesh';
 import { volOf } from '../measure';
@@ -48,13 +48,15 @@ test.each<[string, object[]]>([
   }
 }); // biome-ignore format: a table
 
-test('a hole that begins and ends in the tip of a cone stays open', () => {
+test('a hole that begins and ends in the tip of a cone stays open, also after the next cut', () => {
   const outline: Vec3[] = [[4, 0, -4], [8, 0, 0], [4, 0, 4], [0, 0, 0]]; // biome-ignore format: points
-  const ring = revolve(polygonFace(outline), [0, 0, 0], [0, 0, 1]);
-  const shape = cut(ring, [sphere(12, [-4, 8, 8])]);
-  const { volume, faults } = inspect(closedMesh(shape));
-  expect(faults).toEqual(SOUND);
-  expect(volume / volOf(shape)).toBeCloseTo(1, 2);
+  let shape = revolve(polygonFace(outline), [0, 0, 0], [0, 0, 1]);
+  for (const tool of [sphere(12, [-4, 8, 8]), torus(4, 2, [0, -8, -8], [1, 0, 0])]) {
+    shape = cut(shape, [tool]);
+    const { volume, faults } = inspect(closedMesh(shape));
+    expect(faults).toEqual(SOUND);
+    expect(volume / volOf(shape)).toBeCloseTo(1, 2);
+  }
 });
 
 test('triangles follow the inner wall of a vase beside a spout', () => {

@@ -9,6 +9,7 @@ import type { R } from '../runtime/kernel';
 import { oc } from '../runtime/kernel';
 import { unbroken } from '../runtime/patience';
 import { type Keep, scoped } from '../runtime/scope';
+import { detached } from '../detached';
 import { smoothPatch } from '../smooth-patch';
 import { faceLike } from '../stamps/loops';
 import { isFlatFace, planeOfFace, surfaceType } from '../surfaces';
@@ -29,9 +30,9 @@ export const meshOfKernel = (shape: KernelShape, fineness: Fineness): Mesh =>
   withoutLines(shape, fineness) ?? withoutGaps(shape, fineness);
 
 function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
-  const mesh = withAllFaces(shape, fineness);
+  const { mesh, used } = withAllFaces(shape, fineness);
   const sharp = Math.cos(Math.max(0.8, 2.5 * fineness.angularTolerance));
-  const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
+  const faces = new Map(facesOf(used).map(face => [hashOf(face), face]));
   const wholeOf = (face: KernelShape, group: Group): Piece | null => {
     if (isFlatFace(face)) return isFlawed(mesh, group, face) ? flatFace(face, fineness) : null;
     const open = hasManyBorders(face) && isLoopedAtTip(face) && withOpenHoles(mesh, group, face, fineness);
@@ -47,7 +48,15 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
     const piece = face && wholeOf(face, group);
     return piece ? [[group.faceId, piece] as const] : [];
   });
-  return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
+  const found = whole.length ? withPieces(mesh, new Map(whole)) : mesh;
+  return used === shape ? found : meshFor(facesOf(shape), facesOf(used), found);
+}
+
+/** The mesh of some faces as that of others, which stand for them. */
+function meshFor(faces: readonly KernelShape[], meshed: readonly KernelShape[], mesh: Mesh): Mesh {
+  const ids = new Map(meshed.map((face, i) => [hashOf(face), hashOf(faces[i])]));
+  const faceGroups = mesh.faceGroups.map(group => ({ ...group, faceId: ids.get(group.faceId)! }));
+  return { ...mesh, faceGroups };
 }
 
 const ELEMENTARY = new Set(['CYLINDRE', 'CONE', 'SPHERE', 'TORUS']);
@@ -56,7 +65,10 @@ const ELEMENTARY = new Set(['CYLINDRE', 'CONE', 'SPHERE', 'TORUS']);
 const hasManyBorders = (face: KernelShape): boolean =>
   ELEMENTARY.has(surfaceType(face)) && bordersOf(face).length > 4;
 
-function areaIn({ vertices, triangles }: Mesh, { start, count }: Group): number {
+function areaIn(
+  { vertices, triangles }: Pick<Mesh, 'vertices' | 'triangles'>,
+  { start, count }: Pick<Group, 'start' | 'count'>,
+): number {
   const corner = (i: number): Vec3 => [0, 1, 2].map(k => vertices[3 * triangles[i] + k]) as Vec3;
   let sum = 0;
   for (let t = start; t < start + count; t += 3) {
@@ -67,16 +79,16 @@ function areaIn({ vertices, triangles }: Mesh, { start, count }: Group): number 
 }
 
 /** A face that the kernel cannot mesh at one fineness, and leaves out, or half of it, without a word, it often can at the next. */
-function withAllFaces(shape: KernelShape, fineness: Fineness): Mesh {
+function withAllFaces(shape: KernelShape, fineness: Fineness): { mesh: Mesh; used: KernelShape } {
   const { tolerance, angularTolerance } = fineness;
-  const meshAt = (finer: number): Mesh =>
+  const meshAt = (finer: number, of = shape): Mesh =>
     unbroken(() =>
-      (shape as unknown as InstanceType<typeof R.Solid>).mesh({
+      (of as unknown as InstanceType<typeof R.Solid>).mesh({
         tolerance: tolerance * finer,
         angularTolerance: angularTolerance * Math.sqrt(finer),
       }),
     );
-  const missingIn = (mesh: Mesh) => {
+  const missingIn = (mesh: Mesh, of = shape) => {
     const covered = new Map(mesh.faceGroups.map(group => [group.faceId, group]));
     const isMissing = (face: KernelShape) => {
       const group = covered.get(hashOf(face));
@@ -85,15 +97,19 @@ function withAllFaces(shape: KernelShape, fineness: Fineness): Mesh {
       // Slivers have none.
       return whole > 1e3 * tolerance ** 2 && !(group?.count && areaIn(mesh, group) > 0.75 * whole);
     };
-    return facesOf(shape).some(isMissing);
+    return facesOf(of).some(isMissing);
   };
   const mesh = meshAt(1);
-  if (!missingIn(mesh)) return mesh;
+  if (!missingIn(mesh)) return { mesh, used: shape };
+  // Of a face with a tip that booleans have cut twice, the kernel meshes only a copy.
+  const copy = detached(shape);
+  const copied = meshAt(1, copy);
+  if (!missingIn(copied, copy)) return { mesh: copied, used: copy };
   for (const finer of [1.9, 0.43, 4, 0.17]) {
     const other = meshAt(finer);
-    if (!missingIn(other)) return other;
+    if (!missingIn(other)) return { mesh: other, used: shape };
   }
-  return mesh;
+  return { mesh, used: shape };
 }
 
 const linesWithin = (face: KernelShape): KernelShape[] =>
@@ -111,10 +127,7 @@ function withoutLines(shape: KernelShape, fineness: Fineness): Mesh | null {
     const isOutline = (wire: KernelShape) => edgesOf(wire).some(edge => !lines.includes(edge));
     return lines.length ? faceLike(face, wiresOf(face).filter(isOutline)) : face;
   });
-  const ids = new Map(plain.map((face, i) => [hashOf(face), hashOf(faces[i])]));
-  const mesh = withoutGaps(compound(plain), fineness);
-  const faceGroups = mesh.faceGroups.map(group => ({ ...group, faceId: ids.get(group.faceId)! }));
-  return { ...mesh, faceGroups };
+  return meshFor(faces, plain, withoutGaps(compound(plain), fineness));
 }
 
 function withOpenHoles(
@@ -129,7 +142,10 @@ function withOpenHoles(
   const [vertices, normals] = [mesh.vertices, mesh.normals].map(list => list.slice(3 * first, 3 * end));
   const covered = own.map(v => v - first);
   const triangles = withoutCovers(face, vertices, covered, fineness);
-  return triangles.length < covered.length ? { vertices, normals, triangles } : null;
+  if (triangles.length === covered.length) return null;
+  const offBy = (list: number[]) =>
+    Math.abs(areaIn({ vertices, triangles: list }, { start: 0, count: list.length }) - areaOfFace(face));
+  return offBy(triangles) < offBy(covered) ? { vertices, normals, triangles } : null;
 }
 
 /**
