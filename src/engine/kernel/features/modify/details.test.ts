@@ -259,6 +259,13 @@ describe('faces', () => {
     expect(() => hollowed(10.33)).toThrow('a corner of the bottom — give them a smaller radius');
     expect(hollowed(r).volumes[0]).toBeCloseTo(17000.67, 1);
   });
+  test('a box whose bottom is rounded more than its corners: a wall that fits is told', () => {
+    const round = (id: string, select: string, radius: number) => ({ id, type: 'fillet', edges: { select }, radius }); // biome-ignore format: one record
+    const hollowed = (thickness: number) =>
+      built(cube, round('v', 'vertical', 1.5), round('b', 'bottom', 2.5), { id: 'w', type: 'shell', faces: [[5, 5, 10]], thickness }); // biome-ignore format: one call
+    expect(() => hollowed(2)).toThrow('try a thinner wall, such as half of it');
+    expect(hollowed(1).volumes[0]).toBeGreaterThan(300);
+  });
   test.each<[string, number, number]>([
     ['out', 5, 1500],
     ['in', -4, 600],

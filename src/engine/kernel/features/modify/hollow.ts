@@ -182,12 +182,14 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
   if (strips.length && isMade([...open, ...strips], reach))
     return new Error('The narrow face between the open faces is in the way — pick it too');
   const tightFor = (other: Reach) =>
-    facesOf(shape).find(face => !open.includes(face) && bendsTightly(face, other));
-  const tight = tightFor(reach);
-  const pinched = tight && isPinched(shape, tight);
+    facesOf(shape).filter(face => !open.includes(face) && bendsTightly(face, other));
+  const tights = tightFor(reach);
+  // Behind rounded edges a corner comes out sharp. What stands in the way is where they pinch each other.
+  const pinched = tights.find(face => isPinched(shape, face));
+  const tight = pinched ?? tights[0];
   const fits = ([share]: [number, string]) => {
     const less = { inwards: inwards * share, outwards: outwards * share };
-    return (pinched || !(tight && tightFor(less))) && isMade(open, less);
+    return (pinched || !(tight && tightFor(less).length)) && isMade(open, less);
   };
   const [, share] = SHARES.find(fits) ?? [];
   if (pinched && !share)
