@@ -1,19 +1,22 @@
 // A raised lip, or the groove that takes it, along the rim of a hollow part.
 import { sizeOr, warn } from '../../evaluation';
-import { scale } from '../../../../base/vec';
+import { dot, scale, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import {
   area,
   cut,
   detached,
   distance,
+  edgesOf,
   extrude,
   faceIn,
   normalAt,
+  pointOnEdge,
   surfaceType,
   wiresOfFace,
 } from '../../occt';
 import type { KernelShape } from '../../types';
+import { facesNear } from '../../picks';
 import type { FaceRef } from '../../references';
 import { offsetFaces } from '../outlines';
 import { faceOnBody } from '../picked';
@@ -49,11 +52,29 @@ feature('lip', (f, bodies) => {
     warn('The groove with its clearance is as wide as the rim, and takes it away — choose a smaller width');
   if (!groove && width > wall + CLEAR) warn('The lip is wider than the rim and stands out beyond it');
   const up = scale(normalAt(found.face), groove ? -height : height);
-  const [wide, ...narrow] = (f.side === 'outer' ? [edge, ...beside] : [largest(beside), edge]).map(face =>
-    extrude(face, up),
-  );
+  const past = groove ? height * drafted(found.body.shape, edge, normalAt(found.face)) : 0;
+  const open = past > CLEAR ? offsetFaces(edge, f.side === 'outer' ? past : -past) : [edge];
+  const [wide, ...narrow] = (
+    f.side === 'outer' ? [largest(open), ...beside] : [largest(beside), ...open]
+  ).map(face => extrude(face, up));
   // The other half of a housing lies against the rim, and must stay a body of its own.
   applyOp(bodies, cut(wide, narrow), groove ? 'cut' : 'join', f.id, { targets: [found.body.key] });
 });
+
+/**
+ * How far the wall below an edge of the rim comes out past that edge, for each millimetre of depth. A groove
+ * no wider than the rim would leave that part of a drafted wall standing as a fin. Bevels are no draft.
+ */
+function drafted(body: KernelShape, rim: KernelShape, up: Vec3): number {
+  const leans = edgesOf(rim).flatMap(edge =>
+    [0.1, 0.5, 0.9].flatMap(at => {
+      const p = pointOnEdge(edge, at);
+      return [...facesNear(body, p, 1e-4)].map(face => dot(normalAt(face, p), up));
+    }),
+  );
+  const lean = Math.max(0, ...leans.filter(sine => sine < 0.5));
+  // A free-form wall may lean more further down.
+  return (1.5 * lean) / Math.sqrt(1 - lean * lean);
+}
 
 const largest = (faces: KernelShape[]): KernelShape => faces.reduce((a, b) => (area(b) > area(a) ? b : a));

@@ -58,6 +58,22 @@ describe('lip', () => {
     expect([warning !== '', warning]).toEqual([said !== '', expect.stringContaining(said)]);
   });
 
+  test.each([
+    ['inner', -3, [34, 24], [36.4, 26.4]],
+    ['outer', 3, [40, 30], [37.6, 27.6]],
+  ])('an %s groove leaves no fin of a drafted wall', (side, taper, rim, kept) => {
+    const sides = (size: number[], distance: number, taper: number) => [
+      { ...sketch(10, rect(size[0], size[1])), id: `k${distance}` },
+      { id: `e${distance}`, type: 'extrude', sketch: `k${distance}`, distance, taper },
+    ];
+    const inner = sides([34, 24], -8, side === 'inner' ? taper : 0);
+    const tub = [...sides([40, 30], -10, side === 'outer' ? taper : 0), inner[0], { ...inner[1], op: 'cut' }];
+    const lean = 2.2 * Math.tan((taper * PI) / 180);
+    const [w, h] = rim.map(size => size + lean); // half-way down
+    const groove = Math.abs(2.2 * (w * h + lean ** 2 / 3 - kept[0] * kept[1]));
+    expect(added(tub, { ...lip, face: { o: [18.5, 0, 10] }, kind: 'groove', side })).toBeCloseTo(-groove, 2);
+  });
+
   test('on a tube', () => {
     const tube = [10, 7].map((radius, i) => ({
       id: `r${i}`,
