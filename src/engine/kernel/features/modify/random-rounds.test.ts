@@ -2,7 +2,7 @@
 // body that lost or won no more than its edges can give, or with a reason, and leaves the body before it as it was.
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../../base/dice.test-kit';
-import { edgesOf, isValid, kernelLost, lengthOf, replaceKernel, volume } from '../../occt';
+import { edgesOf, isValid, kernelLost, lengthOf, replaceKernel, runsThroughItself, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { buildInTime } from '../build-in-time.test-kit';
@@ -46,7 +46,20 @@ function timeline({ next, between, whole, pick: of }: Dice): FeatureRecord[] {
       next() < 0.5 ? { type: 'fillet', radius: size, edges } : { type: 'chamfer', distance: size, edges },
     );
   }
+  if (next() < 0.3) features.splice(1, 0, hollowIn(w, d, h, between(0.05, 0.25) * h, of));
   return features.map((f, i) => ({ id: `f${i}`, ...f }) as FeatureRecord);
+}
+
+/** Behind walls that some edges reach through, or that are nothing where a round one touches the skin. */
+function hollowIn(w: number, d: number, h: number, wall: number, of: Dice['pick']): object {
+  const radius = h / 2 - wall;
+  const least = Math.min(w, d) / 2 - wall;
+  return of([
+    { type: 'box', w: w - 2 * wall, d: d - 2 * wall, h: 2 * radius, at: [0, 0, wall], op: 'cut' },
+    { type: 'cylinder', radius: least, height: 2 * radius, at: [0, 0, wall], op: 'cut' },
+    { type: 'cylinder', radius, height: d / 2, dir: [0, 1, 0], at: [0, -d / 4, h - radius], op: 'cut' },
+    { type: 'sphere', radius: Math.min(radius, least), at: [0, 0, Math.min(radius, least)], op: 'cut' },
+  ]);
 }
 
 const total = (shapes: KernelShape[], measure: (shape: KernelShape) => number) =>
@@ -85,7 +98,9 @@ test.each([
           if (change > (errors[f.id] ? 1e-6 : most)) wrong.push(`${what}: ${change} of ${most}`);
           if (!before.every(isValid)) wrong.push(`${what}: spoilt the body before it`);
         }
-        if (!shapes.every(isValid)) break;
+        const isCrossed = shapes.some(runsThroughItself);
+        if (isCrossed) wrong.push(`${what}: runs through itself`);
+        if (isCrossed || !shapes.every(isValid)) break;
         before = shapes;
       }
     }
