@@ -4,8 +4,8 @@
 // outline avoids. Around half a ball there is no such sphere; there, and wherever it leaves more room, the
 // poles lie on the axis of the largest circle in the outline, which every program knows.
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../base/vec';
+import { kind, type Look, lastOf, recordsOf, refs } from './step-records';
 
-type Look = (ref: string) => string;
 interface Frame {
   o: Vec3;
   x: Vec3;
@@ -17,20 +17,12 @@ interface Loop {
   forward: boolean;
 }
 
-const refs = (text: string): string[] => text.match(/#\d+/g) ?? [];
-const kind = (text: string): string => /^\s*(\w*)/.exec(text)![1];
-/** The last field of a record. */
-const lastOf = (text: string): string => text.slice(text.lastIndexOf(',') + 1, text.lastIndexOf(')')).trim();
-
 /** The same file with better placed spheres. A file without spheres comes back at once. */
 export function withOpenSpheres(text: string): string {
   if (!text.includes('SPHERICAL_SURFACE')) return text;
-  const records = new Map<string, string>();
+  const records = recordsOf(text);
   let last = 0;
-  for (const [, id, record] of text.matchAll(/(#\d+)\s*=\s*([^';]*(?:'[^']*'[^';]*)*);/g)) {
-    records.set(id, record);
-    last = Math.max(last, Number(id.slice(1)));
-  }
+  for (const id of records.keys()) last = Math.max(last, Number(id.slice(1)));
   const of: Look = ref => records.get(ref) ?? '';
   return text.replace(/(#\d+)\s*=\s*ADVANCED_FACE\s*\([^';]*(?:'[^']*'[^';]*)*;/g, (whole, id) => {
     const face = of(id);

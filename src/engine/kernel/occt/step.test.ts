@@ -1,4 +1,4 @@
-// Round faces in STEP files. RANDOM_STEP=500 tries that many random solids, SEED=7 others.
+// Round faces and closed walls in STEP files. RANDOM_STEP=500 tries that many random solids, SEED=7 others.
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
 import { add, norm, scale, type Vec3 } from '../../../base/vec';
@@ -14,6 +14,13 @@ const far: Vec3 = [30, 30, 30];
 const rounded = () => {
   const block = box([0, 0, 0], far);
   return K.fillet(block, K.edgesOf(block), 4);
+};
+
+/** Its inner wall is the offset of a free form that closes on itself, a hair beside where it began. */
+const vase = () => {
+  const mouth = K.translated(K.ellipseWire([0, 0], 14, 11, 0.2), [0, 0, 20]);
+  const whole = K.loft([K.wireOf([K.circle([0, 0, 0], [0, 0, 1], 12)]), mouth]);
+  return K.shell(whole, [K.facesOf(whole).find(face => K.faceCentre(face)[2] > 19)!], 1);
 };
 
 /** The kernel's own file, in which each outline begins with another edge. */
@@ -45,6 +52,8 @@ test.each<[string, () => KernelShape]>([
     K.compound([K.cut(ball(), [box([2, 2, 2], far)]), K.translated(K.common(ball(), [box([-30, -30, 1], far)]), [40, 0, 0])])],
   ['a ball with a hole', () => K.cut(ball(), [K.cylinder(3, 40, [-20, 2, 1], [1, 0, 0])])],
   ['a block with rounded corners', rounded],
+  ['a vase with a hole', () => K.cut(vase(), [K.cylinder(3, 30, [0, 0, 12], [-1, 0.7, 0])])],
+  ['a vase with a hole where it closes', () => K.cut(vase(), [K.cylinder(3, 30, [0, 0, 12], [1, 0, 0])])],
 ])('%s is read whole wherever its outlines begin', (text, make) => expectWhole(make(), text)); // biome-ignore format: a table
 
 test.each([0, 0.3, 4, -0.3])('a ball that a slanting plane cuts %s beside its middle is read exactly', async aside => {
