@@ -1,12 +1,13 @@
 // Faces and sheets that are no part of a solid.
 import { inSteps } from '../../../base/numbers';
 import { SAME_IN_SOLIDS } from '../../../base/same-point';
-import { dist, dot, sub } from '../../../base/vec';
+import { add, cross, dist, dot, len, scale, sub } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
 import { faceIn, polygonFace } from './curves';
 import { pointsOnEdge, segmentOf } from './edges';
 import { loft } from './loft';
+import { roughArea } from './measure';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -15,23 +16,48 @@ import { edgesOf, facesByEdge, unpack, wrap } from './topology';
 
 /** Degree, points on each edge, rounds of fitting, the gap that is asked for, and how many spans it may take. */
 type Fineness = readonly [number, number, number, number, number];
-const FINENESS: readonly Fineness[] = [[3, 15, 2, 1e-4, 9], [4, 30, 2, 1e-4, 60], [3, 30, 3, 1e-5, 100]]; // biome-ignore format: a table
+const QUICK: Fineness = [3, 15, 2, 1e-4, 9];
+const FINER: readonly Fineness[] = [[3, 30, 2, 1e-3, 60], [4, 30, 2, 1e-4, 60]]; // biome-ignore format: a table
+/** Of the second degree it passes farther beside a folded outline, but stays within it. */
+const CALM: readonly Fineness[] = [[2, 15, 2, 1e-3, 40]];
+
+interface Fit {
+  face: KernelShape;
+  /** How far it passes beside the edges. */
+  gap: number;
+  /** Around a fold, a stiff surface follows the edges by swinging out, at worst to hundreds of times its size. */
+  isWild: boolean;
+}
 
 /** The face inside a closed wire: flat where that is, else as smooth as it can be. */
 export function filling(wire: KernelShape): KernelShape {
   const flat = attempt(() => faceIn(wire));
   if (flat) return flat;
-  const [quick, ...finer] = FINENESS;
-  let best = fillingOf(wire, quick);
-  let gap = gapAtEdges(best);
+  const most = 1.5 * fanArea(wire);
+  const made = (fineness: Fineness): Fit => {
+    const face = fillingOf(wire, fineness);
+    const size = roughArea(face);
+    return { face, gap: gapAtEdges(face), isWild: !(size > 0 && size < most) };
+  };
+  let best = made(QUICK);
   // The kernel reports no gap where it ran out of spans, however wide it is.
-  for (const fineness of finer) {
-    if (gap < SAME_IN_SOLIDS) break;
-    const next = attempt(() => fillingOf(wire, fineness));
-    const left = next ? gapAtEdges(next) : Infinity;
-    if (next && left < gap) [best, gap] = [next, left];
+  for (const fineness of best.isWild ? CALM : FINER) {
+    if (!best.isWild && best.gap < SAME_IN_SOLIDS) break;
+    const next = attempt(() => made(fineness));
+    if (next && (next.isWild === best.isWild ? next.gap < best.gap : best.isWild)) best = next;
   }
-  return best;
+  return best.face;
+}
+
+/** The area of the triangles between a closed wire and its middle. */
+function fanArea(wire: KernelShape): number {
+  const lines = edgesOf(wire).map(edge => pointsOnEdge(edge, inSteps(8)));
+  const points = lines.flat();
+  const middle = scale(points.reduce(add), 1 / points.length);
+  const spokes = lines.map(line => line.map(p => sub(p, middle)));
+  return spokes
+    .flatMap(line => line.slice(1).map((p, i) => len(cross(line[i], p)) / 2))
+    .reduce((a, b) => a + b);
 }
 
 const fillingOf = (wire: KernelShape, [degree, points, rounds, gap, spans]: Fineness): KernelShape =>
