@@ -1,13 +1,13 @@
 // The kernel looks at the faces beside a rounded edge alone: it lets a wide fillet go through the wall of a hollow body,
 // and calls the result valid.
 import { inSteps } from '../../../base/numbers';
-import { cross, len, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, len, mid, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { distance, distanceTo } from './distance';
 import { pointOnEdge } from './edges';
 import { roughBounds } from './measure';
 import { section } from './sections';
-import { normalAt, parameterRange, sideOf, surfaceKey, surfacePoints } from './surfaces';
+import { normalAt, parameterRange, sideOf, surfaceKey, surfacePoints, surfaceType } from './surfaces';
 import { edgesOf, facesOf, partsOf } from './topology';
 
 /** So far faces may reach into each other, in millimetres. */
@@ -51,6 +51,8 @@ const doCross = (a: KernelShape, b: KernelShape): boolean =>
 function liesAside(face: KernelShape, other: KernelShape): boolean {
   const side = sideOf(other);
   if (!side) return false;
+  const [min, max] = roughBounds(face);
+  if (Math.abs(side(mid(min, max))) > dist(min, max) / 2) return true;
   const sides = pointsOn(face).map(side);
   return Math.min(...sides) > -TOUCH || Math.max(...sides) < TOUCH;
 }
@@ -62,7 +64,14 @@ function pointsOn(face: KernelShape): readonly Vec3[] {
   if (!known) {
     const { u, v } = parameterRange(face);
     const places = ([from, to]: [number, number]) => inSteps(STEPS).map(t => from + (to - from) * t);
-    known = surfacePoints(face, at => places(u).flatMap(s => places(v).map(t => at(s, t))));
+    const isRuled = ['PLANE', 'CYLINDRE', 'CONE'].includes(surfaceType(face));
+    known = surfacePoints(face, at =>
+      places(u).flatMap(s => {
+        if (!isRuled) return places(v).map(t => at(s, t));
+        const [a, b] = v.map(t => at(s, t));
+        return inSteps(STEPS).map(t => add(a, scale(sub(b, a), t)));
+      }),
+    );
     points.set(face, known);
   }
   return known;
