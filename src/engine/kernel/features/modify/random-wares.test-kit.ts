@@ -515,7 +515,17 @@ const pot: Ware = b => {
   if (what === 'spout') b.rod('join', [0, 0, z], [0.8, 0, 0.6], q, 1.2 * r + (h - z));
   const tip = what === 'spout' && z + 0.6 * (1.2 * r + (h - z)) + q > h;
   if (tip) b.box('cut', [0, 0, h], 6 * r + 4 * h, 6 * r, 4 * h);
+  const full = b.now;
   const wall = b.shell(s.one('open', [onTop(h)], [onTop(h)], []), tip);
+  // The end of a spout that does not run into the mouth is a face of its own, which stays closed.
+  if (tip && (4 * (h - z) - 5 * q) / 3 > r) {
+    const opened = b.now;
+    const closed = walled(full, wall - b.out, b.out, []);
+    b.now = b.steps.at(-1)!.inside = p => {
+      if (p[0] > r + 2 * wall) return closed(p);
+      return p[2] > h && p[0] > r - b.out && closed(p) !== false ? null : opened(p);
+    };
+  }
   later(b, r, h, wall);
 };
 
