@@ -31,37 +31,56 @@ export function grazesPole(inputs: readonly KernelShape[]): boolean {
   );
 }
 
-const known = new WeakMap<KernelShape, readonly Vec3[]>();
+interface Tip {
+  at: Vec3;
+  /** A wall square to the axis of a ball only touches its pole. */
+  axis?: Vec3;
+  /** The largest gap that does harm. */
+  widest: number;
+}
 
-function tipsOf(shape: KernelShape): readonly Vec3[] {
+const known = new WeakMap<KernelShape, readonly Tip[]>();
+
+function tipsOf(shape: KernelShape): readonly Tip[] {
   let tips = known.get(shape);
-  if (tips) return tips;
-  tips = facesOf(shape)
-    .filter(face => surfaceType(face) === 'CONE')
-    .flatMap(face => edgesOf(face).filter(isPole))
-    .flatMap(edge => partsOf(edge, 'vertex').slice(0, 1).map(placeOfVertex));
-  known.set(shape, tips);
+  if (!tips) known.set(shape, (tips = facesOf(shape).flatMap(tipsOfFace)));
   return tips;
 }
 
+/** The tip of a cone, the poles of a ball, and where a ring closes. */
+function tipsOfFace(face: KernelShape): Tip[] {
+  const type = surfaceType(face);
+  if (type === 'TORUS') {
+    const corners = partsOf(face, 'vertex');
+    return corners.length > 2 ? [] : corners.map(corner => ({ at: placeOfVertex(corner), widest: 1e-5 }));
+  }
+  if (type !== 'CONE' && type !== 'SPHERE') return [];
+  const axis = type === 'SPHERE' ? axisOfFace(face)?.d : undefined;
+  return edgesOf(face)
+    .filter(isPole)
+    .flatMap(edge => partsOf(edge, 'vertex').slice(0, 1))
+    .map(corner => ({ at: placeOfVertex(corner), axis, widest: NEAR }));
+}
+
 /**
- * How far flat walls pass beside the tips of cones. The kernel follows the curve around such a tip in steps as small as
- * that, for minutes, unless it may take the tip for a point of the wall.
+ * How far flat walls pass beside such places. The kernel follows the curve around the tip of a cone in steps as small as
+ * that, for minutes, and loses the curve through the pole of a ball, unless it may take them for points of the wall.
  */
 export function gapsAtTips(inputs: readonly KernelShape[]): number[] {
   const solids = inputs.filter(input => !input.faceted);
   return solids.flatMap(solid =>
-    tipsOf(solid).flatMap(tip => {
+    tipsOf(solid).flatMap(({ at, axis, widest }) => {
       const isThere = (face: KernelShape) => {
         const [min, max] = roughBounds(face);
-        return tip.every((v, i) => v > min[i] - NEAR && v < max[i] + NEAR);
+        return at.every((v, i) => v > min[i] - NEAR && v < max[i] + NEAR);
       };
       return solids
         .filter(other => other !== solid)
         .flatMap(other => facesOf(other).filter(isFlatFace).filter(isThere))
         .map(planeOfFace)
-        .map(({ o, n }) => Math.abs(dot(sub(tip, o), n)))
-        .filter(gap => gap > SAME && gap < NEAR);
+        .filter(({ n }) => !axis || Math.abs(dot(axis, n)) < 0.99)
+        .map(({ o, n }) => Math.abs(dot(sub(at, o), n)))
+        .filter(gap => gap > SAME && gap < widest);
     }),
   );
 }

@@ -48,25 +48,60 @@ const randomWay = (d: Dice): Vec3 =>
     ? d.pick([[1, 0, 0], [0, 1, 0], Z] as Vec3[])
     : norm([d.between(-1, 1), d.between(-1, 1), d.between(0.1, 1)]); // biome-ignore format: a line each
 
-/** What is wrong with the pair, in words. */
-function fault(seed: number): string | undefined {
-  const d = dice(seed);
-  const { name, shape, r } = randomTurned(d);
+interface Placed extends Part {
+  at: Vec3;
+  along: Vec3;
+  /** Square to the axis. */
+  side: Vec3;
+}
+
+function randomPlaced(d: Dice): Placed {
+  const part = randomTurned(d);
   const [at, along] = [[d.between(-50, 50), d.between(-50, 50), d.between(-50, 50)] as Vec3, randomWay(d)];
   const frame = planeFromNormal(at, along);
-  const solid = K.moved(shape, frameMatrix(frame));
   const turn = d.next() < 0.5 ? (d.below(4) * Math.PI) / 2 : 2 * Math.PI * d.next();
   const side = add(scale(frame.x, Math.cos(turn)), scale(cross(along, frame.x), Math.sin(turn)));
-  const gap = d.pick([0, 1, -1]) * 10 ** -d.between(3, 9);
+  return { ...part, shape: K.moved(part.shape, frameMatrix(frame)), at, along, side };
+}
+
+interface Block {
+  text: string;
+  block: KernelShape;
+  /** How much of the solid lies in it. */
+  part: number;
+}
+
+/** Nothing, or a hair more or less. */
+const hair = (d: Dice): number => d.pick([0, 1, -1]) * 10 ** -d.between(3, 9);
+
+function withWall(d: Dice, { at, side, r }: Placed): Block {
+  const gap = hair(d);
   const [place, part] = d.pick([['through', 0.5], ['outside', 0], ['around', 1]] as const); // biome-ignore format: a table
   const wall = planeFromNormal(add(at, scale(side, r * (1 - 2 * part) + gap)), side);
   const block = K.moved(K.boxBetween([-60, -70, 0], [60, 70, 80]), frameMatrix(wall));
+  return { text: `a wall ${place} at ${gap}`, block, part };
+}
+
+/** An edge along the axis, or a corner in the middle. */
+function withCorner(d: Dice, { name, at, along, side }: Placed): Block {
+  const isCorner = ['ball', 'ring', 'bored ball'].includes(name) && d.next() < 0.5;
+  const low: Vec3 = [hair(d), hair(d), isCorner ? hair(d) : -70];
+  const block = K.moved(K.boxBetween(low, [60, 70, 80]), frameMatrix({ o: at, x: side, n: along }));
+  return { text: `a corner at ${low}`, block, part: isCorner ? 1 / 8 : 1 / 4 };
+}
+
+/** What is wrong with the pair, in words. */
+function fault(seed: number, withBlock: typeof withWall): string | undefined {
+  const d = dice(seed);
+  const placed = randomPlaced(d);
+  const { text: where, block, part } = withBlock(d, placed);
+  const { name, shape: solid, r } = placed;
   const [own, other] = [solid, block].map(K.volume);
   const start = performance.now();
   const made = [K.common(solid, [block]), K.cut(solid, [block]), K.fuse([solid, block])];
   const seconds = (performance.now() - start) / 1000;
   const wanted = [own * part, own * (1 - part), other + own * (1 - part)];
-  const text = `${name} ${r}, a wall ${place} at ${gap}`;
+  const text = `${name} ${r}, ${where}`;
   if (seconds * 1000 > PATIENCE_MS) return `${text}: ${Math.round(seconds)} s`;
   for (const [i, result] of made.entries()) {
     const weights = K.facesOf(result).length ? [K.volume(result), meshVolume(K.closedMesh(result))] : [0];
@@ -77,9 +112,19 @@ function fault(seed: number): string | undefined {
   }
 }
 
-// The first three were wrong once: a dome or a ring in a block, flush with its wall, was neither shared nor cut away.
-test.each([12511181, 12511306, 12514558, ...Array.from({ length: GRAZES }, (_, i) => FIRST + i)])(
+const seeds = Array.from({ length: GRAZES }, (_, i) => FIRST + i);
+
+// The first were wrong once: a dome or a ring in a block, flush with its wall, was neither shared nor cut away; half a ball
+// was lost in a join; a ring was not halved.
+test.each([12511181, 12511306, 12514558, 19211121, 22014142, ...seeds])(
   'a wall that grazes solid %i shares half of it, nothing or all',
-  seed => expect(fault(seed) ?? 'right').toBe('right'),
+  seed => expect(fault(seed, withWall) ?? 'right').toBe('right'),
+  300_000,
+);
+
+// The skin of the first was open.
+test.each([22300013, ...seeds])(
+  'a corner in the middle of solid %i shares a quarter of it, or an eighth',
+  seed => expect(fault(seed, withCorner) ?? 'right').toBe('right'),
   300_000,
 );

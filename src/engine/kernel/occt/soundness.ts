@@ -139,8 +139,12 @@ export function soundnessOf(
       const point = points[(i * FAR_APART) % points.length];
       if (isSuspect(point)) suspects.push(point.p);
     }
-    if (suspects.length && !isValid(result)) return false;
-    if (made.length && suspects.filter(p => isAskew(made[0], p)).length > FEW) return false;
+    if (!suspects.length) return true;
+    if (!isValid(result)) return false;
+    // A solid that is inside out, and one that is right, look together as if neither were there.
+    const each = solidsOf(result);
+    const all = each.length > 1 ? [...made, ...each.map(skinOf)] : made;
+    if (suspects.filter(p => all.some(skin => isAskew(skin, p))).length > FEW) return false;
     // The triangles may miss a piece of a face that is sound. The kernel itself knows better where a point lies.
     for (const p of suspects) {
       const wanted = HOLDS[operation](holding(shapes, p) > 0, holding(tools, p) > 0);

@@ -59,12 +59,13 @@ export function judgeOf(
 
   function verdictOn(result: KernelShape): Verdict {
     const isLoose = !isTight(result);
-    const isSpoilt = shareRound(shapes, tools) && !isValid(result);
+    const isAtPole = grazesPole(inputs);
+    const isSpoilt = (isAtPole || shareRound(shapes, tools)) && !isValid(result);
     const needsCare =
       isLoose ||
       isSpoilt ||
       mayMissCrossing(inputs) ||
-      grazesPole(inputs) ||
+      isAtPole ||
       mayLeaveHollow(result, shapes, tools) ||
       attempt(() => overlooksOne(result, operation, shapes, tools));
     const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
