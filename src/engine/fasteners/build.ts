@@ -2,7 +2,7 @@
 // into the hole towards -Z.
 import type { Vec3 } from '../../base/vec';
 import { polar, TAU } from '../../base/vec2';
-import { sizeOr, warn } from '../kernel/evaluation';
+import { orNone, sizeOr, warn } from '../kernel/evaluation';
 import { boxBetween, edgesOf, extrude, fillet, fuse, polygonFace, segmentOf, sphere } from '../kernel/occt';
 import type { KernelShape } from '../kernel/types';
 import { bevelled, bored, ring, rod } from './forms';
@@ -60,7 +60,7 @@ function gear(size: string, more: Toothing): KernelShape {
   if (more.teeth !== undefined && more.teeth !== teeth)
     warn(`${more.teeth} teeth cannot be built: the gear has ${teeth}, and its pitch diameter goes by them`);
   const width = sizeOr(more.width, 10, 'width');
-  const bore = Number(more.bore) || 0;
+  const bore = orNone(more.bore, 'bore');
   const outline = gearPoints(module, teeth).map(([x, y]): Vec3 => [x, y, -width]);
   const wheel = extrude(polygonFace(outline), [0, 0, width]);
   if (!(bore > 0)) return wheel;

@@ -77,10 +77,22 @@ export function sizeOr(value: unknown, standard: number, name: string): number {
   if (value === undefined) return standard;
   const size = Number(value);
   if (size) return size;
-  const is = value === '' || value === null ? 'empty' : Number.isNaN(size) ? 'no number' : '0';
-  warn(`The ${name} is ${is}, so ${roundTo(standard, 3)} is built instead`);
+  warn(`The ${name} is ${noNumber(value) ?? '0'}, so ${roundTo(standard, 3)} is built instead`);
   return standard;
 }
+
+const noNumber = (value: unknown): string | undefined =>
+  value === '' || value === null ? 'empty' : Number.isNaN(Number(value)) ? 'no number' : undefined;
+
+/** An offset or an angle, which may be 0, and is where the record lacks it. What is no number is 0 too, but never in silence. */
+export function orZero(value: unknown, name: string): number {
+  const is = value === undefined ? undefined : noNumber(value);
+  if (is) warn(`The ${name} is ${is}, so it counts as 0`);
+  return is ? 0 : Number(value ?? 0);
+}
+
+/** For what may be left out, such as a clearance or a rounding. */
+export const orNone = (value: unknown, name: string): number => atLeast(0, orZero(value, name), name);
 
 /** For sizes that nothing can be built with below 0. */
 export function lengthOr(value: unknown, standard: number, name: string): number {

@@ -2,7 +2,7 @@
 import { roundTo, toRadians } from '../../base/numbers';
 import { add, dist, dot, type Mat4, m4Move, m4Mul, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { existingBody, kinOf } from '../kernel/bodies';
-import { atLeast, evaluation, keepInRecord, sizeOr, warn } from '../kernel/evaluation';
+import { atLeast, evaluation, keepInRecord, orNone, sizeOr, warn } from '../kernel/evaluation';
 import {
   area,
   attempt,
@@ -242,8 +242,8 @@ const planarFacesWithEdge = (shape: KernelShape, edge: KernelShape): KernelShape
   facesOf(shape).filter(face => surfaceType(face) === 'PLANE' && edgesOf(face).includes(edge));
 
 function spanOf(f: OnEdges, length: number): { a: number; b: number } {
-  const [w1, w2] = [Number(f.w1) || 0, Number(f.w2) || 0];
   if (f.width === 'width') {
+    const w1 = Number(f.w1) || 0;
     if (w1 < 0) throw new Error('The width must be more than 0');
     if (w1 > length + 1e-6)
       warn(
@@ -253,7 +253,7 @@ function spanOf(f: OnEdges, length: number): { a: number; b: number } {
     return { a: free, b: length - free };
   }
   if (f.width !== 'offset') return { a: 0, b: length };
-  const [a, b] = [Math.max(0, w1), length - Math.max(0, w2)];
+  const [a, b] = [orNone(f.w1, 'first offset'), length - orNone(f.w2, 'second offset')];
   if (b - a < 1e-6) throw new Error('The offsets leave no room for the flange');
   return { a, b };
 }

@@ -51,7 +51,7 @@ const rows = {
     feature: 'cpattern',
     name: 'Circular Pattern',
     keep: 'n angle',
-    record: (p, kit) => ({ ...body(p, kit), axis: kit.axisArg(p.axis), full: p.angle >= 360 }),
+    record: (p, kit) => ({ ...body(p, kit), axis: kit.axisArg(p.axis), full: Math.abs(p.angle) >= 360 }),
   },
   'path_pattern(body, path, n=4 / distance=0, orientation="identical", path_entity=null)': {
     doc: 'Repeats a body along the curve of a sketch; orientation "path" turns the copies with it.',

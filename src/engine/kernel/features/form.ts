@@ -2,7 +2,7 @@
 import { cageToBRep } from '../../form/brep';
 import type { FormCage } from '../../form/cage';
 import { applyOp } from '../bodies';
-import { nextBodyName, warn } from '../evaluation';
+import { nextBodyName, orNone, warn } from '../evaluation';
 import { attempt, isKind, thickenShell } from '../occt';
 import type { KernelShape } from '../types';
 import { feature } from './registry';
@@ -16,7 +16,7 @@ declare module '../types' {
 
 feature('form', (f, bodies) => {
   if (!f.cage?.faces?.length) return;
-  const wall = Number(f.thicken) || 0;
+  const wall = orNone(f.thicken, 'thickness');
   cageToBRep(f.cage, { levels: f.levels ?? 3 }).shapes.forEach((shape, i) => {
     const key = i ? `${f.id}:${i}` : f.id;
     const body = wall > 0 ? thickened(shape, wall) : shape;

@@ -33,6 +33,12 @@ const edges = [{ mid: [6, 0, 10] }];
 const rim = { o: [18.5, 0, 10] };
 const upright = { select: 'vertical' };
 
+function made(before: object[], fields: object): string {
+  const { bodies, errors, warnings } = regenerate([...before, { id: 'x', ...fields }] as FeatureRecord[]);
+  const size = bodies.map(({ shape }) => [volume(shape).toFixed(3), bounds(shape).flat().map(v => v.toFixed(3))]); // biome-ignore format: one line
+  return errors.x ?? warnings.x ?? JSON.stringify(size);
+}
+
 test.each<[string, object[], object]>([
   ['box', [], { w: 7, d: 8, h: 9 }],
   ['cylinder', [], { radius: 7, height: 8 }],
@@ -68,12 +74,7 @@ test.each<[string, object[], object]>([
   ['route', [], { kind: 'cable', pts: [p, [0, 0, 90]], od: 7 }],
   ['pcb', [area], { sketch: 'area', thickness: 1.2 }],
 ])('%s', (type, before, fields) => {
-  const outcome = (changed: object) => {
-    const f = { id: 'x', type, ...fields, ...changed };
-    const { bodies, errors, warnings } = regenerate([...before, f] as FeatureRecord[]);
-    const size = bodies.map(({ shape }) => [volume(shape).toFixed(3), bounds(shape).flat().map(v => v.toFixed(3))]); // biome-ignore format: one line
-    return errors.x ?? warnings.x ?? JSON.stringify(size);
-  };
+  const outcome = (changed: object) => made(before, { type, ...fields, ...changed });
   expect(outcome({})).toMatch(/^\[\[/);
   for (const [field, value] of Object.entries(fields)) {
     if (typeof value !== 'number') continue;
@@ -83,4 +84,32 @@ test.each<[string, object[], object]>([
       if (made.startsWith('[[')) expect(made, `${field}: ${JSON.stringify(odd)}`).not.toBe(standard);
     }
   }
+});
+
+// May be 0, and are where nothing is given.
+const NONE = [-3];
+test.each<[string, string, object[], object, unknown[]?]>([
+  ['boss', 'fillet', [plate], foot, NONE],
+  ['boss', 'hd', [plate], foot, NONE],
+  ['lip', 'clearance', [plate, tray], { face: rim, kind: 'groove' }, NONE],
+  ['dovetail', 'clearance', [plate], { face, edge, width: 8, depth: 4, kind: 'tail' }, NONE],
+  ['rip', 'gap', [plate], { edge, thickness: 2 }, NONE],
+  ['geopattern', 'margin', [plate, area], { sketch: 'area', size: 2, spacing: 4, depth: 3 }, NONE],
+  ['arrange', 'gap', [plate, rod], {}, NONE],
+  ['flange', 'w1', [area, sheet], { edges, height: 12, width: 'offset' }, NONE],
+  ['pcbderive', 'clearance', [plate], { face }, NONE],
+  ['snapfit', 'angle', [plate], foot],
+  ['fastener', 'offset', [plate], { p }],
+  ['fastener', 'angle', [plate], { p }],
+  ['extrude', 'taper', [area], { sketch: 'area', distance: 4 }],
+  ['extrude', 'startOffset', [area], { sketch: 'area', distance: 4 }],
+  ['extrude', 'distance2', [area], { sketch: 'area', distance: 4 }],
+  ['pathpattern', 'distance', [rod, line], { body: 'r', path: 'line', n: 2 }, NONE],
+  ['plane', 'offset', [], { base: 'XY' }],
+  ['ucs', 'angle', [], {}],
+])('%s: %s', (type, field, before, fields, odd = []) => {
+  const outcome = (value?: unknown) => made(before, { type, ...fields, [field]: value });
+  expect(outcome()).toMatch(/^\[/);
+  for (const value of ['three', '', null, ...odd])
+    expect(outcome(value), JSON.stringify(value)).not.toMatch(/^\[/);
 });

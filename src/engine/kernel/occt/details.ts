@@ -7,6 +7,7 @@ import type {
 } from 'replicad-opencascadejs';
 import { toRadians } from '../../../base/numbers';
 import { dot, sub, type Vec3 } from '../../../base/vec';
+import { warn } from '../evaluation';
 import type { KernelShape } from '../types';
 import { breaksThrough } from './breakthrough';
 import { detached } from './detached';
@@ -92,7 +93,7 @@ function unturned(shape: KernelShape): KernelShape {
 
 /**
  * A hole or boss that begins wholly within what a wide round takes of a face is gone from the result, without a word. Only
- * an engraving that is no deeper than the round may go.
+ * an engraving that is no deeper than the round may go, and that is told.
  */
 function keepsStandingParts(
   builder: BRepBuilderAPI_MakeShape,
@@ -114,6 +115,9 @@ function keepsStandingParts(
       const isBoss = corners.some(p => dot(sub(p, pointOnEdge(rim[0], 0.5)), n) > 1e-6);
       const skin = isBoss ? null : new Skin(trianglesOf(detached(result)));
       if (!skin || corners.some(p => skin.has(p))) throw new Unfit(pointOnEdge(rim[0], 0.5));
+      warn(
+        'An engraving beside these edges lies in what is taken off, and is gone — a smaller size keeps it',
+      );
     }
   }
 }

@@ -25,6 +25,7 @@ import type { ConstraintKind } from '../../../motion/kinds';
 import { AT_REST, capturedIn, placementOf } from '../../../motion/joints';
 import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';
+import { orZero } from '../../evaluation';
 import { notThere } from '../../missing';
 import { moved, tagCopy } from '../../occt';
 import { follow, frameNow, type Seat, seatOn } from '../../picks';
@@ -58,7 +59,7 @@ const PLACEMENTS: Record<ConstraintKind, (c: Faces) => Mat4> = {
   angle({ n1, n2, p2, angle, on }) {
     const isSkew = len(cross(n1, n2)) > 1e-6;
     const hinge = isSkew ? norm(cross(n1, n2)) : keptAcross('hinge', n1, on, true)!;
-    return m4Rot((Number(angle) || 0) - angleAbout(hinge, n1, n2), p2, hinge);
+    return m4Rot(orZero(angle, 'angle') - angleAbout(hinge, n1, n2), p2, hinge);
   },
   center: ({ p1, p2 }) => m4Move(sub(p1, p2)),
   tangent: ({ p1, n1, p2, n2, offset, on }) =>
@@ -84,7 +85,7 @@ feature('constraint', (f, bodies, _sketches, ctx) => {
   namingTorn(bodies, ctx, () => {
     const lead = comp1 && isFirst ? goAlong({ ...f, comp1 }, on, bodies, ctx) : m4I();
     const faces = {
-      ...{ ...f, on, offset: Number(f.offset) || 0 },
+      ...{ ...f, on, offset: orZero(f.offset, 'offset') },
       ...{ p1: one.p, n1: unit(one.n), p1b: wall },
       ...{ p2: m4Pt(lead, two.p), n2: m4Dir(lead, unit(two.n)), p2b: other && m4Pt(lead, other) },
     };
@@ -101,10 +102,14 @@ feature('jointorigin', (f, bodies, _sketches, ctx) => {
   const seat = seatOn({ bodies: on, isWhole: ctx.isWhole }, ['p', 'n'], f.p ?? ORIGIN, f.n);
   const n = unit(seat.n);
   const x = norm(seat.x ?? cross(Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0], n));
-  const a = toRadians(Number(f.angle) || 0);
+  const a = toRadians(orZero(f.angle, 'angle'));
   const ex = add(scale(x, Math.cos(a)), scale(cross(n, x), Math.sin(a)));
   const ey = cross(n, ex);
-  const shifts = [scale(ex, Number(f.ox) || 0), scale(ey, Number(f.oy) || 0), scale(n, Number(f.oz) || 0)];
+  const shifts = [
+    scale(ex, orZero(f.ox, 'offset along x')),
+    scale(ey, orZero(f.oy, 'offset along y')),
+    scale(n, orZero(f.oz, 'offset along z')),
+  ];
   ctx.points[f.id] = {
     p: shifts.reduce(add, seat.p),
     n: f.flip ? sub(ORIGIN, n) : n,

@@ -16,7 +16,7 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { distanceTo, normalAt, pointOnEdge, tangentAt } from '../../occt';
-import { keepInRecord, warn } from '../../evaluation';
+import { keepInRecord, orZero, warn } from '../../evaluation';
 import { faceAxis, follow, turnBetween } from '../../picks';
 import { isOriginPlane, offsetPlane, planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
@@ -103,7 +103,7 @@ const KINDS: Record<string, PlaneKind> = {
     const before = resolve.axisOf(f.axis ?? 'x');
     const { o, d, beside } = resolve.axisOf(f.axis ?? 'x', 'axis', base.n);
     const from = beside && !isDatum(f.base) ? baseWith(f, base, [before.d, d], beside) : base;
-    return { ...turned(holding(from, d), Number(f.angle) || 0, o, d), o };
+    return { ...turned(holding(from, d), orZero(f.angle, 'angle'), o, d), o };
   },
 
   tangent(f, _base, bodies) {
@@ -157,7 +157,7 @@ describeFeature('plane', { numbers: ['offset'] });
 feature('plane', (f, bodies, _sketches, ctx, resolve) => {
   const base = baseOf(f, 'base', bodies, resolve);
   const make = f.kind && Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;
-  const { o, x, n } = offsetPlane(make?.(f, base, bodies, resolve) ?? base, Number(f.offset) || 0);
+  const { o, x, n } = offsetPlane(make?.(f, base, bodies, resolve) ?? base, orZero(f.offset, 'offset'));
   ctx.planes[f.id] = { o, x, n, name: f.name || 'Plane', id: f.id, size: Number(f.size) || 60 };
 });
 
@@ -166,9 +166,13 @@ feature('ucs', (f, _bodies, _sketches, ctx, resolve) => {
   // Without a pick it stands at the origin, whatever lies there.
   const isPicked = f.body || len(o) > 1e-9 || !near3(norm(up), [0, 0, 1], 1e-9);
   const frame = isPicked ? resolve.frameOf(o, up, ['o', 'n']) : planeFromNormal(o, up);
-  const { x, n: z } = turned(frame, Number(f.angle) || 0, frame.o, frame.n);
+  const { x, n: z } = turned(frame, orZero(f.angle, 'angle'), frame.o, frame.n);
   const y = cross(z, x);
-  const shifts = [scale(x, Number(f.ox) || 0), scale(y, Number(f.oy) || 0), scale(z, Number(f.oz) || 0)];
+  const shifts = [
+    scale(x, orZero(f.ox, 'offset along x')),
+    scale(y, orZero(f.oy, 'offset along y')),
+    scale(z, orZero(f.oz, 'offset along z')),
+  ];
   const origin = shifts.reduce(add, frame.o);
   const { id } = f;
   const name = f.name || 'UCS';

@@ -16,7 +16,7 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { existingBody } from '../../bodies';
-import { warn } from '../../evaluation';
+import { orZero, warn } from '../../evaluation';
 import { moved, tagCopy } from '../../occt';
 import { chainRuns, pickChain, unite } from '../../profiles';
 import { countOf } from './patterns';
@@ -42,10 +42,12 @@ feature('pathpattern', (f, bodies, sketches) => {
   const path = closedSmoothly(chainRuns(sketch, pickChain(sketch, f.pathEntity)).flatMap(stepsAlong));
   const { n: normal } = sketch.plane;
   const n = countOf(f.n);
-  const distance = Number(f.distance) || 0;
+  const distance = orZero(f.distance, 'distance');
   const whole = path.reduce((sum, step) => sum + step.length, 0);
   const spacing = f.extent === 'spacing' ? distance : (distance > 0 ? distance : whole) / Math.max(1, n - 1);
 
+  if (distance < 0 && f.extent !== 'spacing')
+    warn('The distance is less than 0, so the copies go on to the end of the path');
   sayWhatPilesUp(n, spacing, whole);
 
   const start = placeOn(path, 0);

@@ -14,7 +14,7 @@ import {
 } from '../../../../base/vec';
 import { roundTo } from '../../../../base/numbers';
 import { existingBody, ledAlong, ledSince, NOTHING_CUT } from '../../bodies';
-import { evaluation, sizeOr, warn } from '../../evaluation';
+import { evaluation, orZero, sizeOr, warn } from '../../evaluation';
 import { hasFreeFace, moved, tagCopy } from '../../occt';
 import { isOnModel } from '../../picks';
 import { unite } from '../../profiles';
@@ -92,7 +92,8 @@ feature('pattern', (f, bodies, sketches, ctx, resolve) => {
   const [a, b] = AXES[f.axes ?? 'xy'] ?? AXES.xy;
   const row = (count: unknown, gap: unknown, along: Vec3): Row => {
     const n = countOf(count);
-    return { n, first: firstOf(f, n), place: i => m4Move(scale(along, i * (Number(gap) || 0))) };
+    const step = n > 1 ? orZero(gap, 'distance') : 0;
+    return { n, first: firstOf(f, n), place: i => m4Move(scale(along, i * step)) };
   };
   const rows = [row(f.nx, f.dx, a), row(f.ny, f.dy, b)];
   countOf(rows[0].n * rows[1].n);
@@ -105,7 +106,13 @@ feature('cpattern', (f, bodies, sketches, ctx, resolve) => {
   const n = countOf(f.n);
   const total = sizeOr(f.angle, 360, 'angle');
   const step = f.full !== false && Math.abs(total) >= 360 ? 360 / n : total / Math.max(1, n - 1);
-  repeat(f, [{ n, first: firstOf(f, n), place: i => m4Rot(step * i, o, d) }], bodies, sketches, ctx, resolve);
+  const place = (i: number) => m4Rot(step * i, o, d);
+  const apart = Array.from({ length: n }, (_, i) => i).findIndex(i => i > 0 && isIdentity(place(i)));
+  if (apart > 1)
+    warn(
+      `Only ${apart} of ${n} copies stand apart, as the next lies on the first — choose Full to spread them evenly`,
+    );
+  repeat(f, [{ n, first: firstOf(f, n), place }], bodies, sketches, ctx, resolve);
 });
 
 function repeat(

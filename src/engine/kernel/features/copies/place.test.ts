@@ -85,6 +85,17 @@ describe('patterns', () => {
     expect([volumes, boxes]).toEqual([[volume], [[min, max]]]);
   }); // biome-ignore format: a table
 
+  test.each([
+    [{ n: 5, full: false, angle: 360 }, 'Only 4 of 5 copies stand apart'],
+    [{ n: 5, full: false, angle: 'all' }, 'angle is no number'],
+    [{ n: 5, angle: -360 }, ''],
+    [{ n: 5, full: false, angle: 270 }, ''],
+  ])('%j says "%s"', (fields, text) => {
+    const { warning } = pattern(fields, 'cpattern');
+    if (text) expect(warning).toContain(text);
+    else expect(warning).toBe('');
+  });
+
   const plane = { o: [0, 0, 0], x: [0, 1, 0], n: [1, 0, 0] };
   const path = {
     id: 's',

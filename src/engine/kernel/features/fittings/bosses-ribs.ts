@@ -1,7 +1,7 @@
 // What stands on a face or a sketch: posts with a bore, and walls along open curves.
 import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp, strokePoly, turnsSharply } from '../../bodies';
-import { lengthOr, sizeOr, warn } from '../../evaluation';
+import { atLeast, lengthOr, orNone, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   circle,
@@ -44,12 +44,12 @@ declare module '../../types' {
 feature('boss', (f, bodies) => {
   const height = lengthOr(f.height, 10, 'height');
   const outside = lengthOr(f.od, 8, 'outer diameter');
-  const bore = sizeOr(f.hd, 3, 'hole diameter');
+  const bore = atLeast(0, sizeOr(f.hd, 3, 'hole diameter'), 'hole diameter');
   if (bore >= outside) throw new Error('The bore must be smaller than the boss');
   const { p, n, targets, ground } = footing(bodies, f, 'boss');
   const post = cylinder(outside / 2, height, p, n);
   const hollow = bore > 0 ? cut(post, [cylinder(bore / 2, height + 0.02, add(p, scale(n, -0.01)), n)]) : post;
-  const boss = roundedTop(hollow, add(p, scale(n, height)), n, Number(f.fillet) || 0);
+  const boss = roundedTop(hollow, add(p, scale(n, height)), n, orNone(f.fillet, 'top fillet'));
   const ring = (diameter: number) => wireOf([circle(p, n, diameter / 2)]);
   const foot = () => faceIn(ring(outside), bore > 0 ? [ring(bore)] : []);
   applyOp(bodies, grounded(boss, foot, n, ground), 'join', f.id, { targets });

@@ -1,5 +1,5 @@
 // A raised lip, or the groove that takes it, along the rim of a hollow part.
-import { sizeOr, warn } from '../../evaluation';
+import { orNone, sizeOr, warn } from '../../evaluation';
 import { dot, scale, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import {
@@ -39,7 +39,7 @@ feature('lip', (f, bodies) => {
   if (!holes.length) throw new Error('Pick the rim of a hollow part (a face with a hole in it)');
 
   const groove = f.kind === 'groove';
-  const clearance = groove ? Math.max(0, Number(f.clearance) || 0) : 0;
+  const clearance = groove ? orNone(f.clearance, 'clearance') : 0;
   const width = sizeOr(f.width, 1, 'width') + clearance;
   const height = sizeOr(f.height, 2, 'height') + clearance;
   // A rim may have screw holes too: its inner edge is that of the largest opening.

@@ -1,5 +1,5 @@
 // What runs along a straight edge: rips and seams that open a sheet, and dovetails.
-import { sizeOr } from '../../evaluation';
+import { orNone, orZero, sizeOr } from '../../evaluation';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, dot, len, mid, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp, lengthThrough } from '../../bodies';
@@ -58,7 +58,8 @@ function trackOn(face: KernelShape, ends: [Vec3, Vec3], offset: unknown): Track 
   const along = norm(sub(b, a));
   const toCentre = dot(sub(centre, a), cross(up, along));
   const across = scale(cross(up, along), toCentre < 0 ? -1 : 1);
-  const away = offset == null || offset === '' ? Math.abs(toCentre) : Number(offset);
+  const away =
+    offset == null || offset === '' ? Math.abs(toCentre) : orZero(offset, 'distance from the edge');
   return { middle: add(mid(a, b), scale(across, away)), along, across, up, length };
 }
 
@@ -72,7 +73,7 @@ function drawnAlong({ middle, along, across, up, length }: Track, section: Vec2[
 feature('rip', (f, bodies) => {
   const thickness = Number(f.thickness);
   if (!(thickness > 0)) throw new Error('The sheet thickness has to be more than zero');
-  const gap = Math.max(0, Number(f.gap) || 0);
+  const gap = orNone(f.gap, 'gap');
   const pieces = straightEdges(bodies, f.edge, 'Pick a straight edge');
   if (!f.face) {
     for (const ends of pieces) applyOp(bodies, barAround(ends, thickness + gap / 2), 'cut', f.id);
@@ -115,7 +116,7 @@ feature('dovetail', (f, bodies) => {
   const track = trackOn(found.face, ends, f.offset);
 
   const tail = f.kind === 'tail';
-  const clearance = tail ? Math.max(0, Number(f.clearance) || 0) : 0;
+  const clearance = tail ? orNone(f.clearance, 'clearance') : 0;
   const half = Number(f.width) / 2 - clearance;
   const depth = Number(f.depth) - clearance;
   const angle = sizeOr(f.angle, 60, 'angle');

@@ -1,5 +1,5 @@
 // A cantilever hook standing on a face: a beam with a barb that ramps back to its top.
-import { sizeOr } from '../../evaluation';
+import { orZero, sizeOr } from '../../evaluation';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, scale, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
@@ -35,7 +35,7 @@ feature('snapfit', (f, bodies) => {
 
   const { p: o, x: along, n: up, targets, ground } = footing(bodies, f, 'hook');
   const base = { o, x: along, n: up };
-  const angle = toRadians(Number(f.angle) || 0);
+  const angle = toRadians(orZero(f.angle, 'angle'));
   const x = add(scale(base.x, Math.cos(angle)), scale(planeY(base), Math.sin(angle)));
   const n = cross(x, base.n);
   const side = { o: add(base.o, scale(n, -width / 2)), x, n };

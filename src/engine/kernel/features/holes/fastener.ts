@@ -1,6 +1,6 @@
 // A standard part seated on the round edge of a hole, or at a point of a face. It stays a body of its own.
 import { pickGone } from '../../missing';
-import { lengthOr } from '../../evaluation';
+import { lengthOr, orZero } from '../../evaluation';
 import { toDegrees } from '../../../../base/numbers';
 import {
   add,
@@ -60,11 +60,11 @@ feature('fastener', (f, bodies) => {
   const length = lengthOr(f.length, 10, 'length');
   const seat = f.edge ? seatOnEdge(narrowed(bodies, f.body), f.edge) : seatOnFace(bodies, f.p);
   const d = ON_THE_FACE.includes(ftype) === !f.flip ? seat.n : sub(ORIGIN, seat.n);
-  const o = sub(seat.o, scale(d, Number(f.offset) || 0));
+  const o = sub(seat.o, scale(d, orZero(f.offset, 'offset')));
   const usual = downAlong(d);
   const along = seat.on && headingOn(seat.on, f.p!, d, m4Dir(usual, [1, 0, 0]));
   const turned = along ? frameMatrix({ o: ORIGIN, x: along, n: scale(d, -1) }) : usual;
-  const place = [m4Move(o), turned, m4Rot(Number(f.angle) || 0, ORIGIN, [0, 0, 1])].reduce(m4Mul);
+  const place = [m4Move(o), turned, m4Rot(orZero(f.angle, 'angle'), ORIGIN, [0, 0, 1])].reduce(m4Mul);
   bodies.push({
     key: f.id,
     name: fastenerName(ftype, size, length, f),

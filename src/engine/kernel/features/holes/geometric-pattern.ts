@@ -1,5 +1,5 @@
 // A sketched area filled with round, hexagonal or square holes, all cut at once.
-import { sizeOr } from '../../evaluation';
+import { orNone, sizeOr } from '../../evaluation';
 import { scale } from '../../../../base/vec';
 import { polar, TAU } from '../../../../base/vec2';
 import { profileRegions } from '../../../arrange';
@@ -29,7 +29,12 @@ feature('geopattern', (f, bodies, sketches) => {
   const sketch = sketchOf(sketches, f.sketch);
   const regions = profileRegions(sketch, f);
   if (!regions.length) throw new Error('Pick the closed sketch shape to fill with the pattern');
-  const grid: HoleGrid = { ...f, size: Number(f.size), spacing: Number(f.spacing) };
+  const grid: HoleGrid = {
+    ...f,
+    size: Number(f.size),
+    spacing: Number(f.spacing),
+    margin: orNone(f.margin, 'distance from the edge'),
+  };
   const centres = gridCentres(regions, grid);
 
   const way = f.flip ? 1 : -1;

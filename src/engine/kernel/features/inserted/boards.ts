@@ -2,7 +2,7 @@
 import { m4Move, m4Mul, m4Rot, scale, type Vec2, type Vec3 } from '../../../../base/vec';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
-import { sizeOr, warn } from '../../evaluation';
+import { orNone, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   boxBetween,
@@ -114,7 +114,7 @@ feature('pcbderive', (f, bodies) => {
   if (!found) throw new Error('Pick the flat face the board should follow');
   if (surfaceType(found.face) !== 'PLANE') throw new Error('Pick a flat face');
   const n = scale(normalAt(found.face), f.flip ? -1 : 1);
-  const clearance = Math.max(0, Number(f.clearance) || 0);
+  const clearance = orNone(f.clearance, 'clearance');
   const thickness = sizeOr(f.thickness, 1.6, 'thickness');
   if (thickness < 0) throw new Error('Board thickness must be more than zero');
 

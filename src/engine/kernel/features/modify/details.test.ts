@@ -855,6 +855,14 @@ describe('edges at corners without room', () => {
     expect(round('fillet', 4).volumes).toHaveLength(1);
   });
 
+  test.each(['fillet', 'chamfer'])('a shallow engraving that a wide %s takes off whole is told of', type => {
+    const mark = { id: 'b', type: 'box', op: 'cut', w: 3, d: 0.4, h: 3, at: [0, -14.9, 1] };
+    const round = (size: number) =>
+      built(block('a', [-20, -15], [20, 15], 28), mark, { id: 'f', type, radius: size, distance: size, edges: [[0, -15, 0]] }).warning; // biome-ignore format: a record
+    expect(round(12)).toMatch('is gone');
+    expect(round(0.5)).toBe('');
+  });
+
   test('a fillet may end just where something else on its face begins', () => {
     const rod = {
       id: 'r',

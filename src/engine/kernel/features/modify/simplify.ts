@@ -3,7 +3,7 @@
 import { cross, dist, dot, len, m4Move, mid, sub, type Vec3 } from '../../../../base/vec';
 import { carry, existingBody, findBody } from '../../bodies';
 import { attempt, bounds, boxBetween, cylinder, facesOf, mergeFaces, trianglesOf } from '../../occt';
-import { atLeast, sizeOr, warn } from '../../evaluation';
+import { atLeast, orNone, sizeOr, warn } from '../../evaluation';
 import type { KernelShape } from '../../types';
 import { pickedBodies } from '../picked';
 import { feature } from '../registry';
@@ -64,7 +64,7 @@ function farthest(shape: KernelShape, o: Vec3, along: Vec3): number {
 // ---------- side by side
 
 feature('arrange', (f, bodies, _sketches, ctx) => {
-  const gap = Math.max(0, Number(f.gap) || 0);
+  const gap = orNone(f.gap, 'gap');
   const width = atLeast(10, sizeOr(f.width, 250, 'width'), 'width');
   const picked = f.bodies?.length ? pickedBodies(bodies, f.bodies) : null;
   const chosen = bodies.filter(body => (picked ? picked.includes(body) : !body.fastener));

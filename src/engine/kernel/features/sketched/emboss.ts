@@ -3,7 +3,7 @@ import { scale } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp, touching } from '../../bodies';
-import { evaluation, sizeOr } from '../../evaluation';
+import { evaluation, sizeOr, warn } from '../../evaluation';
 import { distance, extrude, facesOf } from '../../occt';
 import { offsetPlane } from '../../planes';
 import { onPlane, regionDrawing, unite } from '../../profiles';
@@ -47,6 +47,8 @@ feature('emboss', (f, bodies, sketches) => {
   const target = on ?? (f.joins ? theOne(touching(bodies, mark)) : undefined);
   const before = countPieces(bodies);
   applyOp(bodies, mark, f.deboss ? 'cut' : 'join', f.id, target && { targets: [target.key] });
+  if (bodies.length > before.size)
+    warn(`The sketch lies on no face, so its shapes are bodies of their own — ${ON_FACE}`);
   warnOfLostMarks(bodies, before, marks, { drawings, plane: sketch.plane, depth, isSunk: !!f.deboss });
 });
 
@@ -60,6 +62,8 @@ function bodiesUnder(bodies: BodyRecord[], plane: PlaneFrame, drawings: KernelSh
   );
 }
 
+const ON_FACE = 'draw it on the face that is to be embossed, or on a plane that runs through the wall';
+
 function theOne(under: BodyRecord[]): BodyRecord {
   if (under.length === 1) {
     if (evaluation.CUR) evaluation.CUR.touched = [under[0].key];
@@ -68,7 +72,7 @@ function theOne(under: BodyRecord[]): BodyRecord {
   throw new Error(
     under.length
       ? `The sketch lies on ${under.map(({ name }) => name).join(' and ')} — draw it on the one that is meant`
-      : 'The sketch lies on no face — draw it on the face that is to be embossed, or on a plane that runs through the wall',
+      : `The sketch lies on no face — ${ON_FACE}`,
   );
 }
 

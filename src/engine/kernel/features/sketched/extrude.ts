@@ -3,7 +3,7 @@ import { dot, len, mid, scale, sub } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
-import { warn } from '../../evaluation';
+import { orZero, warn } from '../../evaluation';
 import { extrude, roughBounds, surfaceType } from '../../occt';
 import { type FoundFace, findFaceAt } from '../../picks';
 import { offsetPlane } from '../../planes';
@@ -76,8 +76,9 @@ function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyReco
   if (f.extent !== 'object' || !f.toFace) return bothSides(drawings, start, length, f);
 
   const found = findFaceAt(bodies, f.toFace.o);
-  if (!found || Number(f.toOffset) || f.extend === 'selected')
-    return bothSides(drawings, start, lengthToObject(found, start, f), f);
+  const offset = orZero(f.toOffset, 'offset');
+  if (!found || offset || f.extend === 'selected')
+    return bothSides(drawings, start, lengthToObject(found, start, f, offset), f);
   if (f.taper || f.taper2 || f.distance2)
     warn('Up to a face there is no taper and no second side — choose "To Selected Face" for these');
   return drawings.map(drawing => extrudeToFace(drawing, start, found, length));
@@ -101,8 +102,12 @@ function throughAll(
 }
 
 /** To the plane through the "To" point, and as far beyond it as the record says. */
-function lengthToObject(found: FoundFace | null, start: PlaneFrame, f: FeatureOf<'extrude'>): number {
-  const offset = Number(f.toOffset) || 0;
+function lengthToObject(
+  found: FoundFace | null,
+  start: PlaneFrame,
+  f: FeatureOf<'extrude'>,
+  offset: number,
+): number {
   if (found && offset && surfaceType(found.face) !== 'PLANE')
     throw new Error('Offset needs a planar "To" face');
   const distance = dot(sub(found?.point ?? f.toFace!.o, start.o), start.n);
@@ -121,7 +126,7 @@ function drawingsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[]
 function startPlane({ plane }: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyRecord[]): PlaneFrame {
   const from = f.startFace && (findFaceAt(bodies, f.startFace.o)?.point ?? f.startFace.o);
   const toFace = from ? dot(sub(from, plane.o), plane.n) : 0;
-  return offsetPlane(plane, toFace + (Number(f.startOffset) || 0));
+  return offsetPlane(plane, toFace + orZero(f.startOffset, 'start offset'));
 }
 
 /** Side one along the normal, side two against it. */
@@ -131,10 +136,10 @@ function bothSides(
   length: number,
   f: FeatureOf<'extrude'>,
 ): KernelShape[] {
-  const second = -(Number(f.distance2) || 0);
+  const second = -orZero(f.distance2, 'second distance');
   const sides = [
-    { length, taper: Number(f.taper) || 0 },
-    { length: second, taper: Number(f.taper2) || 0 },
+    { length, taper: orZero(f.taper, 'taper') },
+    { length: second, taper: orZero(f.taper2, 'second taper') },
   ].filter(side => Math.abs(side.length) >= ZERO);
   if (!sides.length) throw new Error('Distance is zero');
   if (sides.some(side => side.taper))

@@ -96,6 +96,15 @@ describe('emboss', () => {
     expect([count(46), count(40)]).toEqual([2, 1]);
   });
 
+  test('of a script away from every body says that it makes loose ones', () => {
+    const { bodies, warnings } = make(
+      plate,
+      sketch('s', at(30), square(2)),
+      feature('emboss', { sketch: 's', onOne: true }),
+    );
+    expect([bodies.length, warnings.f]).toEqual([2, expect.stringContaining('lies on no face')]);
+  });
+
   test('of a dialog raises and sinks also on a round wall, on the one body that it reaches', () => {
     const tube = (x: number) =>
       ({ ...pin, id: `t${x}`, radius: 10, at: [x, 0, 0], op: 'new' }) as FeatureRecord;
