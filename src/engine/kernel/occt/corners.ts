@@ -178,7 +178,7 @@ function areFacing(face: KernelShape, one: Strip, other: Strip): boolean {
     Math.abs(gap - end) < SAME &&
     gap > SAME &&
     shared > one.reach + other.reach &&
-    gap < one.reach + other.reach + SAME &&
+    gap < (one.reach + other.reach) * (1 + 1e-6) &&
     dot(intoFace(face, one.edge), ends[0]) > 0 &&
     dot(intoFace(face, other.edge), ends[0]) < 0
   );

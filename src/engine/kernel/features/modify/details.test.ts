@@ -839,11 +839,12 @@ describe('edges at corners without room', () => {
     expect(round(1.9).volumes).toHaveLength(1);
   });
 
-  test('rounds on both sides of a narrow face reach half its width at the most', () => {
+  test.each([2, 0.4])('rounds on both sides of a face %s wide reach half its width at the most', width => {
+    const half = width / 2;
     const round = (radius: number) =>
-      built(block('a', [-10, -1], [10, 1], 4), { id: 'f', type: 'fillet', radius, edges: [[0, -1, 4], [0, 1, 4]] }); // biome-ignore format: points
-    expect(() => round(1.2)).toThrow('such as half');
-    expect(round(1).volumes[0]).toBeCloseTo(160 - (2 - PI / 2) * 20, 2);
+      built(block('a', [-10, -half], [10, half], 4), { id: 'f', type: 'fillet', radius, edges: [[0, -half, 4], [0, half, 4]] }); // biome-ignore format: points
+    expect(() => round(1.2 * half)).toThrow('such as half');
+    expect(round(half).volumes[0]).toBeCloseTo(80 * width - (2 - PI / 2) * half ** 2 * 20, 2);
   });
 
   test.each(['cut', 'join'])('what stands on a face (%s) is not swallowed by a wide round beside it', op => {
