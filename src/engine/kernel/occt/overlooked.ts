@@ -44,8 +44,8 @@ export function overlooksOne(
     BRepAlgoAPI_Cut: shapes,
     BRepAlgoAPI_Common: [],
   }[operation];
-  // The line at which they touch may part a face.
-  if (facesOf(result).length > untouched.flatMap(facesOf).length + 1) return false;
+  // The line at which they touch may part a face, and that of a ring into four.
+  if (facesOf(result).length > untouched.flatMap(facesOf).length + 3) return false;
   const weigh = (some: readonly KernelShape[]) =>
     some.filter(shape => facesOf(shape).length).reduce((sum, shape) => sum + roughVolume(shape), 0);
   const isLeft = (within: KernelShape) =>

@@ -1,6 +1,6 @@
 // A wall that passes a pole of a ball by less than a micrometre: the kernel loses the curve in which the two cross there,
 // and cuts nothing, or leaves the solids lying in each other.
-import { dot, scale, sub, type Vec3 } from '../../../base/vec';
+import { cross, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { isPole, placeOfVertex } from './edges';
 import { roughBounds } from './measure';
@@ -8,6 +8,8 @@ import { axisOfFace, isFlatFace, planeOfFace, surfaceType } from './surfaces';
 import { edgesOf, facesOf, partsOf } from './topology';
 
 const NEAR = 1e-3;
+/** Nothing needs more than this to be taken for touching. */
+const ENOUGH = 9e-5;
 /** What is nearer the kernel takes for touching, and cuts rightly. */
 const SAME = 5e-8;
 
@@ -33,10 +35,8 @@ export function grazesPole(inputs: readonly KernelShape[]): boolean {
 
 interface Tip {
   at: Vec3;
-  /** A wall square to the axis of a ball only touches its pole. */
+  /** Of a ball: a wall that is all but square to it only touches the pole. */
   axis?: Vec3;
-  /** The largest gap that does harm. */
-  widest: number;
 }
 
 const known = new WeakMap<KernelShape, readonly Tip[]>();
@@ -52,14 +52,14 @@ function tipsOfFace(face: KernelShape): Tip[] {
   const type = surfaceType(face);
   if (type === 'TORUS') {
     const corners = partsOf(face, 'vertex');
-    return corners.length > 2 ? [] : corners.map(corner => ({ at: placeOfVertex(corner), widest: 1e-5 }));
+    return corners.length > 2 ? [] : corners.map(corner => ({ at: placeOfVertex(corner) }));
   }
   if (type !== 'CONE' && type !== 'SPHERE') return [];
   const axis = type === 'SPHERE' ? axisOfFace(face)?.d : undefined;
   return edgesOf(face)
     .filter(isPole)
     .flatMap(edge => partsOf(edge, 'vertex').slice(0, 1))
-    .map(corner => ({ at: placeOfVertex(corner), axis, widest: NEAR }));
+    .map(corner => ({ at: placeOfVertex(corner), axis }));
 }
 
 /**
@@ -69,18 +69,21 @@ function tipsOfFace(face: KernelShape): Tip[] {
 export function gapsAtTips(inputs: readonly KernelShape[]): number[] {
   const solids = inputs.filter(input => !input.faceted);
   return solids.flatMap(solid =>
-    tipsOf(solid).flatMap(({ at, axis, widest }) => {
+    tipsOf(solid).flatMap(({ at, axis }) => {
       const isThere = (face: KernelShape) => {
         const [min, max] = roughBounds(face);
         return at.every((v, i) => v > min[i] - NEAR && v < max[i] + NEAR);
       };
-      return solids
-        .filter(other => other !== solid)
-        .flatMap(other => facesOf(other).filter(isFlatFace).filter(isThere))
-        .map(planeOfFace)
-        .filter(({ n }) => !axis || Math.abs(dot(axis, n)) < 0.99)
-        .map(({ o, n }) => Math.abs(dot(sub(at, o), n)))
-        .filter(gap => gap > SAME && gap < widest);
+      return (
+        solids
+          .filter(other => other !== solid)
+          .flatMap(other => facesOf(other).filter(isFlatFace).filter(isThere))
+          .map(planeOfFace)
+          .map(({ o, n }) => ({ gap: Math.abs(dot(sub(at, o), n)), slope: axis ? len(cross(axis, n)) : 1 }))
+          .filter(({ gap, slope }) => gap > SAME && gap < NEAR && slope > 0.1)
+          // Along the skin of a ball, a wall that leans passes farther off.
+          .map(({ gap, slope }) => Math.max(gap, Math.min(gap / slope, ENOUGH)))
+      );
     }),
   );
 }
