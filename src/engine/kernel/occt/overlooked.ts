@@ -1,12 +1,12 @@
 // A solid that lies in another and touches its skin from within, as a pin does whose side is flush with a wall. The kernel
 // now and then takes such two for apart: nothing is cut away, and they share nothing.
-import { dist, scale, sub } from '../../../base/vec';
+import { dist, dot, scale, sub } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { distanceTo } from './distance';
+import { distance, distanceTo } from './distance';
 import { bboxOverlap, roughBounds, roughVolume } from './measure';
 import { hollowsIn } from './hollows';
 import type { BooleanOperation } from './operate';
-import { middleOf, normalAt } from './surfaces';
+import { axisOfFace, isFlatFace, middleOf, normalAt, surfaceType } from './surfaces';
 import { facesOf, partsOf, solidsOf } from './topology';
 
 /** So much of a solid's size below its skin, a point is sure to lie in the solid. */
@@ -75,3 +75,29 @@ export function mayLeaveHollow(
     (shapes.some(shape => reaches(shape, tools)) || tools.some(tool => reaches(tool, shapes)))
   );
 }
+
+/**
+ * Whether a bore just comes to a flat side of its solid from within. Once that is open elsewhere, the kernel may take what
+ * is cut off there without the bore, and leave the wall of that standing.
+ */
+export function hasGrazingBore(shape: KernelShape): boolean {
+  const faces = facesOf(shape);
+  const isBore = (face: KernelShape) => {
+    if (surfaceType(face) !== 'CYLINDRE') return false;
+    const p = middleOf(face);
+    const { o, d } = axisOfFace(face)!;
+    const way = sub(p, o);
+    return dot(normalAt(face, p), sub(way, scale(d, dot(way, d)))) < 0;
+  };
+  const bores = faces.filter(isBore);
+  if (!bores.length) return false;
+  const sides = faces.filter(isFlatFace).map(face => ({ face, p: middleOf(face), n: normalAt(face) }));
+  return bores.some(bore => {
+    const { o, r } = axisOfFace(bore)!;
+    return sides.some(
+      ({ face, p, n }) =>
+        Math.abs(dot(sub(p, o), n) - r) < TOUCH && bboxOverlap(bore, face) && distance(bore, face) < TOUCH,
+    );
+  });
+}
+const TOUCH = 1e-6; // millimetres

@@ -6,7 +6,7 @@ import { tightnessOf } from './loose-corners';
 import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
-import { mayLeaveHollow, overlooksOne } from './overlooked';
+import { hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
 import { grazesPole } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
@@ -67,6 +67,7 @@ export function judgeOf(
       mayMissCrossing(inputs) ||
       isAtPole ||
       mayLeaveHollow(result, shapes, tools) ||
+      inputs.some(hasGrazingBore) ||
       attempt(() => overlooksOne(result, operation, shapes, tools));
     const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
     if (!mayBeWrong && (keepsTheRest(result, operation, shapes, tools) || isWithinLimits(result)))

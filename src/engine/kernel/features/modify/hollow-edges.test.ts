@@ -27,6 +27,13 @@ test('a notch leads into a hollow that touches the skin from within', () => {
   expect(volumes).toEqual([expect.closeTo(notched, 1)]);
 });
 
+test('a bore that touches the skin from within and is open already is not left standing in a later cut', () => {
+  const bore = { type: 'cylinder', radius: 15, height: 31, dir: [0, 1, 0], at: [0, -15.5, 19], op: 'cut' };
+  const opening = { ...block('opening', [-25, -35], [-7, -3], 20, 4), op: 'cut' };
+  const notch = { ...block('notch', [8, -2], [25, 50], 30, 13), op: 'cut' };
+  expect(() => built(box, { id: 'bore', ...bore }, opening, notch)).toThrow('move or turn');
+});
+
 // Behind a wall of 1 the inner corner lies 1 from both faces: a fillet reaches it at 2 + √2, a chamfer at 2.
 const bottom = { edges: { select: 'bottom' } };
 test.each<[string, object, object]>([
