@@ -87,7 +87,7 @@ describe('patterns', () => {
 
   test.each([
     [{ n: 5, full: false, angle: 360 }, 'Only 4 of 5 copies stand apart'],
-    [{ n: 5, full: false, angle: 'all' }, 'angle is no number'],
+    [{ n: 5, full: false, angle: 0 }, 'angle is 0'],
     [{ n: 5, angle: -360 }, ''],
     [{ n: 5, full: false, angle: 270 }, ''],
   ])('%j says "%s"', (fields, text) => {
