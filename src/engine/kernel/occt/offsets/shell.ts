@@ -155,7 +155,7 @@ export function crossedWall(shape: KernelShape, open: readonly KernelShape[], re
   if (!round || !wallProof(shape, open, reach).holds(round))
     return (reach.outwards && quicklyAround(shape, open, reach)) || carvedWall(shape, open, reach);
   // Whether the kernel finds a round one depends on where in its memory it works; it finds a sharp one each time.
-  return attempt(() => withPatience(2 * PATIENCE, () => carvedWall(shape, open, reach, [{}]))) ?? round;
+  return attempt(() => withPatience(3 * PATIENCE, () => carvedWall(shape, open, reach, [{}]))) ?? round;
 }
 
 /** Sharp outer corners where they are found quickly. */
