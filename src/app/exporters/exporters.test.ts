@@ -3,7 +3,7 @@ import { strFromU8, unzipSync } from 'fflate';
 import { Box3, type Mesh } from 'three';
 import { GLTFLoader } from 'three/examples/jsm/loaders/GLTFLoader.js';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { readStep, volume } from '../../engine/kernel/occt';
+import { deserialize, readStep, serialize, volume } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import { shellOf, solidOf } from '../../engine/kernel/occt/sewing';
 import { facesOf, solidsOf } from '../../engine/kernel/occt/topology';
@@ -117,6 +117,16 @@ test('STEP refuses a solid whose faces do not close', async () => {
   await expect(exportSTEP2([{ ...body, shape: open }])).rejects.toThrow(
     'Body1 cannot be exported. Its faces do not close',
   );
+});
+
+test('STEP leaves out only the body that it cannot hold, and names it', async () => {
+  const [body] = A.result.bodies;
+  // One of its edges is described as lying beside a line.
+  const brep = serialize(body.shape).replace(/^Curves \d+\n/m, '$&9 0\n0.6 0 0.8\n');
+  const odd = { ...body, shape: deserialize(brep) };
+  expect(volume(readStep(await exportSTEP2([odd, body])))).toBeCloseTo(volume(body.shape), 3);
+  expect(notes.pop()).toBe('Body1 could not be written as STEP and is missing in the file');
+  await expect(exportSTEP2([odd])).rejects.toThrow('could not be written as STEP. Export a mesh');
 });
 
 test('STEP names each part after its body', async () => {

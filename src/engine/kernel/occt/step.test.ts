@@ -1,10 +1,12 @@
 // Round faces and closed walls in STEP files. RANDOM_STEP=500 tries that many random solids, SEED=7 others.
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
 import { add, norm, scale, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import * as K from '.';
 import { loadKernel } from './node';
+import { oc } from './runtime/kernel';
+import { wrap } from './topology';
 
 beforeAll(loadKernel);
 
@@ -107,4 +109,33 @@ test('a round face whose outlines touch is named only where it is misread', () =
   const torn = K.cut(K.fuse([lying, ...bottle]), [box([4, 4, -4], [8, 12, 0])]);
   const notched = K.cut(lying, [box([0, 4, -4], [4, 12, 0]), box([4, 4, 0], [8, 12, 4])]);
   expect(K.doubtfulInStep([torn, notched])).toEqual([torn]);
+});
+
+describe('walls at a distance from a curve, which the kernel describes by that curve', () => {
+  /** 5 high, and 2 wider all round than its outline. */
+  const plate = (outline: KernelShape): KernelShape => {
+    const k = oc();
+    const offset = new k.BRepOffsetAPI_MakeOffset(
+      K.faceIn(outline).wrapped,
+      k.GeomAbs_JoinType.GeomAbs_Arc,
+      false,
+    );
+    offset.Perform(2, 0);
+    return K.extrude(K.faceIn(wrap(offset.Shape())), [0, 0, 5]);
+  };
+  const oval = () => plate(K.ellipseWire([0, 0], 14, 9, 0.2));
+  // biome-ignore format: a table
+  const corners: Vec3[] = [[0, 0, 0], [20, 3, 0], [30, 20, 0], [9, 12, 0]];
+  const bean = () => plate(K.wireOf([K.splineThrough(corners, true)]));
+  test.each<[string, () => KernelShape]>([
+    ['an oval', oval],
+    ['a part of it where it begins', () => K.common(oval(), [box([5, -20, -1], far)])],
+    ['a free outline', bean],
+    ['with a hole through the wall', () => K.cut(bean(), [K.cylinder(1, 60, [-10, 8, 2.5], [1, 0, 0])])],
+  ])('%s', (_, make) => {
+    const shape = make();
+    expect(K.edgesOf(shape).map(K.curveType)).toContain('OFFSET_CURVE');
+    const back = K.readStep(K.writeStep([shape]));
+    expect([K.volume(back), K.isValid(back)]).toEqual([expect.closeTo(K.volume(shape), 0), true]);
+  });
 });

@@ -7,6 +7,7 @@ import { hasLooseCorner } from './loose-corners';
 import { area, roughBounds } from './measure';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
+import { withoutOffsetCurves } from './offset-curves';
 import { meetsItself } from './pinched';
 import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -90,7 +91,8 @@ export const writeStep = (shapes: readonly KernelShape[], names: readonly string
     const done = k.IFSelect_ReturnStatus.IFSelect_RetDone;
     const asIs = k.STEPControl_StepModelType.STEPControl_AsIs;
     const taken = (shape: KernelShape) =>
-      writer.Transfer(shape.wrapped, asIs, true, keep(new k.Message_ProgressRange())) === done;
+      writer.Transfer(withoutOffsetCurves(shape).wrapped, asIs, true, keep(new k.Message_ProgressRange())) ===
+      done;
     if (!shapes.every(taken) || writer.Write(file) !== done)
       throw new Error('The shapes could not be written as STEP');
     const text = new TextDecoder().decode(k.FS.readFile(file));
