@@ -33,7 +33,8 @@ const recoveryCopies = () =>
 
 test('a crashed kernel is replaced unasked', async () => {
   const crashed = await run(
-    "kn.box(44,26,10); kn.shell(2,'bottom'); kn.shell(0.5,'top'); kn.fillet(2,'horizontal')",
+    `kn.box(85.31, 57.64, 10.46); kn.box(42.95, 40.47, 27.3, { x: -3.82, y: -10.1, z: 0.54, op: 'cut' });
+     kn.fillet(1.54, 'vertical'); kn.fillet(2.8, 'all')`,
   );
   expect(Object.values(crashed.result.errors)).toEqual([expect.stringContaining('The fillet does not fit')]);
   expect((await run('kn.box(2, 3, 4, {x: 90})')).result.bodies[1].volume_mm3).toBe(24);

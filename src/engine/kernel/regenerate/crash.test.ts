@@ -11,15 +11,16 @@ import type { FeatureRecord } from '../types';
 beforeAll(loadKernel);
 
 const cube: FeatureRecord = { id: 'cube', type: 'box', size: [10, 10, 10], at: [99, 0, 0], op: 'new' };
-const doubleWall: FeatureRecord[] = [
-  { id: 'box', type: 'box', size: [44, 26, 10] },
-  { id: 'wall', type: 'shell', thickness: 2, faces: { select: 'bottom' } },
-  { id: 'skin', type: 'shell', thickness: 0.5, faces: { select: 'top' } },
-  { id: 'round', type: 'fillet', radius: 2, edges: { select: 'horizontal' } },
+/** A pocket that is open at a side, over a floor of half a millimetre. */
+const openPocket: FeatureRecord[] = [
+  { id: 'block', type: 'box', w: 85.31, d: 57.64, h: 10.46 },
+  { id: 'pocket', type: 'box', w: 42.95, d: 40.47, h: 27.3, at: [-3.82, -10.1, 0.54], op: 'cut' },
+  { id: 'corners', type: 'fillet', radius: 1.54, edges: { select: 'vertical' } },
+  { id: 'round', type: 'fillet', radius: 2.8, edges: { select: 'all' } },
 ];
 
 test('after a crash a fresh kernel builds everything but the guilty feature', async () => {
-  const features = [...doubleWall, cube];
+  const features = [...openPocket, cube];
   regenerate(features);
   expect(kernelLost()).toBe(true);
   await replaceKernel();
@@ -27,7 +28,7 @@ test('after a crash a fresh kernel builds everything but the guilty feature', as
   expect(errors).toEqual({ round: expect.stringContaining('The fillet does not fit') });
   expect([kernelLost(), bodyInfo(bodies.at(-1)!).volume_mm3]).toEqual([false, 1000]);
   // What it stands on has changed, so it gets another try.
-  expect(regenerate(features.filter(f => f.id !== 'skin' && f.id !== 'wall')).errors).toEqual({});
+  expect(regenerate(features.filter(f => f.id !== 'pocket')).errors).toEqual({});
 });
 
 test('a feature that was stopped fails at once until its values change', async () => {
