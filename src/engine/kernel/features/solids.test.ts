@@ -122,6 +122,12 @@ describe('walls', () => {
     expect(wall(entities, fields).volumes[0]).toBeCloseTo(16_000 + volume, 2);
   });
 
+  test('say so where they stand beside the model', () => {
+    const warning = (...ends: Vec2[]) => wall([line(ends[0], ends[1])]).warning;
+    expect(warning([30, 0], [40, 0])).toContain('The rib touches no body');
+    expect(warning([10, 0], [40, 0])).toBe('');
+  });
+
   test('need an open curve', () => {
     const closed = [{ t: 'rect', a: [0, 0], b: [5, 5] }];
     expect(() => wall(closed, { entity: 'e0' })).toThrow('Draw an open line/curve in the sketch for the rib');

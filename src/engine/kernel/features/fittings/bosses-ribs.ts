@@ -67,8 +67,12 @@ function roundedTop(post: KernelShape, top: Vec3, n: Vec3, radius: number): Kern
 
 // ---------- walls along open curves
 
-const wall: FeatureCase = (f, bodies, sketches) =>
+const wall: FeatureCase = (f, bodies, sketches) => {
+  const before = bodies.length;
   applyOp(bodies, walls(f, sketchOf(sketches, f.sketch)), 'join', f.id);
+  if (before && bodies.length > before)
+    warn(`The ${f.type} touches no body, so it is one of its own — check its depth and direction`);
+};
 feature('rib', wall);
 feature('web', wall);
 
