@@ -115,7 +115,7 @@ const rows = {
     record: (p, kit) => ({ bodies: [p.bodies].flat().map(kit.bodyKey) }),
   },
   'bounding_solid(body?, shape="box")': {
-    doc: 'The smallest "box" or "cylinder" around a body.',
+    doc: 'The "box" around a body, along the axes, or an upright "cylinder" around that box.',
     feature: 'boundsolid',
     name: 'Bounding Solid',
     keep: 'shape',
