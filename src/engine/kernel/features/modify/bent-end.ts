@@ -3,6 +3,7 @@ import { roundTo } from '../../../../base/numbers';
 import { hullOf } from '../../../../base/polygon';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import {
+  area,
   attempt,
   common,
   compound,
@@ -29,6 +30,7 @@ import {
   wayOfFace,
   wiresOfFace,
 } from '../../occt';
+import { warn } from '../../evaluation';
 import { giveOrigins, originsOf } from '../../occt/names';
 import { pointsWithin } from '../../occt/offsets/within';
 import { planeFromNormal, toLocal, toWorld } from '../../planes';
@@ -123,20 +125,20 @@ function around(face: KernelShape, distance: number): KernelShape {
  * Whether walls lean so that a face leaves something beside it on its way: material where a part gets wider behind it,
  * or a gap where a pocket gets wider above it.
  */
-export function leavesRim(shape: KernelShape, face: KernelShape, distance: number): boolean {
-  if (!isFlatFace(face)) return false;
+export const leavesRim = (shape: KernelShape, face: KernelShape, distance: number): boolean =>
+  isFlatFace(face) && edgesOf(face).some(edge => leansAside(shape, face, edge, distance));
+
+function leansAside(shape: KernelShape, face: KernelShape, edge: KernelShape, distance: number): boolean {
+  const wall = wallAt(shape, face, edge);
+  if (!wall) return false;
   const { n } = planeOfFace(face);
+  const [before, p, after] = pointsOnEdge(edge, [0.49, 0.5, 0.51]);
+  if (dot(normalAt(wall, p), n) * Math.abs(distance) < 1e-3) return false;
   const step = Math.min(0.01, Math.abs(distance) / 10);
-  return edgesOf(face).some(edge => {
-    const wall = wallAt(shape, face, edge);
-    if (!wall) return false;
-    const [before, p, after] = pointsOnEdge(edge, [0.49, 0.5, 0.51]);
-    if (dot(normalAt(wall, p), n) * Math.abs(distance) < 1e-3) return false;
-    const aside = scale(norm(cross(sub(after, before), n)), step);
-    const [one, other] = [add(p, aside), sub(p, aside)];
-    const beside = distanceTo(face, one) > distanceTo(face, other) ? one : other;
-    return dot(sub(surfacePoint(wall, beside), p), n) * distance > 0;
-  });
+  const aside = scale(norm(cross(sub(after, before), n)), step);
+  const [one, other] = [add(p, aside), sub(p, aside)];
+  const beside = distanceTo(face, one) > distanceTo(face, other) ? one : other;
+  return dot(sub(surfacePoint(wall, beside), p), n) * distance > 0;
 }
 
 /**
@@ -157,18 +159,38 @@ export function withEndMoved(
   });
 }
 
+export const GAP_LEFT =
+  'What stands beside this face leans away from it, so a gap stays around it — drag this in front of the fillet, chamfer or draft in the timeline';
+
 /** Fills what lies between the walls around a face, or over it where nothing stands around it. */
 function filledUp(shape: KernelShape, face: KernelShape, distance: number): KernelShape | undefined {
   const { o, n } = planeOfFace(face);
   const { outer } = wiresOfFace(face);
+  const backs = areaBehind(shape, face);
   const [p] = pointsWithin(face);
   const middle = add(p, scale(n, distance / 2));
   const isOverRim = (q: Vec3) => distanceTo(outer, sub(q, scale(n, dot(sub(q, o), n)))) < 1e-4;
   const isHeld = (q: Vec3) => distanceTo(shape, q) < 1e-4 || isOverRim(q);
-  for (const layer of [layerOver(face, distance), layerOver(face, distance, faceIn(outer))]) {
+  const straightUp = faceIn(outer);
+  for (const drawing of [undefined, straightUp]) {
+    const layer = layerOver(face, distance, drawing);
     const room = solidsOf(cut(layer, [shape])).find(one => distanceTo(one, middle) < 1e-6);
-    if (room && isBetween(room, face, isHeld)) return fuse([shape, room]);
+    if (!room || !isBetween(room, face, isHeld)) continue;
+    const filled = fuse([shape, room]);
+    // A face that hangs over an opening is no floor: the room would close the opening beside it.
+    if (areaBehind(filled, face) > backs + 1e-6 * area(face)) continue;
+    if (drawing && edgesOf(outer).some(edge => leansAside(shape, face, edge, distance))) warn(GAP_LEFT);
+    return filled;
   }
+}
+
+/** How much of a solid is level with a face and looks the other way. */
+function areaBehind(shape: KernelShape, face: KernelShape): number {
+  const { n } = planeOfFace(face);
+  const looksBack = (one: KernelShape) => dot(normalAt(one, faceCentre(one)), n) < 0;
+  return endsAt(shape, faceCentre(face), n, 0)
+    .filter(looksBack)
+    .reduce((sum, one) => sum + area(one), 0);
 }
 
 /** Whether a piece has nothing but a face, what is level with it, and sides of some kind. */

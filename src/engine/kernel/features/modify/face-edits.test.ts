@@ -205,6 +205,25 @@ describe('offset face', () => {
     expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
   });
 
+  test('what hangs over a pocket that gets wider below grows down into it, and leaves its mouth open', () => {
+    const mouth = {
+      id: 's',
+      type: 'sketch',
+      plane: { o: [0, 0, 20], x: [1, 0, 0], n: [0, 0, 1] },
+      entities: [{ id: 'c', t: 'circle', c: [0, 0], r: 8 }],
+    };
+    const hung = [
+      block('b', [-20, -20], [20, 20], 20),
+      mouth,
+      { id: 'p', type: 'extrude', sketch: 's', op: 'cut', distance: -15, taper: 10 },
+      { ...block('l', [0, -20], [20, 20], 5, 20), op: 'join' },
+    ];
+    const [before] = built(...hung).volumes;
+    const { volumes, warning } = offset([3, 1, 20], 3, ...hung);
+    expect(volumes).toEqual([expect.closeTo(before + 96 * PI, 2)]);
+    expect(warning).toContain('so a gap stays around it');
+  });
+
   test('no radius is left', () =>
     expect(() => offset([0, 5, 5], -5, rod('r', 5, 10))).toThrow('radius would become zero'));
 });

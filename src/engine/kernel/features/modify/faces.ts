@@ -22,7 +22,7 @@ import {
 import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
-import { bendsAway, leavesRim, withEndMoved, withoutEnd } from './bent-end';
+import { bendsAway, GAP_LEFT, leavesRim, withEndMoved, withoutEnd } from './bent-end';
 import { hollow } from './hollow';
 import { onItsFace, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -70,8 +70,6 @@ export function pushFace(
 
 const RIM_LEFT =
   'The part gets wider behind this face, so a rim stays around it — drag this in front of the fillet, chamfer or draft in the timeline, or cut the rim off with Split Body';
-const GAP_LEFT =
-  'What stands beside this face leans away from it, so a gap stays around it — drag this in front of the fillet, chamfer or draft in the timeline';
 
 /** False for a face that would run through itself on its way, such as the whole wall of a hole. */
 function looksAlong(face: KernelShape, way: Vec3): boolean {
