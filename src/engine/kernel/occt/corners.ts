@@ -6,27 +6,26 @@ import type { KernelShape } from '../types';
 import { detached } from './detached';
 import { arcOf, cornerPlaces, curveType, pointOnEdge, pointsOnEdge, segmentOf, tangentAt } from './edges';
 import { isFlatFace, normalAt } from './surfaces';
-import { bordersOf, edgesOf, facesByEdge, facesOf, partsOf } from './topology';
+import { bordersOf, edgesOf, facesByEdge, facesOf, finder, partsOf } from './topology';
 
 /** At the corner of a box. */
 const USUAL = 3;
-const known = new WeakMap<KernelShape, ReadonlySet<KernelShape>>();
+const known = new WeakMap<KernelShape, ReadonlyMap<KernelShape, readonly KernelShape[]>>();
 
-function crowdedCorners(shape: KernelShape): ReadonlySet<KernelShape> {
-  let crowded = known.get(shape);
-  if (crowded) return crowded;
-  const meeting = new Map<KernelShape, number>();
-  for (const edge of edgesOf(shape))
-    for (const corner of partsOf(edge, 'vertex')) meeting.set(corner, (meeting.get(corner) ?? 0) + 1);
-  crowded = new Set([...meeting.keys()].filter(corner => meeting.get(corner)! > USUAL));
-  known.set(shape, crowded);
-  return crowded;
+/** The edges that meet at each corner. */
+function edgesByCorner(shape: KernelShape): ReadonlyMap<KernelShape, readonly KernelShape[]> {
+  const meeting = known.get(shape);
+  if (meeting) return meeting;
+  const found = new Map<KernelShape, KernelShape[]>();
+  for (const edge of edgesOf(shape)) for (const corner of partsOf(edge, 'vertex')) addTo(found, corner, edge);
+  known.set(shape, found);
+  return found;
 }
 
 /** Whether more edges meet at an end of this one than at the corner of a box. */
 export function endsInCrowd(shape: KernelShape): (edge: KernelShape) => boolean {
-  const crowded = crowdedCorners(shape);
-  return edge => crowded.size > 0 && partsOf(edge, 'vertex').some(corner => crowded.has(corner));
+  const meeting = edgesByCorner(shape);
+  return edge => partsOf(edge, 'vertex').some(corner => (meeting.get(corner)?.length ?? 0) > USUAL);
 }
 
 /**
@@ -66,6 +65,48 @@ export function inSafeOrder(shape: KernelShape, edges: readonly KernelShape[]): 
     }),
   );
   return late.size ? [...edges.filter(edge => !late.has(edge)), ...late] : edges;
+}
+
+/**
+ * The outer ones of some edges that are to be cut off, where they cannot be cut together with the inner ones: beside an edge
+ * that stays sharp, the kernel closes the gap between both with a free form that may be many times as wide as they are, and
+ * is another one on each turned copy of the solid. Fails where other corners need them all at once.
+ */
+export function outerToCutLater(solid: KernelShape, edges: readonly KernelShape[]): ReadonlySet<KernelShape> {
+  const known = finder(solid, 'edge');
+  const isInnerEdge = new Map(edges.flatMap(({ wrapped }) => known(wrapped) ?? []).map(edge => [edge, isInner(solid, edge)])); // biome-ignore format: one line
+  const kinds = new Set(isInnerEdge.values());
+  if (kinds.size < 2) return new Set();
+  const meeting = edgesByCorner(solid);
+  const mixed = [...meeting.values()].filter(
+    here => new Set(here.flatMap(edge => isInnerEdge.get(edge) ?? [])).size > 1,
+  );
+  const sides = facesByEdge(solid);
+  const staysSharp = (edge: KernelShape) => {
+    const faces = sides.get(edge) ?? [];
+    return !isInnerEdge.has(edge) && faces.length > 1 && !isSmooth(edge, faces);
+  };
+  const open = mixed.filter(here => here.some(staysSharp));
+  if (!open.length) return new Set();
+  if (open.length < mixed.length) throw new Error(APART);
+  return new Set([...isInnerEdge.keys()].filter(edge => !isInnerEdge.get(edge)));
+}
+
+/** What fails at any size. */
+export const APART =
+  'These edges do not fit together at a corner — pick all edges that meet there, or take them one after the other';
+
+/** The cosine of a third of a degree. */
+export const SMOOTH = 0.99998;
+
+/** Whether two faces run into each other without a corner, as a fillet does into what is beside it. */
+export const isSmooth = (edge: KernelShape, sides: readonly KernelShape[]): boolean =>
+  [0.25, 0.5, 0.75].every(t => turnAt(edge, t, sides) > SMOOTH);
+
+/** The cosine of the angle between the faces at a place on their edge. */
+export function turnAt(edge: KernelShape, t: number, [a, b]: readonly KernelShape[]): number {
+  const p = pointOnEdge(edge, t);
+  return dot(normalAt(a, p), normalAt(b, p));
 }
 
 /** Whether the faces at an edge rise above each other. */

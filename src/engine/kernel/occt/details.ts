@@ -11,8 +11,9 @@ import { warn } from '../evaluation';
 import type { KernelShape } from '../types';
 import { breaksThrough } from './breakthrough';
 import { detached } from './detached';
-import { arcOf, cornerPlaces, placeOfVertex, pointOnEdge } from './edges';
-import { facingEdge, inSafeOrder, lowMouth, spared, tightBend } from './corners';
+import { distanceTo } from './distance';
+import { APART, facingEdge, inSafeOrder, lowMouth, outerToCutLater, spared, tightBend } from './corners';
+import { arcOf, cornerPlaces, placeOfVertex, pointOnEdge, pointsOnEdge } from './edges';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
@@ -27,10 +28,6 @@ import { type Keep, scoped } from './runtime/scope';
 import { solidOf } from './sewing';
 import { normalAt, runsThroughTip, surfaceType, wiresOfFace } from './surfaces';
 import { edgesOf, facesByEdge, facesOf, finder, isKind, partsOf, solidsOf, unpack, wrap } from './topology';
-
-/** What fails at any size. */
-export const APART =
-  'These edges do not fit together at a corner — pick all edges that meet there, or take them one after the other';
 
 /**
  * Where rounds do not fit, the kernel may look for them for ever, or find something that it can never check.
@@ -65,16 +62,21 @@ function tellFault(builder: BRepFilletAPI_MakeFillet): void {
   throw new Unfit(pointOnEdge(wrap(builder.Edge(builder.FaultyContour(1), 1)), 0.5));
 }
 
-/** The builder also takes the edges that go on smoothly from those that it was given. No edge reaches farther than `most`. */
+/** The builder also takes the edges that go on smoothly from those that it was given. */
+function takenBy(builder: BRepFilletAPI_LocalOperation): KernelShape[] {
+  const taken: KernelShape[] = [];
+  for (let i = builder.NbContours(); i > 0; i--)
+    for (let j = builder.NbEdges(i); j > 0; j--) taken.push(wrap(builder.Edge(i, j)));
+  return taken;
+}
+
+/** No edge reaches farther than `most`. */
 function refuseTightBends(
-  builder: BRepFilletAPI_LocalOperation,
+  taken: readonly KernelShape[],
   solid: KernelShape,
   most: number,
   widthOn: (face: KernelShape) => number,
 ): void {
-  const taken: KernelShape[] = [];
-  for (let i = builder.NbContours(); i > 0; i--)
-    for (let j = builder.NbEdges(i); j > 0; j--) taken.push(wrap(builder.Edge(i, j)));
   const small = taken.filter(edge => (arcOf(edge)?.r ?? Infinity) < most + 1e-6);
   if (!small.length) return;
   const known = finder(solid, 'edge');
@@ -156,7 +158,7 @@ const filletSolid = (
     const width = typeof radius === 'number' ? radius : Math.min(...radius);
     const tight = facingEdge(solid, own, width) ?? lowMouth(solid, own, width);
     if (tight) throw new Unfit(pointOnEdge(tight, 0.5));
-    refuseTightBends(builder, solid, width, () => width);
+    refuseTightBends(takenBy(builder), solid, width, () => width);
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
@@ -184,17 +186,42 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Kernel
     for (const { edge, distance, other, face } of edges)
       if (face) builder.Add(distance, other ?? distance, partOf(edge).wrapped, partOf(face).wrapped);
       else builder.Add(distance, partOf(edge).wrapped);
+    const taken = takenBy(builder);
+    const outer = edges.length > 1 ? outerToCutLater(solid, taken) : new Set();
+    const late = edges.filter(({ edge }) => outer.has(partOf(edge)));
+    if (late.length && late.length < edges.length) {
+      const early = edges.filter(one => !late.includes(one));
+      const begun = chamferSolid(shape, early);
+      return chamferSolid(begun, leftOf(late, begun));
+    }
     const first = Math.min(...edges.map(({ distance }) => distance));
     const second = Math.min(...edges.map(({ distance, other }) => other ?? distance));
     const measuredOn = new Set(edges.map(({ face }) => face && partOf(face)));
-    refuseTightBends(builder, solid, Math.max(first, second), face =>
-      measuredOn.has(face) ? first : second,
-    );
+    refuseTightBends(taken, solid, Math.max(first, second), face => (measuredOn.has(face) ? first : second));
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
     keepsStandingParts(builder, solid, chosen.map(partOf), result);
     return carryFromEdges(result, solid, builder, chosen.map(partOf));
   });
+
+/** What is left of some edges where others have been cut off. */
+function leftOf(edges: readonly ChamferEdge[], shape: KernelShape): ChamferEdge[] {
+  const sides = facesByEdge(shape);
+  const left = edges.flatMap(({ edge, face, ...sizes }) => {
+    const isOn = (other: KernelShape) =>
+      pointsOnEdge(other, [0.1, 0.5, 0.9]).every(p => distanceTo(edge, p) < SAME);
+    return edgesOf(shape)
+      .filter(isOn)
+      .map(now => {
+        const p = pointOnEdge(now, 0.5);
+        const isSame = (side: KernelShape) => dot(normalAt(side, p), normalAt(face!, p)) > 1 - SAME;
+        return { edge: now, face: face && sides.get(now)?.find(isSame), ...sizes };
+      });
+  });
+  if (!left.length) throw new Error(APART);
+  return left;
+}
+const SAME = 1e-6;
 
 /**
  * Tilts faces about the lines where they meet the neutral plane. A positive angle narrows the part

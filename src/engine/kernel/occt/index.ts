@@ -2,7 +2,7 @@
 // Lengths are millimetres, angles degrees, points and directions lists of three numbers.
 export * from './booleans';
 export * from './meshing/closed-mesh';
-export { endsInCrowd } from './corners';
+export { APART, endsInCrowd, isSmooth, SMOOTH, turnAt } from './corners';
 export * from './curves';
 export { detached, scaled } from './detached';
 export * from './details';

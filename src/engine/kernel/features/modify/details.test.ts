@@ -148,6 +148,13 @@ describe('edges', () => {
     expect(made(type, fields).volumes[0]).toBeCloseTo(1000 - removed, 1);
   });
 
+  test('an inner and an outer chamfer meet beside a sharp edge: the outer one ends at the slope of the other', () => {
+    const wall = { ...block('w', [0, 0], [4, 10], 8), op: 'join' };
+    const edges = [[4, 5, 4], [7, 0, 4]]; // biome-ignore format: two points
+    const { volumes } = built(block('c', [0, 0], [10, 10], 4), wall, { id: 'f', type: 'chamfer', edges, distance: 1 }); // biome-ignore format: one line
+    expect(volumes[0]).toBeCloseTo(560 + 5 - 7 / 3, 3);
+  });
+
   test('one picked beside its middle is found; one that is not there is told of', () => {
     const { volumes, warning } = made('chamfer', { edges: [[4.1234, 0, 10], [3, 3, 3]], distance: 2 }); // biome-ignore format: two points
     expect([volumes[0], warning]).toEqual([expect.closeTo(980, 2), expect.stringMatching('1 of the picked')]);
@@ -188,7 +195,7 @@ describe('edges', () => {
   });
 
   test.each([
-    ['chamfer', [[5, 5, 5], [7.5, 5, 10]]],
+    ['chamfer', [[5, 5, 5], [7.5, 5, 10], [5, 7.5, 10], [7.5, 5, 0]]],
     ['fillet', [[5, 5, 5], [7.5, 5, 10], [7.5, 5, 0]]],
   ])('a %s that takes only some edges of an inner corner says what helps', (type, edges) => {
     const notch = { ...block('n', [5, 5], [11, 11], 12, -1), op: 'cut' };

@@ -1,6 +1,6 @@
 // Fillet and chamfer: edges rounded or cut off.
 import { toRadians } from '../../../../base/numbers';
-import { dot, type Vec3 } from '../../../../base/vec';
+import type { Vec3 } from '../../../../base/vec';
 import { sizeOr, warn, warnLost } from '../../evaluation';
 import {
   APART,
@@ -9,12 +9,14 @@ import {
   edgesOf,
   facesByEdge,
   fillet,
+  isSmooth,
   normalAt,
   orElse,
   patienceFor,
   partsOf,
-  pointOnEdge,
+  SMOOTH,
   TookTooLong,
+  turnAt,
   Unfit,
   withPatience,
 } from '../../occt';
@@ -81,9 +83,6 @@ function sizeOf(given: unknown): number {
   return size;
 }
 
-/** The cosine of a third of a degree. */
-const SMOOTH = 0.99998;
-
 type SidesOf = (edge: KernelShape) => readonly KernelShape[];
 
 /** Changes the chosen edges of each body that has some. */
@@ -148,16 +147,6 @@ function clearOfFillets(edges: KernelShape[], shape: KernelShape, sidesOf: Sides
   return clear;
 }
 const EARLIER = 'drag this chamfer in front of that fillet in the timeline';
-
-/** Whether two faces run into each other without a corner, as a fillet does into what is beside it. */
-const isSmooth = (edge: KernelShape, sides: readonly KernelShape[]): boolean =>
-  [0.25, 0.5, 0.75].every(t => turnAt(edge, t, sides) > SMOOTH);
-
-/** The cosine of the angle between the faces at a place on their edge. */
-function turnAt(edge: KernelShape, t: number, [a, b]: readonly KernelShape[]): number {
-  const p = pointOnEdge(edge, t);
-  return dot(normalAt(a, p), normalAt(b, p));
-}
 
 const ENDLESS = 'No end is in sight with all these edges at once — try a smaller size, or take fewer of them';
 
