@@ -253,6 +253,16 @@ describe('replace face', () => {
     expect(replaced({ p: [5, 5, picked] }, drum(z)).volumes[0]).toBeCloseTo(volume, 2),
   );
 
+  test.each([
+    ['lowered', 2, 800 - 160],
+    ['lowered through the part', -5, 480],
+    ['raised through the roof', 8, 1000],
+  ])('the floor of a slot is %s, and its roof stays', (_, z, volume) => {
+    const slot = { ...block('k', [1, -5], [9, 15], 2.5, 4), op: 'cut' };
+    const lay = { id: 'r', type: 'replaceface', faces: [[5, 5, 4]], target: { plane: 'pl' } };
+    expect(built(cube, slot, level(z), lay).volumes).toEqual([volume]);
+  });
+
   test('a target that the face passes by is refused', () => {
     const pin = rod('d', 1, 30, { at: [5, -10, 30], dir: [0, 1, 0], op: 'new' });
     expect(() => replaced({ p: [5, 5, 29] }, pin)).toThrow('does not lie across the whole face');

@@ -67,13 +67,14 @@ function replaced(source: FoundFace, target: Target): KernelShape {
   const column = extrude(translated(face, scale(way, -1)), scale(way, 2));
   const beyond = regionBeyond(target, source, way, column);
 
-  // The column goes on behind a target of limited depth: only what starts at the face is added.
-  const added = solidsOf(cut(wayOfFace(face, way), [beyond])).filter(piece => distance(piece, face) < TOUCH);
+  // Both columns go on behind other walls: only what starts at the face is added or taken away.
+  const fromFace = (pieces: KernelShape) => solidsOf(pieces).filter(piece => distance(piece, face) < TOUCH);
+  const added = fromFace(cut(wayOfFace(face, way), [beyond]));
   const farEnd = translated(face, way);
   if (added.some(piece => distance(piece, farEnd) < TOUCH))
     throw new Error('The target does not lie across the whole face — pick a larger one');
-  const extended = fuse([body.shape, ...added]);
-  const surplus = solidsOf(common(column, [beyond]));
+  const surplus = fromFace(common(wayOfFace(face, scale(way, -1)), [beyond]));
+  const extended = added.length ? fuse([body.shape, ...added]) : body.shape;
   const shape = surplus.length ? cut(extended, surplus) : extended;
   if (!solidsOf(shape).length)
     throw new Error('The target lies behind the whole body — nothing would be left');
