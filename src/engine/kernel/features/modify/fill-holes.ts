@@ -11,7 +11,9 @@ import {
   type Circle,
   circleOf,
   cone,
+  cut,
   cylinder,
+  distance,
   distanceTo,
   edgesOf,
   facesByEdge,
@@ -21,6 +23,9 @@ import {
   middleOf,
   normalAt,
   parameterRange,
+  partsOf,
+  pointsOnEdge,
+  solidsOf,
   surfaceKey,
   surfaceType,
 } from '../../occt';
@@ -51,14 +56,17 @@ feature('fillhole', (f, bodies) => {
 feature('defeature', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   const largest = sizeOr(f.maxd, 10, 'largest hole diameter');
-  const walls = facesOf(body.shape).filter(
-    face =>
-      surfaceType(face) === 'CYLINDRE' &&
-      isHoleWall(face, body.shape) &&
-      2 * rimsOf(face)[0].r <= largest + 1e-6,
+  const round = facesOf(body.shape).filter(
+    face => isRoundHole(face, body.shape) && 2 * axisOfFace(face)!.r <= largest + 1e-6,
   );
+  const walls = round.filter(face => rimsOf(face).length > 1);
   if (walls.length) fillHoles(body, walls);
-  else warn(`No round hole has a diameter of ${roundTo(largest, 3)} mm or less — nothing was filled`);
+  if (!round.length)
+    warn(`No round hole has a diameter of ${roundTo(largest, 3)} mm or less — nothing was filled`);
+  else if (walls.length < round.length)
+    warn(
+      'Holes that end on a round or sloping face, or in another hole, were not filled — fill them with a solid, such as a cylinder',
+    );
 });
 
 export function fillHoles(body: BodyRecord, walls: readonly KernelShape[]): void {
@@ -66,12 +74,16 @@ export function fillHoles(body: BodyRecord, walls: readonly KernelShape[]): void
   const holes: KernelShape[][] = [];
   for (const wall of walls) if (!holes.flat().includes(wall)) holes.push(wholeWall(wall, shape));
   const filled = fuse([shape, ...holes.flatMap(pieces => plugs(pieces, shape))]);
+  if (hollowsIn(filled) > hollowsIn(shape))
+    warn('What is left of a hole is closed up inside the body now — fill its other walls, too');
   if (walls.some(wall => sticksOut(wall, filled)))
     throw new Error(
       'That hole is open at its side, so it cannot be filled — fill it with a solid, such as a box',
     );
   body.shape = attempt(() => mergeFaces(filled)) ?? filled;
 }
+
+const hollowsIn = (shape: KernelShape): number => partsOf(shape, 'shell').length - solidsOf(shape).length;
 
 /** All faces in which the wall of one hole came, as it does beside a step. */
 function wholeWall(wall: KernelShape, shape: KernelShape): KernelShape[] {
@@ -105,11 +117,23 @@ const rimsOf = (face: KernelShape) => edgesOf(face).flatMap(edge => circleOf(edg
 /** Round, between two rims, with its normal towards the axis; that of a shaft points away. */
 export function isHoleWall(face: KernelShape, shape: KernelShape): boolean {
   const [rim, other] = ['CYLINDRE', 'CONE'].includes(surfaceType(face)) ? rimsOf(face) : [];
-  if (!other || !goesAround(face, shape)) return false;
-  const out = sub(middleOf(face), rim.o);
-  const across = sub(out, scale(rim.n, dot(out, rim.n)));
-  return dot(across, normalAt(face)) < 0;
+  return !!other && goesAround(face, shape) && looksInward(face, rim.o, rim.n);
 }
+
+function looksInward(face: KernelShape, o: Vec3, d: Vec3): boolean {
+  const out = sub(middleOf(face), o);
+  return dot(sub(out, scale(d, dot(out, d))), normalAt(face)) < 0;
+}
+
+/** Whether a round face lies around a hollow, not around material. */
+function isHollow(face: KernelShape): boolean {
+  const axis = axisOfFace(face);
+  return !!axis && looksInward(face, axis.o, axis.d);
+}
+
+/** Of a round hole, however it ends. */
+export const isRoundHole = (face: KernelShape, shape: KernelShape): boolean =>
+  surfaceType(face) === 'CYLINDRE' && isHollow(face) && goesAround(face, shape);
 
 /** A wall may come in halves; a rounded inner corner is less than one. */
 function goesAround(face: KernelShape, shape: KernelShape): boolean {
@@ -135,9 +159,22 @@ function plugs(pieces: readonly KernelShape[], shape: KernelShape): KernelShape[
   if (length < 1e-6) throw new Error('That hole has no depth');
   // A hair wider, so that no skin is left at the wall.
   const radius = Math.max(first.r, far.r) * (1 + 1e-6);
-  const plug = cylinder(radius, length, first.o, norm(sub(far.o, first.o)));
+  const along = norm(sub(far.o, first.o));
+  const plug = cylinder(radius, length, first.o, along);
   const tipOf = (face: KernelShape) => pieces.flatMap(wall => tipBehind(face, wall) ?? []).slice(0, 1);
-  return [plug, ...facesOf(shape).flatMap(tipOf)];
+  const tips = facesOf(shape).flatMap(tipOf);
+  const isInPlug = (p: Vec3) => {
+    const height = dot(sub(p, first.o), along);
+    const off = len(sub(sub(p, first.o), scale(along, height)));
+    return height > -1e-6 && height < length + 1e-6 && off < radius * (1 - 1e-4);
+  };
+  const isAlone = !edgesOf(shape).some(edge => pointsOnEdge(edge, [0, 0.5, 1]).some(isInPlug));
+  if (isAlone) return [plug, ...tips];
+  // A cone is narrower than its plug, and a groove may run around a pin with a hole of its own.
+  const hollow = solidsOf(cut(plug, [shape])).filter(piece =>
+    pieces.some(wall => distance(piece, wall) < 1e-6),
+  );
+  return [...hollow, ...tips];
 }
 
 /** The cone at the bottom of a drilled hole, which would stay behind as a hollow. */

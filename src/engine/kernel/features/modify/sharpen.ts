@@ -3,8 +3,11 @@ import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../.
 import { halfSpace, threePlanes } from '../../bodies';
 import {
   attempt,
+  axisOfFace,
   bounds,
   cut,
+  cylinder,
+  distanceTo,
   edgesOf,
   extrude,
   facesByEdge,
@@ -14,14 +17,16 @@ import {
   middleOf,
   normalAt,
   planeOfFace,
+  pointOnEdge,
   pointsOnEdge,
   polygonFace,
+  type RoundAxis,
 } from '../../occt';
 import { findFacesAt } from '../../picks';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
-import { fillHoles, isHoleWall } from './fill-holes';
+import { fillHoles, isHoleWall, isRoundHole } from './fill-holes';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -60,7 +65,9 @@ export function sharpened(shape: KernelShape, picked: KernelShape[]): KernelShap
   const beside = neighbours(shape);
   // Where three rounded edges meet there is a face without flat neighbours: it goes with them.
   const corners = picked.filter(face => beside(face).every(other => picked.includes(other)));
-  const wedges = picked.filter(face => !corners.includes(face)).map(face => wedgeAt(face, picked, beside));
+  const wedges = picked
+    .filter(face => !corners.includes(face))
+    .map(face => wedgeAt(face, shape, picked, beside));
   const missing = wedges.filter(wedge => wedge.outside).map(wedge => wedge.shape);
   const surplus = wedges.filter(wedge => !wedge.outside).map(wedge => wedge.shape);
   const filled = missing.length ? fuse([shape, ...missing]) : shape;
@@ -78,7 +85,7 @@ function neighbours(shape: KernelShape): Beside {
 
 const NO_ROUND = 'That face is not a fillet or chamfer between two faces';
 
-function wedgeAt(face: KernelShape, picked: KernelShape[], beside: Beside): Wedge {
+function wedgeAt(face: KernelShape, shape: KernelShape, picked: KernelShape[], beside: Beside): Wedge {
   const q = middleOf(face);
   const [a, b] = sidesOf(face, beside(face).filter(isFlatFace));
   const [pa, pb] = [a, b].map(planeOfFace);
@@ -102,25 +109,93 @@ function wedgeAt(face: KernelShape, picked: KernelShape[], beside: Beside): Wedg
   const beyond = ends.map(({ o, n }) =>
     halfSpace(planeFromNormal(o, dot(sub(q, o), n) > 0 ? scale(n, -1) : n), whole),
   );
-  return { shape: cut(whole, beyond), outside: above < 0 };
+  const outside = above < 0;
+  const inTheWay = beside(face).filter(
+    other => ![a, b, ...picked].includes(other) && !isEnd(face, other, along),
+  );
+  const drills = throughCorner(face, inTheWay, shape, outside).map(({ o, d, r }) => {
+    const middle = add(o, scale(d, dot(sub(q, o), d)));
+    return cylinder(r, 4 * reach, sub(middle, scale(d, 2 * reach)), d);
+  });
+  return { shape: cut(whole, [...beyond, ...drills]), outside };
+}
+
+/** Whether the face stops where it meets the other one, and does not go on beside it. */
+function isEnd(face: KernelShape, other: KernelShape, along: Vec3): boolean {
+  const outline = edgesOf(face).flatMap(edge => pointsOnEdge(edge, [0, 0.5, 1]));
+  const isAtRim = (points: Vec3[], o: Vec3, n: Vec3) => {
+    const level = points.map(p => dot(sub(p, o), n));
+    const all = outline.map(p => dot(sub(p, o), n));
+    return Math.min(...level) > Math.max(...all) - 1e-4 || Math.max(...level) < Math.min(...all) + 1e-4;
+  };
+  const shared = edgesOf(face).filter(edge => edgesOf(other).includes(edge));
+  const points = shared.flatMap(edge => pointsOnEdge(edge, [0, 0.5, 1]));
+  if (!isFlatFace(other)) return isAtRim(points, points[0], along);
+  const { o, n } = planeOfFace(other);
+  return isAtRim(points, o, n);
+}
+
+/**
+ * The round holes that come out through the face: they go on through the corner. What else is cut into the face, or
+ * stands on a hollow one, has no clear way on.
+ */
+function throughCorner(
+  face: KernelShape,
+  inTheWay: KernelShape[],
+  shape: KernelShape,
+  outside: boolean,
+): RoundAxis[] {
+  const isCutIn = (wall: KernelShape) => {
+    const edge = edgesOf(face).find(one => edgesOf(wall).includes(one))!;
+    const p = pointOnEdge(edge, 0.5);
+    const [n, out] = [normalAt(wall, p), normalAt(face, p)];
+    const step = scale(norm(sub(n, scale(out, dot(n, out)))), 0.01);
+    return distanceTo(face, add(p, step)) > 0.005;
+  };
+  const holes = inTheWay.filter(isCutIn);
+  if (!outside && holes.length < inTheWay.length)
+    throw new Error(
+      'Something stands on that face, and would be cut into — remove the face before it is made',
+    );
+  if (!outside) return [];
+  if (holes.some(wall => !isRoundHole(wall, shape)))
+    throw new Error(
+      'Something that is not a round hole is cut into that face — fill it first, or cut it later',
+    );
+  return holes.map(wall => axisOfFace(wall)!);
 }
 
 /** The two flat neighbours between which the face looks out. */
 function sidesOf(face: KernelShape, flat: KernelShape[]): [KernelShape, KernelShape] {
   const out = normalAt(face);
   let best: [KernelShape, KernelShape] | undefined;
+  let hasCorner = false;
   let most = 1e-6; // a face that only ends at both, as the top of a box, lies between none
   flat.forEach((a, i) => {
     for (const b of flat.slice(i + 1)) {
       const [na, nb] = [planeOfFace(a).n, planeOfFace(b).n];
       const fit = dot(out, norm(add(na, nb)));
-      if (Math.abs(dot(na, nb)) <= 0.999 && fit > most + 1e-9) [best, most] = [[a, b], fit];
+      if (Math.abs(dot(na, nb)) > 0.999 || fit <= most + 1e-9) continue;
+      hasCorner = true;
+      const along = norm(cross(na, nb));
+      if ([a, b].every(side => runsAlong(face, side, along))) [best, most] = [[a, b], fit];
     }
   });
   if (!best)
-    throw new Error('Remove Faces works on fillets and chamfers between flat faces, and on round holes');
+    throw new Error(
+      hasCorner
+        ? NO_ROUND
+        : 'Remove Faces works on fillets and chamfers between flat faces, and on round holes',
+    );
   return best;
 }
+
+/** Whether a face meets its neighbour in an edge of that direction, more or less. */
+const runsAlong = (face: KernelShape, side: KernelShape, along: Vec3): boolean =>
+  edgesOf(face)
+    .filter(edge => edgesOf(side).includes(edge))
+    .map(edge => pointsOnEdge(edge, [0, 1]))
+    .some(([a, b]) => Math.abs(dot(norm(sub(b, a)), along)) > 0.7);
 
 interface Plane {
   o: Vec3;
@@ -145,7 +220,9 @@ function endsOf(
   picked: KernelShape[],
   beside: Beside,
 ): Plane[] {
-  const others = beside(face).filter(other => !sides.includes(other));
+  const others = beside(face).filter(
+    other => !sides.includes(other) && (picked.includes(other) || isEnd(face, other, along)),
+  );
   const behind = others.flatMap(other => {
     if (isFlatFace(other)) return [other];
     if (!picked.includes(other)) return [];

@@ -29,6 +29,31 @@ describe('holes are filled', () => {
     expect(result(cube, ...holes, fill).volumes[0]).toBeCloseTo(volume, 0);
   }); // biome-ignore format: a table
 
+  test('and nothing but holes', () => {
+    const { PI } = Math;
+    const rod = (r: number, z: number, op: string) => ({ type: 'cylinder', radius: r, height: 30, at: [10, 10, z], op });
+    const groove = [rod(8, 15, 'cut'), { ...rod(5, 15, 'join'), height: 5 }, rod(2, -5, 'cut')];
+    const fillGroove = { type: 'fillhole', faces: [[18, 10, 17]] };
+    expect(result(cube, ...groove, fillGroove).volumes[0]).toBeCloseTo(8000 - 4 * PI * 20, 2);
+
+    const corners = [[6, 0], [10, 0], [3, 30], [1, 30]];
+    const entities = corners.map((a, i) => ({ id: `e${i}`, t: 'line', a, b: corners[(i + 1) % 4] }));
+    const nozzle = [{ id: 's', type: 'sketch', plane: 'XZ', entities, constraints: [] }, { type: 'revolve', sketch: 's', axis: 'y' }];
+    const { volumes } = result(...nozzle, { type: 'fillhole', faces: [[3.5, 0, 15]] });
+    expect(volumes[0]).toBeCloseTo(10 * PI * (100 + 30 + 9), 2);
+  }); // biome-ignore format: short parts
+
+  test('and what is left of them is told', () => {
+    const bored = hole('b', 10, 4, { through: false, depth: 12, cbore: { d: 8, depth: 3 } });
+    expect(result(cube, bored, { type: 'fillhole', faces: [[14, 10, 19]] }).warning).toContain(
+      'closed up inside',
+    );
+    const across = { type: 'cylinder', radius: 1, height: 40, at: [-5, 10, 10], dir: [1, 0, 0], op: 'cut' };
+    expect(result(cube, hole('l', 10, 6), across, { type: 'defeature', maxd: 3 }).warning).toContain(
+      'in another hole, were not filled',
+    );
+  });
+
   test('posts are none', () => {
     const post = { id: 'p', type: 'cylinder', radius: 2, height: 5, at: [10, 10, 20], op: 'join' };
     expect(result(cube, post, { type: 'defeature' }).volumes[0]).toBeCloseTo(8000 + 20 * Math.PI, 2);
@@ -49,6 +74,16 @@ describe('faces are removed', () => {
     const made = result(cube, ...steps, { type: 'removefaces', faces: points.map(p => ({ p })) });
     expect([made.volumes[0], made.faces[0]]).toEqual([expect.closeTo(volume, 3), faces]);
   }); // biome-ignore format: a table
+
+  test('what stands on them, and round holes through them, go on to the corner', () => {
+    const bevel = { id: 'r', type: 'chamfer', edges: [[20, 10, 20]], distance: 4 };
+    const remove = { type: 'removefaces', faces: [{ p: [18, 3, 18] }] };
+    const tool = (op: string, h: number) => ({ type: 'box', w: 2, d: 2, h, at: [18, 10, 14], op });
+    const drill = { type: 'cylinder', radius: 1, height: 30, at: [18, 10, -5], op: 'cut' };
+    expect(result(cube, bevel, drill, remove).volumes[0]).toBeCloseTo(8000 - 20 * Math.PI, 3);
+    expect(result(cube, bevel, tool('join', 10), remove).volumes[0]).toBeCloseTo(8000 + 4 * 4, 3);
+    expect(() => result(cube, bevel, tool('cut', 10), remove)).toThrow('not a round hole');
+  });
 
   test('all rounded edges and corners at once', () => {
     const a = 3 - 3 / Math.sqrt(3);
