@@ -1,6 +1,6 @@
 // Lips, slits, vents, seats, dovetails and hooks. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
-import { isValid, readStep, solidsOf, volume, writeStep } from '../../occt';
+import { area, facesOf, isValid, readStep, solidsOf, surfaceType, volume, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 
@@ -118,6 +118,18 @@ test('a full round takes half the width as its radius', () => {
   );
 });
 
+test('a full round between leaning sides leaves nothing flat', () => {
+  const corners = [[-3, 0], [3, 0], [2, 20], [-2, 20]];
+  const lines = corners.map((a, i) => ({ t: 'line', a, b: corners[(i + 1) % 4] }));
+  const rib = [sketch(0, ...lines), { id: 'w', type: 'extrude', sketch: 'k', distance: 30 }];
+  const { shapes } = built(...rib, { id: 'f', type: 'fullround', face: { o: [0, 20, 15] } });
+  // The circle that touches all three sides.
+  const lean = Math.atan(1 / 20);
+  const r = 2 / Math.tan(PI / 4 - lean / 2);
+  const areas = facesOf(shapes[0]).filter(face => surfaceType(face) === 'CYLINDRE').map(area);
+  expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(30 * r * (PI - 2 * lean), 1);
+}); // biome-ignore format: short lists
+
 describe('along an edge', () => {
   const onTop = { face: { o: [5, 5, 10] }, edge: [5, 0, 10] };
   const dovetail = { type: 'dovetail', ...onTop, width: 4, depth: 2 };
@@ -138,6 +150,7 @@ describe('along an edge', () => {
     [{ edge: [0, 0, 5] }, 'stands straight up'],
     [{ kind: 'tail', clearance: 2 }, 'after the clearance is taken off'],
     [{ offset: -1 }, 'cannot be negative'],
+    [{ kind: 'tail', offset: 30 }, 'beside the face'],
     [{ type: 'lip' }, 'rim of a hollow part'],
     [{ type: 'rip', thickness: 1 }, 'The gap has to be more than zero'],
   ])('%j is refused', (fields, text) =>

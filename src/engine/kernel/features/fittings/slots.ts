@@ -3,7 +3,7 @@ import { orNone, orZero, sizeOr } from '../../evaluation';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, dot, len, mid, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp, lengthThrough } from '../../bodies';
-import { extrude, faceCentre, normalAt, polygonFace, segmentOf, surfaceType } from '../../occt';
+import { distance, extrude, faceCentre, normalAt, polygonFace, segmentOf, surfaceType } from '../../occt';
 import { type EdgePick, findEdges, findFaceAt } from '../../picks';
 import { planeFromNormal, toWorld } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
@@ -137,8 +137,12 @@ feature('dovetail', (f, bodies) => {
     [wide, end],
     [-wide, end],
   ];
-  if (tail) applyOp(bodies, drawnAlong(track, section), 'join', f.id, { targets: [found.body.key] });
-  else {
+  if (tail) {
+    const shape = drawnAlong(track, section);
+    if (distance(found.face, shape) > 1e-6)
+      throw new Error('The dovetail would stand beside the face — use a smaller distance from the edge');
+    applyOp(bodies, shape, 'join', f.id, { targets: [found.body.key] });
+  } else {
     const length = f.through ? 2 * lengthThrough(bodies, track.middle) : track.length;
     applyOp(bodies, drawnAlong({ ...track, length }, section), 'cut', f.id);
   }

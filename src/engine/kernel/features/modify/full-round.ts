@@ -1,5 +1,18 @@
 // One round in place of a narrow face, from the face on one side of it to the face on the other.
-import { distance, edgesOf, fillet, KernelFailure, kernelFailure, lengthOf, orElse } from '../../occt';
+import { clamp } from '../../../../base/numbers';
+import { dot } from '../../../../base/vec';
+import {
+  distance,
+  edgesOf,
+  facesByEdge,
+  fillet,
+  KernelFailure,
+  kernelFailure,
+  lengthOf,
+  normalAt,
+  orElse,
+  pointOnEdge,
+} from '../../occt';
 import { findFacesAt } from '../../picks';
 import type { FaceRef } from '../../references';
 import type { KernelShape } from '../../types';
@@ -29,10 +42,13 @@ function roundedOver(shape: KernelShape, face: KernelShape): KernelShape {
       'The two long edges of that face meet, so there is no width to round. Pick the narrow face between two side faces',
     );
 
+  // Where the sides lean, a round reaches less or more far than its radius into the face between them.
+  const reaches = edges.map(edge => reachOfRound(shape, face, edge));
+  const radius = width / (reaches[0] + reaches[1]);
   let reason: string | null = null;
   for (const share of SHARES) {
     const round = orElse(
-      () => fillet(shape, edges, (share * width) / 2),
+      () => fillet(shape, edges, share * radius),
       failure => {
         reason = failure instanceof KernelFailure ? kernelFailure(failure) : null;
         return null;
@@ -43,4 +59,15 @@ function roundedOver(shape: KernelShape, face: KernelShape): KernelShape {
   throw new Error(
     `Could not round that face${reason ? `: ${reason}` : '. Try it on a face with two straight, parallel long edges'}`,
   );
+}
+
+/** How far a round of radius 1 at an edge of the face reaches into that face. */
+function reachOfRound(shape: KernelShape, face: KernelShape, edge: KernelShape): number {
+  const side = facesByEdge(shape)
+    .get(edge)
+    ?.find(other => other !== face);
+  if (!side) return 1;
+  const p = pointOnEdge(edge, 0.5);
+  const turn = Math.acos(clamp(dot(normalAt(face, p), normalAt(side, p)), -1, 1));
+  return Math.tan(turn / 2);
 }
