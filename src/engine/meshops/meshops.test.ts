@@ -82,6 +82,26 @@ describe('repair', () => {
     expect([closed.holes, faultyEdges(closed)]).toEqual([3, 0]);
   });
 
+  test.each([
+    ['with a corner that looks inward', [[[0, 0], [9, 0], [9, 1], [1, 1], [1, 9], [0, 9]]], 17],
+    ['around another hole', [[[0, 0], [9, 0], [9, 9], [0, 9]], [[2, 2], [2, 4], [4, 4], [4, 2]]], 77],
+  ])('a hole %s is closed by triangles that lie in it', (_, rings, area) => {
+    // The walls of a well, from which its lid is missing.
+    const pos = rings.flat().flatMap(([x, y]) => [x, y, 0, x, y, -5]);
+    let first = 0;
+    const idx = rings.flatMap(ring => {
+      const from = 2 * first;
+      first += ring.length;
+      return ring.flatMap((_, i) => {
+        const [a, b] = [from + 2 * i, from + 2 * ((i + 1) % ring.length)];
+        return [a, a + 1, b, b, a + 1, b + 1];
+      });
+    });
+    const mesh = meshFrom(pos, idx);
+    const closed = M.eraseAndFill(mesh.pos, mesh.idx, new Set());
+    expect([faultyEdges(closed), M.meshArea(closed) - M.meshArea(mesh)]).toEqual([0, expect.closeTo(2 * area, 9)]);
+  }); // biome-ignore format: short lists
+
   test('rebuilds a mesh with doubled, turned and missing triangles and a speck', () => {
     const spoilt = M.flipped(without(cube, 11), [2, 5, 6]);
     const doubled = meshFrom([...spoilt.pos], [...spoilt.idx, 1, 0, 2]);

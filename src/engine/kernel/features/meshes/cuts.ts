@@ -1,6 +1,6 @@
 // A body taken apart: into the pieces it is made of, by a plane, or at its outline.
 import { dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
-import { cutMesh, outlineHeights, piecesOf, subMesh, type TriMesh, weld } from '../../../meshops';
+import { cutMesh, outlineHeights, type TriMesh, weld } from '../../../meshops';
 import { existingBody, halfSpace, replaceByPieces } from '../../bodies';
 import { warn } from '../../evaluation';
 import {
@@ -14,6 +14,7 @@ import {
   shapeFromTriangles,
   solidOf,
   solidsIn,
+  solidsOf,
   surfaceGrid,
   surfaceType,
 } from '../../occt';
@@ -33,15 +34,16 @@ declare module '../../types' {
 
 const shapeOf = ({ pos, idx }: TriMesh) => shapeFromTriangles(pos, idx);
 
-function separateShells(shape: KernelShape): KernelShape[] {
-  const mesh = shape.faceted?.mesh;
-  if (mesh) return piecesOf(mesh.idx).map(piece => shapeOf(subMesh(mesh, piece)));
+/** The skin of a hollow belongs to the piece that it lies in. */
+function separatePieces(shape: KernelShape): KernelShape[] {
+  if (shape.faceted) return lumpsOf(shape);
+  if (solidsOf(shape).length) return solidsIn(shape);
   return partsOf(shape, 'shell').map(shell => (isClosed(shell) ? solidOf([shell]) : shell));
 }
 
 feature('separate', (f, bodies) => {
   const body = existingBody(bodies, f.body);
-  const pieces = separateShells(body.shape);
+  const pieces = separatePieces(body.shape);
   if (pieces.length < 2) throw new Error('The mesh is one connected piece');
   replaceByPieces(bodies, body, f.id, pieces, { mesh: true });
 });

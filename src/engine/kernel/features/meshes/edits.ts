@@ -1,7 +1,7 @@
 // Features that change the triangles of a body. Whatever body they get is a mesh afterwards.
 import { clamp } from '../../../../base/numbers';
 import { dist } from '../../../../base/vec';
-import { type MeshTask, meshArea, type TriMesh, triangleCount } from '../../../meshops';
+import { type MeshTask, meshArea, meshVolume, type TriMesh, triangleCount } from '../../../meshops';
 import { existingBody } from '../../bodies';
 import { atLeast, sizeOr, warn } from '../../evaluation';
 import { worked } from '../../mesh-work';
@@ -32,6 +32,9 @@ declare module '../../types' {
 export const WORKING_TOLERANCE = 0.02;
 /** More would not fit into the page's memory. */
 const MOST_TRIANGLES = 3_000_000;
+
+/** Smoothing takes away noise, and hardly any of the volume, where there are triangles enough. */
+const MOST_LOST = 0.1;
 
 /** A faulty solid has no closed mesh, but its triangles are what Repair is for. */
 export const skinOf = (shape: KernelShape, tolerance = WORKING_TOLERANCE, angular = 0.2): TriMesh =>
@@ -78,13 +81,21 @@ feature('meshreduce', (f, bodies) => {
 });
 
 feature('meshsmooth', (f, bodies) => {
+  const body = existingBody(bodies, f.body);
   const strength = clamp(percent(f.smoothness, 'smoothness'), 0, 100) / 100;
-  work(existingBody(bodies, f.body), () => ({
+  const mesh = skinOf(body.shape);
+  const smooth = worked(body.shape, mesh, {
     kind: 'smooth',
     iterations: Math.round(1 + 7 * strength),
     factor: 0.25 + 0.5 * strength,
     preserveBoundary: f.preserveBoundary !== false,
-  }));
+  });
+  const share = smooth.faceted?.closed ? meshVolume(trianglesOf(smooth)) / meshVolume(mesh) : 1;
+  if (Math.abs(share - 1) > MOST_LOST)
+    throw new Error(
+      'The triangles of this body are too large to smooth: it would lose its shape — use Remesh first, or less smoothness',
+    );
+  setMesh(body, smooth);
 });
 
 feature('remesh', (f, bodies) => {

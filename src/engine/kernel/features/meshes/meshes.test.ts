@@ -71,6 +71,15 @@ test('pieces are separated, the first under the old key', async () => {
   const { bodies, volumes } = built(file, step('separate'));
   expect([bodies.map(b => b.key), volumes]).toEqual([[file.id, 'separate:1'], [1, 8]]); // biome-ignore format: short
   expect(() => built(cube, step('separate'))).toThrow('The mesh is one connected piece');
+  const hollow = [cube, { ...block('h', [2, 2], [8, 8], 6, 2), op: 'cut' }];
+  expect(() => built(...hollow, step('separate'))).toThrow('The mesh is one connected piece');
+});
+
+test('a body of few large triangles is not smoothed away', () => {
+  const smooth = step('meshsmooth', { smoothness: 50 });
+  expect(() => built(cube, smooth)).toThrow('use Remesh first');
+  const [volume] = built(cube, step('remesh', { size: 1, iterations: 4 }), smooth).volumes;
+  expect(Math.abs(volume - 1000)).toBeLessThan(20);
 });
 
 test('the face that was clicked is erased, where the body is now', () => {
