@@ -1,6 +1,6 @@
 // Polygons and polylines as lists of points. A polygon's last point joins its first.
 import type { Vec2 } from './vec';
-import { dist } from './vec2';
+import { crs, dist, sub } from './vec2';
 
 /** Positive when the points run counter-clockwise. */
 export function polyArea(pts: readonly Vec2[]): number {
@@ -22,6 +22,16 @@ export function inPoly(p: Vec2, poly: readonly Vec2[]): boolean {
     a = b;
   }
   return inside;
+}
+
+/** Whether two sides cross; those that only touch do not. */
+export function crossesItself(pts: readonly Vec2[]): boolean {
+  const sides = pts.map((a, i): [Vec2, Vec2] => [a, pts[(i + 1) % pts.length]]);
+  const parts = ([a, b]: [Vec2, Vec2], [c, d]: [Vec2, Vec2]): boolean => {
+    const [one, other] = [c, d].map(p => crs(sub(b, a), sub(p, a)));
+    return one * other < 0 && Math.min(Math.abs(one), Math.abs(other)) > 1e-9 * dist(a, b);
+  };
+  return sides.some((one, i) => sides.slice(i + 2).some(other => parts(one, other) && parts(other, one)));
 }
 
 /** The length of a polyline. */

@@ -1,4 +1,6 @@
 // A sheet whose side view is an open run of sketch lines, with a bend at every corner.
+import { inSteps } from '../../base/numbers';
+import { crossesItself } from '../../base/polygon';
 import { scale, sub as sub3, type Vec2 } from '../../base/vec';
 import { add, crs, dist, dot, mul, perp, sub, unit } from '../../base/vec2';
 import { sizeOr } from '../kernel/evaluation';
@@ -33,6 +35,7 @@ interface Corner {
   inside: boolean;
   /** From the corner of the profile to either end of its arc. */
   tangent: number;
+  centre: Vec2;
   onProfile: Arc;
   onOffset: Arc;
   BA: number;
@@ -68,7 +71,16 @@ export function contourLayout(P: Vec2[], t: number, R: number, k: number, side: 
     const [Ta, Tb] = [sub(p, mul(before, tangent)), add(p, mul(after, tangent))];
     const centre = add(Ta, mul(perp(before), turn * rs));
     const arc = (r: number) => [Ta, p, Tb].map(q => add(centre, mul(unit(sub(q, centre)), r))) as Arc;
-    return { theta, turn, inside, tangent, onProfile: arc(rs), onOffset: arc(ro), BA: theta * (R + k * t) };
+    return {
+      theta,
+      turn,
+      inside,
+      tangent,
+      centre,
+      onProfile: arc(rs),
+      onOffset: arc(ro),
+      BA: theta * (R + k * t),
+    };
   });
 
   const straights = lengths.map((length, i) => {
@@ -104,6 +116,29 @@ function section(P: Vec2[], layout: ContourLayout, width: number, flat: boolean)
   return flatFace(strokeWire(P[0], strokes, true));
 }
 
+/** Whether parts of the bent sheet would lie in each other, seen from its side. */
+function runsThroughItself(P: Vec2[], { directions, corners }: ContourLayout, width: number): boolean {
+  const bent = corners.filter(corner => corner !== null);
+  const round = ([from]: Arc, { centre, turn, theta }: Corner) =>
+    inSteps(12).map(t => turnedAbout(from, centre, turn * theta * t));
+  const [start, end] = [P[0], P[P.length - 1]];
+  const across = (p: Vec2, d: Vec2) => add(p, mul(perp(d), width));
+  return crossesItself([
+    start,
+    ...bent.flatMap(corner => round(corner.onProfile, corner)),
+    end,
+    across(end, directions[directions.length - 1]),
+    ...bent.toReversed().flatMap(corner => round(corner.onOffset, corner).reverse()),
+    across(start, directions[0]),
+  ]);
+}
+
+const turnedAbout = (p: Vec2, o: Vec2, angle: number): Vec2 => {
+  const [x, y] = sub(p, o);
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  return add(o, [x * cos - y * sin, x * sin + y * cos]);
+};
+
 export function makeContourFlange(
   f: Named & ContourFlangeFields,
   bodies: BodyRecord[],
@@ -122,6 +157,8 @@ export function makeContourFlange(
   const [t, R, side] = [thicknessOf(f, rule), radiusOf(f, rule), f.flip ? -1 : 1];
   const layout = contourLayout(P, t, R, sizeOr(f.k, rule.k, 'K factor'), side);
   const flat = isBuiltFlat(f, ctx);
+  if (runsThroughItself(P, layout, side * t))
+    throw new Error('The bent sheet would run through itself — lead the lines of the profile farther apart');
   const { plane } = sketch;
   const a = f.direction === 'reverse' ? -distance : f.direction === 'sym' ? -distance / 2 : 0;
   const drawn = onPlane(section(P, layout, side * t, flat), offsetPlane(plane, a));

@@ -217,6 +217,12 @@ describe('contour flange', () => {
     [L.with(1, [0, 0]), 'The profile has a zero-length line'],
   ])('%j is refused', (P, text) => expect(() => contourLayout(P, 2, 2, 0.44, 1)).toThrow(text));
 
+  test('that would run through itself is refused', () => {
+    const hook = [...L, [25, 50], [25, -20]] as Vec2[];
+    expect(() => sheet(contour({}, lines(...hook)))).toThrow('run through itself');
+    expect(sheet(contour({}, lines(...hook.with(4, [25, 3])))).size).toEqual([50, 50, 30]);
+  });
+
   test('takes open runs of lines only', () => {
     const arc = { t: 'arc', c: [0, 0], r: 9, a0: 0, a1: 1 };
     expect(() => sheet(contour({}, [arc]))).toThrow('straight lines only');
