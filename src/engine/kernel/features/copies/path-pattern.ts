@@ -61,6 +61,10 @@ feature('pathpattern', (f, bodies, sketches) => {
   const apart: Mat4[] = [];
   for (const m of [m4I(), ...places])
     if (!apart.some(other => other.every((v, i) => Math.abs(v - m[i]) < 1e-6))) apart.push(m);
+  if (apart.length < n && spacing > 0 && (n - 1) * spacing < whole + 1e-6)
+    warn(
+      `The path comes back to its start, where the last copy lies on the first: ${apart.length} stand apart`,
+    );
   if (apart.length > 1) body.shape = unite(apart.map((m, i) => tagCopy(moved(body.shape, m), '', i)));
 });
 

@@ -141,6 +141,7 @@ describe('patterns', () => {
     expect(built(ring, block('b', [40, -1], [60, 1], 5), along)).toMatchObject({
       volumes: [800],
       faces: [24],
+      warning: expect.stringContaining('4 stand apart'),
     });
   });
 
