@@ -92,8 +92,8 @@ feature('meshsmooth', (f, bodies) => {
   });
   const share = smooth.faceted?.closed ? meshVolume(trianglesOf(smooth)) / meshVolume(mesh) : 1;
   if (Math.abs(share - 1) > MOST_LOST)
-    throw new Error(
-      'The triangles of this body are too large to smooth: it would lose its shape — use Remesh first, or less smoothness',
+    warn(
+      `Smoothing leaves ${Math.round(100 * share)} % of the volume, as the triangles of this body are too large for it — use Remesh first`,
     );
   setMesh(body, smooth);
 });

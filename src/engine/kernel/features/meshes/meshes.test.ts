@@ -75,11 +75,11 @@ test('pieces are separated, the first under the old key', async () => {
   expect(() => built(...hollow, step('separate'))).toThrow('The mesh is one connected piece');
 });
 
-test('a body of few large triangles is not smoothed away', () => {
+test('smoothing tells when a body has too few triangles for it', () => {
   const smooth = step('meshsmooth', { smoothness: 50 });
-  expect(() => built(cube, smooth)).toThrow('use Remesh first');
-  const [volume] = built(cube, step('remesh', { size: 1, iterations: 4 }), smooth).volumes;
-  expect(Math.abs(volume - 1000)).toBeLessThan(20);
+  expect(built(cube, smooth).warning).toContain('use Remesh first');
+  const { volumes, warning } = built(cube, step('remesh', { size: 1, iterations: 4 }), smooth);
+  expect([Math.abs(volumes[0] - 1000) < 20, warning]).toEqual([true, '']);
 });
 
 test('the face that was clicked is erased, where the body is now', () => {
