@@ -1,13 +1,12 @@
 // Planar faces from closed wires.
-import { inSteps } from '../../../base/numbers';
 import { dist } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { wireAlong } from './curves';
 import { curveType, pointsOnEdge } from './edges';
-import { edgeThrough, missedBetween } from './offsets/spline-net';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { pnt, scoped, dir } from './points';
+import { besideFree, splineAlong } from './beside-outlines';
 import { edgesOf, wrap, wiresOf } from './topology';
 
 /**
@@ -38,6 +37,8 @@ export const flatFace = (
  * there may be several, or none. Corners are mitred, or rounded where the kernel cannot.
  */
 export function offsetOutlines(face: KernelShape, distance: number): readonly KernelShape[] {
+  const free = attempt(() => besideFree(face, distance));
+  if (free) return free;
   const mitred = offset(face, distance, 'GeomAbs_Intersection');
   return mitred.length ? mitred : offset(face, distance, 'GeomAbs_Arc');
 }
@@ -56,19 +57,13 @@ function spelledOut(wire: KernelShape): KernelShape {
   const edges = edgesOf(wire);
   const isOffset = (edge: KernelShape) => curveType(edge) === 'OFFSET_CURVE';
   return edges.some(isOffset)
-    ? wireAlong(edges.map(edge => (isOffset(edge) ? splineAlong(edge) : edge)))
+    ? wireAlong(edges.map(edge => (isOffset(edge) ? splineLike(edge) : edge)))
     : wire;
 }
 
-const PIECES = [32, 64, 128, 256];
-const EXACT = 1e-4;
-
-function splineAlong(edge: KernelShape): KernelShape {
-  for (const pieces of PIECES) {
-    const points = pointsOnEdge(edge, inSteps(pieces));
-    const isRing = dist(points[0], points[pieces]) < 1e-6;
-    // With half of the points it is 16 times as far off.
-    if (missedBetween(points, isRing) < 16 * EXACT) return edgeThrough(points, isRing);
-  }
-  throw new KernelFailure('the curve is too uneven');
+function splineLike(edge: KernelShape): KernelShape {
+  const [start, end] = pointsOnEdge(edge, [0, 1]);
+  const spline = splineAlong(ts => pointsOnEdge(edge, ts), dist(start, end) < 1e-6);
+  if (!spline) throw new KernelFailure('the curve is too uneven');
+  return spline;
 }

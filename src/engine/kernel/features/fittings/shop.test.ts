@@ -47,6 +47,27 @@ describe('lip', () => {
     expect(volume(readStep(writeStep(shapes)))).toBeCloseTo(volumes[0], 2);
   });
 
+  /** With a wall of 2. */
+  const loftedCup = (radii: number[], step: number) => {
+    const circles = radii.map((r, i) => ({
+      ...sketch(step * i, { t: 'circle', c: [0, 0], r }),
+      id: `k${i}`,
+    }));
+    return [
+      ...circles,
+      { id: 'b', type: 'loft', sketches: circles.map(({ id }) => id) },
+      { id: 's', type: 'shell', thickness: 2, faces: { select: 'top' } },
+    ];
+  };
+
+  test.each([
+    ['lip', [20, 22], 2 * PI * (22 ** 2 - 21 ** 2)],
+    ['groove', [18, 20, 22], -PI * ((22 ** 3 - 21.6 ** 3) / 0.6 - 2 * 21 ** 2)],
+  ])('a %s along the outside of a cup lofted through circles of %j', (kind, radii, volume) => {
+    const rim = { ...lip, kind, side: 'outer', face: { o: [21, 0, 10 * (radii.length - 1)] }, clearance: 0 };
+    expect(added(loftedCup(radii, 10), rim)).toBeCloseTo(volume, 1);
+  });
+
   test.each<[object, string]>([
     [{ width: 2.9 }, ''],
     [{ width: 3.1 }, 'wider than the rim'],
