@@ -1,6 +1,6 @@
 // A raised lip, or the groove that takes it, along the rim of a hollow part.
 import { orNone, sizeOr, warn } from '../../evaluation';
-import { dot, scale, type Vec3 } from '../../../../base/vec';
+import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import {
   area,
@@ -10,8 +10,9 @@ import {
   edgesOf,
   extrude,
   faceIn,
+  nearestTo,
   normalAt,
-  pointOnEdge,
+  pointsOnEdge,
   surfaceType,
   wiresOfFace,
 } from '../../occt';
@@ -52,7 +53,7 @@ feature('lip', (f, bodies) => {
     warn('The groove with its clearance is as wide as the rim, and takes it away — choose a smaller width');
   if (!groove && width > wall + CLEAR) warn('The lip is wider than the rim and stands out beyond it');
   const up = scale(normalAt(found.face), groove ? -height : height);
-  const past = groove ? height * drafted(found.body.shape, edge, normalAt(found.face)) : 0;
+  const past = groove ? drafted(found.body.shape, edge, normalAt(found.face), height) : 0;
   const open = past > CLEAR ? offsetFaces(edge, f.side === 'outer' ? past : -past) : [edge];
   const [wide, ...narrow] = (
     f.side === 'outer' ? [largest(open), ...beside] : [largest(beside), ...open]
@@ -62,19 +63,29 @@ feature('lip', (f, bodies) => {
 });
 
 /**
- * How far the wall below an edge of the rim comes out past that edge, for each millimetre of depth. A groove
- * no wider than the rim would leave that part of a drafted wall standing as a fin. Bevels are no draft.
+ * How far the wall below an edge of the rim comes out past that edge, down to a depth. A groove no wider than the rim
+ * would leave that part of a drafted wall standing as a fin. Bevels are no draft.
  */
-function drafted(body: KernelShape, rim: KernelShape, up: Vec3): number {
-  const leans = edgesOf(rim).flatMap(edge =>
-    [0.1, 0.5, 0.9].flatMap(at => {
-      const p = pointOnEdge(edge, at);
-      return [...facesNear(body, p, 1e-4)].map(face => dot(normalAt(face, p), up));
-    }),
+function drafted(body: KernelShape, rim: KernelShape, up: Vec3, depth: number): number {
+  const pasts = edgesOf(rim).flatMap(edge =>
+    pointsOnEdge(edge, PLACES).flatMap(p =>
+      [...facesNear(body, p, 1e-4)]
+        .filter(face => dot(normalAt(face, p), up) < 0.5)
+        .flatMap(face => DEPTHS.map(share => pastAt(face, add(p, scale(up, -share * depth)), up))),
+    ),
   );
-  const lean = Math.max(0, ...leans.filter(sine => sine < 0.5));
-  // A free-form wall may lean more further down.
-  return (1.5 * lean) / Math.sqrt(1 - lean * lean);
+  // A free-form wall may lean more in between.
+  return 1.5 * Math.max(0, ...pasts);
+}
+const PLACES = [0.1, 0.3, 0.5, 0.7, 0.9];
+const DEPTHS = [0.3, 0.6, 1];
+
+/** How far a point lies behind a wall, measured square to `up`. */
+function pastAt(wall: KernelShape, p: Vec3, up: Vec3): number {
+  const { a } = nearestTo(wall, p);
+  const n = normalAt(wall, a);
+  const sine = dot(n, up);
+  return Math.abs(sine) < 0.9 ? dot(sub(a, p), n) / Math.sqrt(1 - sine * sine) : 0;
 }
 
 const largest = (faces: KernelShape[]): KernelShape => faces.reduce((a, b) => (area(b) > area(a) ? b : a));

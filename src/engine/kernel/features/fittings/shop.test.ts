@@ -68,6 +68,12 @@ describe('lip', () => {
     expect(added(loftedCup(radii, 10), rim)).toBeCloseTo(volume, 1);
   });
 
+  test('a groove leaves no fin of a wall that comes in only further down', () => {
+    const groove = { ...lip, id: 'g', kind: 'groove', face: { o: [19, 0, 10] }, height: 6, clearance: 0 };
+    const above = { id: 'c', type: 'cylinder', op: 'cut', radius: 18.9, height: 5.9, at: [0, 0, 4.1] };
+    expect(built(...loftedCup([14, 20, 20], 5), groove, above).warning).toContain('did not remove anything');
+  });
+
   test.each<[object, string]>([
     [{ width: 2.9 }, ''],
     [{ width: 3.1 }, 'wider than the rim'],
