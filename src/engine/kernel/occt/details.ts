@@ -14,7 +14,7 @@ import { detached } from './detached';
 import { distanceTo } from './distance';
 import { APART, facingEdge, inSafeOrder, lowMouth, outerToCutLater, spared, tightBend } from './corners';
 import { arcOf, cornerPlaces, placeOfVertex, pointOnEdge, pointsOnEdge } from './edges';
-import { attempt, KernelFailure } from './runtime/errors';
+import { attempt, KernelFailure, orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { FEW, patchBounds, roughVolume, signedVolume } from './measure';
 import { besideHollows } from './hollows';
@@ -25,6 +25,7 @@ import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
 import { withPatience } from './runtime/patience';
 import { type Keep, scoped } from './runtime/scope';
+import { closedBehind } from './round-walls';
 import { solidOf } from './sewing';
 import { normalAt, runsThroughTip, surfaceType, wiresOfFace } from './surfaces';
 import { edgesOf, facesByEdge, facesOf, finder, isKind, partsOf, solidsOf, unpack, wrap } from './topology';
@@ -233,20 +234,30 @@ export function draft(
   degrees: number,
   neutral: { o: Vec3; n: Vec3 },
 ): KernelShape {
-  const tilted = (cones: boolean) =>
-    patiently(shape, faces.length, keep => {
+  const tilted = (solid: KernelShape, own: readonly KernelShape[], cones: boolean) =>
+    patiently(solid, own.length, keep => {
       const k = oc();
-      const builder = keep(new k.BRepOffsetAPI_DraftAngle(unturned(shape).wrapped));
+      const builder = keep(new k.BRepOffsetAPI_DraftAngle(unturned(solid).wrapped));
       const along = keep(dir(neutral.n));
       const plane = keep(new k.gp_Pln(keep(pnt(neutral.o)), along));
-      for (const face of faces) builder.Add(face.wrapped, along, toRadians(degrees), plane, cones);
+      for (const face of own) builder.Add(face.wrapped, along, toRadians(degrees), plane, cones);
       builder.Build(keep(new k.Message_ProgressRange()));
-      const result = sound(resultOf(builder, 'draft'), 'draft', shape);
+      const result = sound(resultOf(builder, 'draft'), 'draft', solid);
       if (facesOf(result).some(runsThroughTip)) throw new KernelFailure('the draft does not fit');
-      return whole(carry(result, [shape], builder, ''), 'draft', shape);
+      return whole(carry(result, [solid], builder, ''), 'draft', solid);
     });
   const hasRounds = facesOf(shape).some(face => surfaceType(face) === 'CYLINDRE');
-  return (hasRounds && attempt(() => tilted(true))) || tilted(!hasRounds);
+  const made = (solid: KernelShape, own: readonly KernelShape[]) =>
+    (hasRounds && attempt(() => tilted(solid, own, true))) || tilted(solid, own, !hasRounds);
+  return orElse(
+    () => made(shape, faces),
+    failure => {
+      // The kernel cannot move the edge of a round wall over the line at which its surface closes.
+      const { solid, partOf } = closedBehind(shape);
+      if (solid === shape) throw failure;
+      return made(solid, faces.map(partOf));
+    },
+  );
 }
 
 /** A wall on one side of a sheet. */
