@@ -77,6 +77,7 @@ operations('Solids and surfaces from sketches', {
     hides: ['sketches'],
     idle: 'closed',
     keep: 'sketches ruled surface op',
+    record: () => ({ byCorners: true }),
   },
   'rib(sketch, thickness=2, depth=10 / symmetric=true, flip=false, entity=null)': {
     doc: 'A thin wall under an open line, down to the body.',

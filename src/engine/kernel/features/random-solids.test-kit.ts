@@ -107,7 +107,7 @@ export function randomPart(id: string, d: Dice, kind = d.pick(KINDS)): object[] 
     case 'loft': {
       const levels = Array.from({ length: whole(2, 3) }, (_, i) => sketch(i, 8 * i, drawn()));
       const ruled = next() < 0.3;
-      return [...levels, made('loft', { sketches: levels.map(s => s.id), ruled })];
+      return [...levels, made('loft', { sketches: levels.map(s => s.id), ruled, byCorners: true })];
     }
     case 'bottle': {
       const levels = [0, 12, 20].map((h, i) => sketch(i, h, circle(between(5, 10))));

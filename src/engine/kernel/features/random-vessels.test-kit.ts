@@ -151,7 +151,10 @@ export function bottle(d: Dice): Step & { sections: Section[]; ruled: boolean } 
   const sketches = sections.map((s, i) => sketch(`s${i}`, level(s.z), s.outline.entities));
   return {
     name: `${ruled ? 'ruled ' : ''}${mixed ? 'mixed' : form} loft of ${count}`,
-    records: [...sketches, { id: 'base', type: 'loft', op: 'new', ruled, sketches: sketches.map(s => s.id) }],
+    records: [
+      ...sketches,
+      { id: 'base', type: 'loft', op: 'new', ruled, byCorners: true, sketches: sketches.map(s => s.id) },
+    ],
     wanted: () => throughSections(sections, ruled),
     sections,
     ruled,

@@ -24,18 +24,68 @@ interface Ring {
   arcs: Arc[];
   /** The angles of its corners, growing from the first. */
   corners: number[];
+  /** That at which its first edge begins, whichever way that runs. */
+  first: number;
 }
 
 /** Undefined where an outline is not seen whole from its middle, or the corners do not fit together. */
 export function inPartners(wires: readonly KernelShape[]): KernelShape[] | undefined {
   const rings = ringsOf(wires);
   if (!rings) return undefined;
-  const richest = rings.reduce((a, b) => (b.corners.length > a.corners.length ? b : a));
-  const lead = richest.corners.length ? richest.corners : [0, Math.PI];
+  const { corners } = richestOf(rings);
+  const lead = corners.length ? corners : [0, Math.PI];
   const places = rings.map(ring => partners(ring.corners, lead));
   if (places.some(angles => !angles)) return undefined;
   return rings.map((ring, i) => cutAt(ring, places[i]!));
 }
+
+/**
+ * The same, evenly on all sides: the outlines are as symmetric afterwards as they were. The order of the pieces goes by
+ * the edges and not by their directions, so that it lasts when sizes change.
+ */
+export function evenlyCut(wires: readonly KernelShape[]): KernelShape[] | undefined {
+  const rings = ringsOf(wires);
+  const lead = rings && sharedCorners(rings);
+  const places = lead && rings.map(ring => partners(ring.corners, lead)!);
+  return places && rings.map((ring, i) => cutAt(ring, places[i]));
+}
+
+/** Corners nearer to each other than this would leave slivers between them. */
+const APART = toRadians(4);
+
+/** Those of the richest outline, or where it is not clear which of them belong to the others', the corners of all. */
+function sharedCorners(rings: readonly Ring[]): number[] | undefined {
+  const richest = richestOf(rings);
+  const from = (angles: readonly number[]) =>
+    angles.toSorted((a, b) => onTurn(a - richest.first + 1e-7) - onTurn(b - richest.first + 1e-7));
+  if (rings.every(({ corners }) => areClear(corners, richest.corners))) return from(richest.corners);
+  const all = from(rings.flatMap(({ corners }) => corners));
+  const gapAfter = (i: number) => Math.abs(between(all[i], all[(i + 1) % all.length]));
+  const lead = all.filter((_, i) => gapAfter((i || all.length) - 1) > 1e-6);
+  return all.some((_, i) => gapAfter(i) > 1e-6 && gapAfter(i) < APART) ? undefined : lead;
+}
+
+/** Each has a partner of its own, and no other that is about as near. */
+function areClear(own: readonly number[], lead: readonly number[]): boolean {
+  const nearest = own.map(corner => {
+    const gaps = lead.map((other, i) => ({ i, gap: Math.abs(between(corner, other)) }));
+    const [best, next] = gaps.sort((a, b) => a.gap - b.gap);
+    return !next || next.gap > 1.2 * best.gap + 1e-6 ? best.i : -1;
+  });
+  return !nearest.includes(-1) && new Set(nearest).size === own.length;
+}
+
+const richestOf = (rings: readonly Ring[]): Ring =>
+  rings.reduce((a, b) => (b.corners.length > a.corners.length ? b : a));
+
+/** Whether some of the outlines have corners, and others begin anywhere. */
+export function isRoundAmongCorners(wires: readonly KernelShape[]): boolean {
+  const round = wires.filter(wire => isRound(edgesOf(wire))).length;
+  return round > 0 && round < wires.length;
+}
+
+const isRound = (edges: readonly KernelShape[]): boolean =>
+  edges.length === 1 && ['CIRCLE', 'ELLIPSE'].includes(curveType(edges[0]));
 
 function ringsOf(wires: readonly KernelShape[]): Ring[] | undefined {
   const flats = wires.map(wire => faceIn(wire));
@@ -68,10 +118,10 @@ function ringOf(wire: KernelShape, o: Vec3, n: Vec3, x: Vec3): Ring | undefined 
     return { edge, angles, isReversed };
   });
   if (arcs.some(({ angles }) => angles.some((a, i) => i && a <= angles[i - 1]))) return undefined;
+  const [first] = arcs[0].angles;
   arcs.sort((a, b) => a.angles[0] - b.angles[0]);
-  const [{ edge }] = arcs;
-  const isRound = arcs.length === 1 && ['CIRCLE', 'ELLIPSE'].includes(curveType(edge));
-  return { arcs, corners: isRound ? [] : arcs.map(({ angles }) => angles[0]) };
+  const corners = isRound(arcs.map(({ edge }) => edge)) ? [] : arcs.map(({ angles }) => angles[0]);
+  return { arcs, corners, first };
 }
 
 /** The part of a full turn that an angle comes to. */

@@ -18,7 +18,7 @@ import {
 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { faceIn } from './curves';
-import { inPartners } from './loft-rings';
+import { evenlyCut, inPartners, isRoundAmongCorners } from './loft-rings';
 import { attempt, KernelFailure, orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -34,6 +34,8 @@ export interface LoftOptions {
   sheet?: boolean;
   /** The edges of the wires belong together in their order. Else this is found out, which takes time. */
   matched?: boolean;
+  /** Cut closed round sections where the others have their corners, not where the round ones happen to begin. */
+  byCorners?: boolean;
 }
 
 /** A smooth (or ruled) shape through closed wires, in their order. */
@@ -41,7 +43,7 @@ export function loft(sections: readonly KernelShape[], options: LoftOptions = {}
   const made = (wires: readonly KernelShape[], matched: boolean) =>
     through(wires, { ...options, matched }, builder => unpack(wrap(builder.Shape())));
   if (options.matched) return made(sections, true);
-  const ways = waysThrough(sections).map(wires => () => {
+  const ways = waysThrough(sections, options).map(wires => () => {
     const found = wires();
     if (!found) throw new KernelFailure('the corners of these sections do not fit together');
     return made(found, found !== sections);
@@ -59,7 +61,12 @@ export function loft(sections: readonly KernelShape[], options: LoftOptions = {}
 }
 
 /** The sections as they may be matched: by the kernel, or else by the corners that they show from their middles. */
-function waysThrough(sections: readonly KernelShape[]): (() => readonly KernelShape[] | undefined)[] {
+function waysThrough(
+  sections: readonly KernelShape[],
+  { byCorners }: LoftOptions,
+): (() => readonly KernelShape[] | undefined)[] {
+  const even = byCorners && isRoundAmongCorners(sections) && attempt(() => evenlyCut(sections));
+  if (even) return [() => even, () => sections];
   const matched = attempt(() => matchedAroundCorners(sections));
   const partners = () => inPartners(sections);
   if (!matched) return [() => sections, partners];

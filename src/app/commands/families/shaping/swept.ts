@@ -111,7 +111,7 @@ const loft = command({
     check('ruled', 'Tangent Edges (Ruled)'),
     SOLID_OPERATION,
   ],
-  build(v) {
+  build(v, { record }) {
     if (v.profiles.length < 2) throw new Wanted('Pick at least two profiles');
     return made('loft', {
       name: 'Loft',
@@ -119,6 +119,7 @@ const loft = command({
       profiles: v.profiles.map(({ region }) => [region]),
       ruled: v.ruled,
       surface: v.type === 'surface',
+      byCorners: record ? record.byCorners : true,
       op: opOf(v.op),
     });
   },

@@ -54,6 +54,14 @@ test('OK takes a hole as it stands once its sketch is deleted', () => {
   expect(again().sketchPts).toEqual(sketchPts);
 });
 
+test('a loft of an older design keeps the faces that its picks go by when it is edited', () => {
+  const profiles = ['a', 'b'].map(sketch => ({ kind: 'profile', sketch, region: 0 }));
+  expect(made('loft', { profiles })!.byCorners).toBe(true);
+  const older = { id: 'l', type: 'loft', sketches: ['a', 'b'], profiles: [[0], [0]], profileV: 2 };
+  A.features = [older];
+  expect(makeRecord(opened('loft', { profiles, ruled: true }, older))).not.toHaveProperty('byCorners');
+});
+
 describe('move', () => {
   const from = point(0, 0, 0);
   test.each<[string, Values, object]>([

@@ -19,6 +19,8 @@ declare module '../../types' {
       profileV?: number;
       ruled?: boolean;
       surface?: boolean;
+      /** Round profiles are cut where the others have their corners. Older records lack this: their faces have other numbers. */
+      byCorners?: boolean;
     };
   }
 }
@@ -32,20 +34,20 @@ feature('loft', (f, bodies, sketches) => {
   const sections = ids
     .map(id => sketchOf(sketches, id, 'A loft sketch is missing'))
     .map((sketch, i) => profilesOf(profileOf(sketch, pickIn(f, i)))[0]);
-  const ruled = !!f.ruled;
+  const areClosed = sections.every(section => section.closed);
+  const options = { ruled: !!f.ruled, byCorners: !!f.byCorners && areClosed };
   const outlines = sections.map(section => section.wire);
   if (f.surface) {
-    addSurface(bodies, f, [loft(outlines, { ruled, sheet: true })], APART); // biome-ignore format: one line
+    addSurface(bodies, f, [loft(outlines, { ...options, sheet: true })], APART); // biome-ignore format: one line
     return;
   }
-  if (sections.some(section => !section.closed))
-    throw new Error('The profiles must be closed shapes for a solid loft');
-  const whole = withPlainFaces(loft(outlines, { ruled }));
+  if (!areClosed) throw new Error('The profiles must be closed shapes for a solid loft');
+  const whole = withPlainFaces(loft(outlines, options));
   if (meetsItself(whole)) warn(`The loft runs through itself in one place — ${APART}`);
   const solid = withHoles(
     whole,
     throughHoles(sections.map(section => section.holes)).map(
-      wires => () => withPlainFaces(loft(wires, { ruled })),
+      wires => () => withPlainFaces(loft(wires, options)),
     ),
   );
   applyOp(bodies, solid, f.op ?? 'new', f.id);

@@ -1,11 +1,21 @@
 // What revolve, emboss, sweep and loft make of sketches.
 import { beforeAll, describe, expect, test } from 'vitest';
 import { cross, norm, type Vec2, type Vec3 } from '../../../../base/vec';
-import { bounds, facesOf, isValid, volume } from '../../occt';
+import {
+  bounds,
+  compound,
+  distanceTo,
+  facesOf,
+  isValid,
+  planeSection,
+  pointsOnEdge,
+  volume,
+} from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { regenerate } from '../../regenerate';
-import type { FeatureRecord, SketchPlaneRef } from '../../types';
+import type { FeatureRecord, KernelShape, SketchPlaneRef } from '../../types';
 import '../index';
+import { rectangle } from '../random-vessels.test-kit';
 
 beforeAll(loadKernel);
 
@@ -360,6 +370,46 @@ test('outlines of curves that lean in different ways are matched alike, where un
 test.each([20, 20.001])('a loft from a circle of %s to a square warns of nothing', r => {
   const loft = feature('loft', { sketches: ['a', 'b'] });
   expect(make(sketch('a', 'XY', circle(r)), sketch('b', at(30), square(10)), loft).warnings).toEqual({});
+});
+
+describe('a loft between round and cornered profiles', () => {
+  const polygon = (...pts: Vec2[]) => pts.map((p, i) => line(p, pts[(i + 1) % pts.length]));
+  const rounded = rectangle(22.5, 15, 6).entities;
+  const turned = (angle: number): SketchPlaneRef => ({ o: [0, 0, 0], x: [Math.cos(angle), Math.sin(angle), 0], n: [0, 0, 1] }); // biome-ignore format: a frame
+  /** How far the section at a height is from its own mirror image across x = 0. */
+  function lopsided(shape: KernelShape, z: number): number {
+    const edges = planeSection(shape, { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] });
+    const points = edges.flatMap(edge => pointsOnEdge(edge, [0, 0.3, 0.6]));
+    return Math.max(...points.map(([x, y]) => distanceTo(compound([...edges]), [-x, y, z])));
+  }
+
+  test.each<[string, object[][]]>([
+    ['a rounded rectangle', [rounded]],
+    ['a triangle', [polygon([0, 20], [-17, -10], [17, -10])]],
+    // Its tip lies halfway between two corners.
+    ['a triangle and a rectangle', [polygon([0, 20], [-17, -10], [17, -10]), [rect([-20, -14], [20, 14])]]],
+  ])('is as symmetric as they are, wherever the circle begins: %s', (_, outlines) => {
+    for (const angle of [0, 0.3, PI / 4]) {
+      const others = outlines.map((outline, i) => sketch(`s${i}`, at(40 * (i + 1)), ...outline));
+      const sketches = [sketch('round', turned(angle), circle(15)), ...others];
+      const loft = feature('loft', { sketches: sketches.map(s => s.id), byCorners: true });
+      expect(lopsided(make(...sketches, loft).body.shape, 20)).toBeLessThan(0.001);
+    }
+  });
+
+  test('takes no open arc for a circle', () => {
+    const arc = sketch('a', 'XY', { t: 'arc', c: [0, 0], r: 15, a0: 0, a1: PI });
+    const sketches = [arc, sketch('b', at(30), rect([-20, -14], [20, 14]))];
+    const loft = feature('loft', { sketches: ['a', 'b'], surface: true, byCorners: true });
+    expect(make(...sketches, loft).warnings).toEqual({});
+  });
+
+  test('keeps its faces in older designs, whose picks go by their numbers', () => {
+    const sketches = [sketch('a', 'XY', ...rounded), sketch('b', at(40), circle(15))];
+    const loft = { sketches: ['a', 'b'] };
+    expect(make(...sketches, feature('loft', loft)).faces).toEqual([11]);
+    expect(make(...sketches, feature('loft', { ...loft, byCorners: true })).faces).toEqual([10]);
+  });
 });
 
 test('a loft whose profiles cut through each other says so', () => {

@@ -178,7 +178,7 @@ function loft(d: Dice): Made {
   const sections = Array.from({ length: count }, (_, i) => sketch(`k${i}`, leaning(d, (z += d.between(3, 25))), [outline(d)])); // biome-ignore format: one line
   return {
     name: `loft of ${count}, ${surface}`,
-    records: [...sections, { id: 'x', type: 'loft', surface, ruled: d.next() < 0.3, sketches: sections.map(s => s.id) }], // biome-ignore format: a record
+    records: [...sections, { id: 'x', type: 'loft', surface, byCorners: true, ruled: d.next() < 0.3, sketches: sections.map(s => s.id) }], // biome-ignore format: a record
   };
 }
 
