@@ -3,7 +3,8 @@ import { inSteps } from '../../../../base/numbers';
 import { add, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { isValid } from '../details';
-import { pointsOnEdge } from '../edges';
+import { isPole, pointsOnEdge } from '../edges';
+import { faceThroughGrid } from '../patches';
 import { attempt } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { pnt } from '../points';
@@ -23,10 +24,19 @@ const isOffset = (face: KernelShape): boolean =>
 export function refitted(solid: KernelShape): KernelShape {
   const faces = facesOf(solid);
   if (!faces.some(isOffset)) return solid;
-  const plain = attempt(() => solidInside(sew(faces.map(face => (isOffset(face) ? refit(face) : face)))));
+  const plain = attempt(() =>
+    solidInside(
+      sew(
+        faces.map(face => (isOffset(face) ? refit(face) : face)),
+        CLOSE,
+      ),
+    ),
+  );
   return plain && isValid(plain) ? plain : solid;
 }
 
+/** A face with a border of its own misses its neighbours by half of this at the most. */
+const CLOSE = 1e-3;
 const STEPS = 20;
 const ALONG = inSteps(STEPS);
 
@@ -34,16 +44,20 @@ function refit(face: KernelShape): KernelShape {
   const { u, v } = parameterRange(face);
   const grid = ALONG.map(i => ALONG.map(j => pointAt(face, between(u, i), between(v, j))));
   const { outer } = wiresOfFace(face);
-  return faceThrough(pulledTo(outer, grid), outer);
+  const pulled = pulledTo(outer, grid);
+  // In a pole all values of a parameter are one point. Told to find the outline on the surface, the kernel takes any of
+  // them for the end of an edge, which then strays from there on: such a face keeps the border that its surface has.
+  if (pulled && edgesOf(outer).some(isPole)) return faceThroughGrid(pulled);
+  return faceThrough(pulled ?? grid, outer);
 }
 
 const between = ([from, to]: [number, number], t: number): number => from + (to - from) * t;
 
 /**
  * Near a corner where edges run together the surface misses its outline by some hundredths. The grid
- * is pulled there, and less and less towards its middle.
+ * is pulled there, and less and less towards its middle. Nothing for a face that fills only a part of its surface.
  */
-function pulledTo(outline: KernelShape, grid: Vec3[][]): Vec3[][] {
+function pulledTo(outline: KernelShape, grid: Vec3[][]): Vec3[][] | null {
   const lines = edgesOf(outline).map(edge => pointsOnEdge(edge, inSteps(100)));
   const miss = (p: Vec3): Vec3 => {
     const gaps = lines.flatMap(pts => pts.slice(1).map((b, i) => sub(nearestBetween(pts[i], b, p), p)));
@@ -52,8 +66,7 @@ function pulledTo(outline: KernelShape, grid: Vec3[][]): Vec3[][] {
   const ends = [0, STEPS];
   const [low, high] = ends.map(j => grid.map(row => miss(row[j])));
   const [left, right] = ends.map(i => grid[i].map(miss));
-  // A face that fills only a part of its surface has no outline there.
-  if ([low, high, left, right].flat().some(gap => len(gap) > 0.2)) return grid;
+  if ([low, high, left, right].flat().some(gap => len(gap) > 0.2)) return null;
   return grid.map((row, i) =>
     row.map((p, j) => {
       const [s, t] = [ALONG[i], ALONG[j]];
