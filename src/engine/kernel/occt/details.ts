@@ -7,7 +7,6 @@ import type {
 } from 'replicad-opencascadejs';
 import { toRadians } from '../../../base/numbers';
 import { dot, sub, type Vec3 } from '../../../base/vec';
-import { warn } from '../evaluation';
 import type { KernelShape } from '../types';
 import { breaksThrough } from './breakthrough';
 import { detached } from './detached';
@@ -94,16 +93,24 @@ function unturned(shape: KernelShape): KernelShape {
     : shape;
 }
 
+/** A solid with changed edges. */
+export interface Edged {
+  shape: KernelShape;
+  /** Whether an engraving beside the edges lay in what was taken off. */
+  losesEngraving: boolean;
+}
+
 /**
  * A hole or boss that begins wholly within what a wide round takes of a face is gone from the result, without a word. Only
- * an engraving that is no deeper than the round may go, and that is told.
+ * an engraving that is no deeper than the round may go: whether one did.
  */
-function keepsStandingParts(
+function losesEngraving(
   builder: BRepBuilderAPI_MakeShape,
   solid: KernelShape,
   edges: readonly KernelShape[],
   result: KernelShape,
-): void {
+): boolean {
+  let isLost = false;
   const sides = facesByEdge(solid);
   for (const face of new Set(edges.flatMap(edge => sides.get(edge) ?? []))) {
     const { holes } = wiresOfFace(face);
@@ -118,34 +125,46 @@ function keepsStandingParts(
       const isBoss = corners.some(p => dot(sub(p, pointOnEdge(rim[0], 0.5)), n) > 1e-6);
       const skin = isBoss ? null : new Skin(trianglesOf(detached(result)));
       if (!skin || corners.some(p => skin.has(p))) throw new Unfit(pointOnEdge(rim[0], 0.5));
-      warn(
-        'An engraving beside these edges lies in what is taken off, and is gone — a smaller size keeps it',
-      );
+      isLost = true;
     }
   }
+  return isLost;
+}
+
+/** Changes a shape at some of its edges, solid by solid. */
+function edged<T extends { edge: KernelShape }>(
+  shape: KernelShape,
+  places: readonly T[],
+  what: string,
+  change: (solid: KernelShape, places: readonly T[]) => Edged,
+): Edged {
+  let isLost = false;
+  const made = besideHollows(shape, places, (solid, here) => {
+    const one = change(solid, here);
+    isLost ||= one.losesEngraving;
+    return one.shape;
+  });
+  return { shape: whole(made, what, shape), losesEngraving: isLost };
 }
 
 /** Rounds edges: one radius, or one at each end. */
-export const fillet = (
+export const filleted = (
   shape: KernelShape,
   edges: readonly KernelShape[],
   radius: number | [number, number],
-): KernelShape => {
-  const onSolid = (solid: KernelShape, here: readonly { edge: KernelShape }[]) =>
-    filletSolid(
-      solid,
-      here.map(({ edge }) => edge),
-      radius,
-    );
-  const places = edges.map(edge => ({ edge }));
-  return whole(besideHollows(shape, places, onSolid), 'fillet', shape);
-};
+): Edged =>
+  edged(shape, edges.map(edge => ({ edge })), 'fillet', (solid, here) =>
+    filletSolid(solid, here.map(({ edge }) => edge), radius),
+  ); // biome-ignore format: one call
+
+/** The same where there is no engraving. */
+export const fillet = (...of: Parameters<typeof filleted>): KernelShape => filleted(...of).shape;
 
 const filletSolid = (
   shape: KernelShape,
   edges: readonly KernelShape[],
   radius: number | [number, number],
-): KernelShape =>
+): Edged =>
   patiently(shape, edges.length, keep => {
     const k = oc();
     const { solid, partOf } = spared(shape, edges);
@@ -163,8 +182,8 @@ const filletSolid = (
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
-    keepsStandingParts(builder, solid, own, result);
-    return carryFromEdges(result, solid, builder, own);
+    const isLost = losesEngraving(builder, solid, own, result);
+    return { shape: carryFromEdges(result, solid, builder, own), losesEngraving: isLost };
   });
 
 export interface ChamferEdge {
@@ -175,10 +194,13 @@ export interface ChamferEdge {
   face?: KernelShape;
 }
 
-export const chamfer = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
-  whole(besideHollows(shape, edges, chamferSolid), 'chamfer', shape);
+export const chamfered = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged =>
+  edged(shape, edges, 'chamfer', chamferSolid);
 
-const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): KernelShape =>
+/** The same where there is no engraving. */
+export const chamfer = (...of: Parameters<typeof chamfered>): KernelShape => chamfered(...of).shape;
+
+const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged =>
   patiently(shape, edges.length, keep => {
     const k = oc();
     const chosen = edges.map(({ edge }) => edge);
@@ -193,7 +215,8 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Kernel
     if (late.length && late.length < edges.length) {
       const early = edges.filter(one => !late.includes(one));
       const begun = chamferSolid(shape, early);
-      return chamferSolid(begun, leftOf(late, begun));
+      const ended = chamferSolid(begun.shape, leftOf(late, begun.shape));
+      return { ...ended, losesEngraving: begun.losesEngraving || ended.losesEngraving };
     }
     const first = Math.min(...edges.map(({ distance }) => distance));
     const second = Math.min(...edges.map(({ distance, other }) => other ?? distance));
@@ -201,8 +224,9 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Kernel
     refuseTightBends(taken, solid, Math.max(first, second), face => (measuredOn.has(face) ? first : second));
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
-    keepsStandingParts(builder, solid, chosen.map(partOf), result);
-    return carryFromEdges(result, solid, builder, chosen.map(partOf));
+    const own = chosen.map(partOf);
+    const isLost = losesEngraving(builder, solid, own, result);
+    return { shape: carryFromEdges(result, solid, builder, own), losesEngraving: isLost };
   });
 
 /** What is left of some edges where others have been cut off. */

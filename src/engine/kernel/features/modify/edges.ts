@@ -5,10 +5,11 @@ import { sizeOr, warn, warnLost } from '../../evaluation';
 import {
   APART,
   attempt,
-  chamfer,
+  chamfered,
+  type Edged,
   edgesOf,
   facesByEdge,
-  fillet,
+  filleted,
   isSmooth,
   normalAt,
   orElse,
@@ -27,6 +28,7 @@ import { describeFeature, feature } from '../registry';
 import { finestChamfer } from './finest-chamfer';
 import { groupAtFault, inWords, refuseHardCorners } from './hard-corners';
 import { endsAtCorner } from './just-fits';
+import { toldOf } from './lost-engraving';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -39,7 +41,7 @@ describeFeature('fillet', { numbers: ['radius'] });
 feature('fillet', (f, bodies) => {
   const radius = sizeOf(f.radius);
   onEdges(f, bodies, (shape, edges) =>
-    withRoom(f.type, shape, edges, radius, (some, r) => fillet(shape, some, r)),
+    withRoom(f.type, shape, edges, radius, (some, r) => filleted(shape, some, r)),
   );
 });
 
@@ -49,7 +51,7 @@ feature('chamfer', (f, bodies) => {
   const other = otherDistance(f, distance);
   const equal = (shape: KernelShape, edges: KernelShape[], least: number) => {
     const make = (some: KernelShape[], d: number) =>
-      chamfer(
+      chamfered(
         shape,
         some.map(edge => ({ edge, distance: d })),
       );
@@ -67,7 +69,7 @@ feature('chamfer', (f, bodies) => {
       return { edge, distance, other, face: firstFace(sidesOf(edge), edge, !!f.flip) };
     });
     return orElse(
-      () => chamfer(shape, uneven),
+      () => chamfered(shape, uneven),
       () => {
         const beveled = equal(shape, edges, least);
         warn('These distances do not fit — the chamfer is cut with the first one on both sides');
@@ -89,7 +91,7 @@ type SidesOf = (edge: KernelShape) => readonly KernelShape[];
 function onEdges(
   f: FeatureOf<'fillet' | 'chamfer'>,
   bodies: BodyRecord[],
-  change: (shape: KernelShape, edges: KernelShape[], sidesOf: SidesOf) => KernelShape,
+  change: (shape: KernelShape, edges: KernelShape[], sidesOf: SidesOf) => Edged,
 ): void {
   const targets = edgeTargets(bodies, f.edges, f.body);
   if (!targets.length) throw new Error('No body');
@@ -110,7 +112,7 @@ function onEdges(
       .filter(edge => sidesOf(edge).length > 1);
     const edges = chosen.filter(edge => !isSmooth(edge, sidesOf(edge)));
     if (picked || !edges.length) smooth += chosen.length - edges.length;
-    if (edges.length) b.shape = change(b.shape, edges, sidesOf);
+    if (edges.length) b.shape = toldOf(change(b.shape, edges, sidesOf));
     count += edges.length;
   }
   const leftOut = [
@@ -161,7 +163,7 @@ const HELP = 50_000;
 /** A small size that people still use: at tiny ones the kernel may look for corners for ever. */
 const smallBeside = (size: number): number => Math.min(size / 10, Math.max(size / 100, 0.1));
 
-type Make = (size: number) => KernelShape;
+type Make = (size: number) => Edged;
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
 const HAIR_LESS = 1 - 2e-6;
@@ -172,9 +174,9 @@ function withRoom(
   shape: KernelShape,
   edges: KernelShape[],
   size: number,
-  makeSome: (edges: KernelShape[], size: number) => KernelShape,
+  makeSome: (edges: KernelShape[], size: number) => Edged,
   least = 0,
-): KernelShape {
+): Edged {
   refuseHardCorners(type, shape, edges, group => makeSome(group, size * HAIR_LESS));
   // The kernel may also crash there, also over a few of the edges, and over a smaller size that is tried for a proposal.
   const makeClear = (some: KernelShape[], size: number) =>
@@ -201,7 +203,7 @@ function otherwise(
   make: Make,
   makePart: Make,
   least: number,
-): KernelShape {
+): Edged {
   const endless = failure instanceof TookTooLong;
   const tells = (size: number) => makePart === make || !!attempt(() => makePart(size));
   const made = !endless && tells(size * HAIR_LESS) && attempt(() => make(size * HAIR_LESS));

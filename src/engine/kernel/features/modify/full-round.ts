@@ -5,7 +5,7 @@ import {
   distance,
   edgesOf,
   facesByEdge,
-  fillet,
+  filleted,
   KernelFailure,
   kernelFailure,
   lengthOf,
@@ -17,6 +17,7 @@ import { findFacesAt } from '../../picks';
 import type { FaceRef } from '../../references';
 import type { KernelShape } from '../../types';
 import { feature } from '../registry';
+import { toldOf } from './lost-engraving';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -48,13 +49,13 @@ function roundedOver(shape: KernelShape, face: KernelShape): KernelShape {
   let reason: string | null = null;
   for (const share of SHARES) {
     const round = orElse(
-      () => fillet(shape, edges, share * radius),
+      () => filleted(shape, edges, share * radius),
       failure => {
         reason = failure instanceof KernelFailure ? kernelFailure(failure) : null;
         return null;
       },
     );
-    if (round) return round;
+    if (round) return toldOf(round);
   }
   throw new Error(
     `Could not round that face${reason ? `: ${reason}` : '. Try it on a face with two straight, parallel long edges'}`,
