@@ -6,9 +6,10 @@ import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
 import { faceIn, polygonFace } from './curves';
 import { pointsOnEdge, segmentOf } from './edges';
+import { acrossFourSides } from './four-sides';
 import { loft } from './loft';
 import { roughArea } from './measure';
-import { attempt, KernelFailure } from './runtime/errors';
+import { attempt, KernelFailure, orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { surfacePoints, wiresOfFace } from './surfaces';
@@ -33,6 +34,20 @@ interface Fit {
 export function filling(wire: KernelShape): KernelShape {
   const flat = attempt(() => faceIn(wire));
   if (flat) return flat;
+  const across = attempt(() => acrossFourSides(wire));
+  const free = orElse(
+    () => freeFilling(wire),
+    failure => {
+      if (!across) throw failure;
+      return across.face();
+    },
+  );
+  return across && !(roughArea(free) < SWUNG * across.area) ? across.face() : free;
+}
+/** So much larger than straight across, a surface bulges out between its edges. */
+const SWUNG = 1.05;
+
+function freeFilling(wire: KernelShape): KernelShape {
   const most = 1.5 * fanArea(wire);
   const made = (fineness: Fineness): Fit => {
     const face = fillingOf(wire, fineness);

@@ -2,9 +2,10 @@
 // that lean into each other, tight ways, wide extensions. Each is sound, or it is said.
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../../base/dice.test-kit';
-import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { meshBounds, type TriMesh, vertexAt, weld } from '../../../meshops';
 import {
+  area,
   detached,
   facesOf,
   freeEdges,
@@ -100,6 +101,8 @@ function contactOf(shape: KernelShape, share = 0.001, most = 20_000, mesher?: ty
 interface Made {
   name: string;
   records: object[];
+  /** What was there within the boundary of a patch. */
+  filled?: KernelShape[];
 }
 
 const sketch = (id: string, plane: object, entities: object[]) => ({
@@ -263,7 +266,26 @@ function patched(d: Dice): Made {
     one ? freeEdges(one).map(({ edge }) => pointOnEdge(edge, 0.5)) : [],
   );
   const once = edges.filter(p => edges.filter(q => dist(p, q) < 1e-6).length === 1);
-  return { name: `${name} patched`, records: [...records, { id: 'x', type: 'patch', edges: once }] };
+  return {
+    name: `${name} patched`,
+    records: [...records, { id: 'x', type: 'patch', edges: once }],
+    filled: [...new Set([face, other])].flatMap(one => one || []),
+  };
+}
+
+/**
+ * No patch is smaller than its boundary looks from any side, and none needs to be larger than what was there, unless that
+ * was folded.
+ */
+function hasLikelyArea(patch: KernelShape, filled: readonly KernelShape[]): boolean {
+  const turned = filled.flatMap(face => {
+    const { pos, idx } = trianglesOf(detached(face), 0.002 * sizeOf(face), 0.1);
+    const corner = (i: number) => vertexAt(pos, idx[i]);
+    return Array.from({ length: idx.length / 3 }, (_, t) => cross(sub(corner(3 * t + 1), corner(3 * t)), sub(corner(3 * t + 2), corner(3 * t)))); // biome-ignore format: one line
+  });
+  const least = len(turned.reduce(add, [0, 0, 0])) / 2;
+  const usual = turned.reduce((sum, v) => sum + len(v), 0) / 2;
+  return area(patch) > 0.99 * least && area(patch) < (filled.length > 1 ? 1.5 : 1.1) * usual;
 }
 
 const KINDS = { tubes, ruled, loft, sweep, pipe, coil, turned, extended, offset, patched };
@@ -307,6 +329,8 @@ test('what runs through itself is not made, or it is said', async () => {
     // Turns of a coil that are as thick as their pitch only touch, and a sheet may fold over its own tip.
     if (!crossing && doubled < 3 && isSaid && !isLost && !['coil', 'extended'].includes(kind))
       wrong.push(`${seed} ${made.name}: false alarm`);
+    if (made.filled && !reason && !hasLikelyArea(shape, made.filled))
+      wrong.push(`${seed} ${made.name}: an area of ${area(shape)} in place of ${made.filled.map(area)}`);
     count(crossing ? 'crossed' : 'sound');
   }
   console.info(tally, said.join('\n'), '\nWRONG', wrong.join('\n'));

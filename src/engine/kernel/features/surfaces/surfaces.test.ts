@@ -146,6 +146,19 @@ test('a patch closes an opening whose edges were picked in any order', () => {
   expect(() => built(...open, { id: 'p', type: 'patch', edges: edges.slice(1) })).toThrow('one closed loop');
 });
 
+test.each([120, 180, 240])('a patch in place of a low round wall of %d° is that wall', degrees => {
+  const a1 = (degrees * PI) / 180;
+  const end = [20 * Math.cos(a1), 20 * Math.sin(a1)];
+  const slice = [{ t: 'arc', c: [0, 0], r: 20, a0: 0, a1 }, { t: 'line', a: end, b: [0, 0] }, { t: 'line', a: [0, 0], b: [20, 0] }]; // biome-ignore format: a list
+  const solid = [sketch('k', slice), { id: 'e', type: 'extrude', sketch: 'k', distance: 10 }];
+  const apart = [...solid, { id: 'u', type: 'unstitch' }];
+  const round = built(...apart).shapes.findIndex(face => surfaceType(facesOf(face)[0]) === 'CYLINDRE');
+  const middle = [20 * Math.cos(a1 / 2), 20 * Math.sin(a1 / 2)];
+  const edges = [[20, 0, 5], [...end, 5], [...middle, 0], [...middle, 10]]; // biome-ignore format: points
+  const closed = built(...apart, remove(`u:${round}`), { id: 'p', type: 'patch', edges }, stitch);
+  expect(closed.volumes).toEqual([expect.closeTo(200 * a1 * 10, 1)]);
+});
+
 test('a patch within edges that lie in no plane is curved', () => {
   const edges = [[5, 0, 10], [10, 5, 10], [10, 10, 5], [5, 10, 0], [0, 5, 0], [0, 0, 5]]; // biome-ignore format: points
   const [, sheet] = built(cube, { id: 'p', type: 'patch', edges }).shapes;
