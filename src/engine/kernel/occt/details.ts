@@ -277,7 +277,7 @@ export function draft(
     () => made(shape, faces),
     failure => {
       // The kernel cannot move the edge of a round wall over the line at which its surface closes.
-      const { solid, partOf } = closedBehind(shape);
+      const { solid, partOf } = closedBehind(shape, faces);
       if (solid === shape) throw failure;
       return made(solid, faces.map(partOf));
     },

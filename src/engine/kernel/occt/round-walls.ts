@@ -1,26 +1,28 @@
 // Round walls that go only part of the way round, on surfaces that close behind them.
 import type { KernelShape } from '../types';
 import { distanceTo } from './distance';
+import { curveType } from './edges';
 import { pointsWithin } from './offsets/within';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { sew, solidInside } from './sewing';
 import { parameterRange, surfaceKey, surfaceType, wiresOfFace } from './surfaces';
-import { facesOf, seamIds, wrap } from './topology';
+import { edgesOf, facesByEdge, facesOf, seamIds, wrap } from './topology';
 
-/** The same solid with its round walls on such surfaces, and which of its faces is which. */
-export function closedBehind(shape: KernelShape): {
-  solid: KernelShape;
-  partOf: (face: KernelShape) => KernelShape;
-} {
-  const faces = facesOf(shape);
-  if (!faces.some(isPartOfWay)) return { solid: shape, partOf: face => face };
-  const solid = solidInside(sew(faces.map(face => (isPartOfWay(face) ? turnedUnder(face) : face))));
+/** The same solid with the round walls along some of its faces on such surfaces, and which face is which. */
+export function closedBehind(
+  shape: KernelShape,
+  beside: readonly KernelShape[],
+): { solid: KernelShape; partOf: (face: KernelShape) => KernelShape } {
+  const lines = beside.flatMap(edgesOf).filter(edge => curveType(edge) === 'LINE');
+  const walls = new Set(lines.flatMap(edge => facesByEdge(shape).get(edge) ?? []).filter(isPartOfWay));
+  if (!walls.size) return { solid: shape, partOf: face => face };
+  const solid = solidInside(sew(facesOf(shape).map(face => (walls.has(face) ? turnedUnder(face) : face))));
+  // Their triangles, and so these points, are rounded: the farther from the origin, the more.
   const partOf = (face: KernelShape) => {
     const [p] = pointsWithin(face);
-    const isSame = (other: KernelShape) =>
-      surfaceKey(other) === surfaceKey(face) && distanceTo(other, p) < 1e-6;
-    return facesOf(solid).find(isSame)!;
+    const alike = facesOf(solid).filter(other => surfaceKey(other) === surfaceKey(face));
+    return alike.reduce((a, b) => (distanceTo(b, p) < distanceTo(a, p) ? b : a));
   };
   return { solid, partOf };
 }

@@ -776,17 +776,17 @@ describe('faces', () => {
     );
   });
 
-  test('a side with half a bore in its middle can be tilted, wherever the surface of the bore closes', () => {
-    const t = tan(4 * degrees);
-    for (const at of [[0, 10, 0], [10, 0, 0]]) {
-      const bore = { id: 'b', type: 'cylinder', op: 'cut', radius: 3, height: 10, at };
-      const side = at.map(v => v || 7).with(2, 5);
-      const draft = { id: 'd', type: 'draft', faces: [side], angle: 4 };
-      const { volumes } = built(block('p', [-10, -10], [10, 10], 10), bore, draft);
+  test.each([0, 900])(
+    'a side with half a bore in its middle can be tilted, also %d mm from the origin',
+    x => {
+      const bore = { id: 'b', type: 'cylinder', op: 'cut', radius: 3, height: 10, at: [x, 10, 0] };
+      const draft = { id: 'd', type: 'draft', faces: [[x + 7, 10, 5]], angle: 4 };
+      const { volumes } = built(block('p', [x - 10, -10], [x + 10, 10], 10), bore, draft);
+      const t = tan(4 * degrees);
       // Where the bore is narrower, there is more to take away.
       expect(volumes[0]).toBeCloseTo(4000 - 45 * PI - 350 * t - (1e4 * t ** 3) / 72, 2);
-    }
-  }); // biome-ignore format: points
+    },
+  );
 
   test.each<[string, string, object]>([
     ['presspull', 'Face not found', { face: { p: [99, 0, 0] }, distance: 1 }],
