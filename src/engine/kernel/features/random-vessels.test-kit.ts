@@ -106,11 +106,15 @@ export interface Section {
   outline: Outline;
 }
 
+const WAYS = around(360, (a): Vec2 => [Math.cos(a), Math.sin(a)]);
+
 /**
- * What is known of a loft: its sections, and that a ruled one lies between two of them. A smooth one swings out
- * as far as its curves ask for.
+ * What is known of a loft: its sections, and that a ruled one holds what lies in two of them, and nothing beyond their
+ * blend: where unlike outlines cross, its straight lines run outside of both. A smooth one swings out as far as its curves
+ * ask for.
  */
 export function throughSections(sections: Section[], ruled: boolean): Solid {
+  const reaches = sections.map(({ outline: { pts } }) => WAYS.map(([x, y]) => Math.max(...pts.map(([a, b]) => a * x + b * y)))); // biome-ignore format: one table
   return byDepth(([x, y, z]) => {
     const [first, last] = [sections[0], sections.at(-1)!];
     if (z < first.z || z > last.z) return -Math.max(first.z - z, z - last.z);
@@ -123,7 +127,9 @@ export function throughSections(sections: Section[], ruled: boolean): Solid {
     const t = (z - a.z) / (b.z - a.z);
     const near = Math.min(t, 1 - t) * (b.z - a.z);
     if (!ruled) return near < 0.3 && Math.abs(t < 0.5 ? da : db) > 1.5 ? (t < 0.5 ? da : db) : 0;
-    return da > 0 && db > 0 ? Math.min(da, db) : da < 0 && db < 0 ? Math.max(da, db) : 0;
+    if (da > 0 && db > 0) return Math.min(da, db);
+    const beyond = WAYS.map(([u, v], k) => u * x + v * y - (1 - t) * reaches[i - 1][k] - t * reaches[i][k]);
+    return Math.min(0, -Math.max(...beyond));
   });
 }
 
