@@ -39,7 +39,7 @@ export { looksOutward } from './outward';
 export * from './patches';
 export { markApart } from './piles';
 export * from './plain-faces';
-export { staysShut } from './offsets/lips';
+export { hasKeenCorner, staysShut } from './offsets/lips';
 export { bendsTightly } from './offsets/parallel';
 export { type Reach, wallProof } from './offsets/proof';
 export { provenWall } from './offsets/rebuilt';

@@ -380,6 +380,22 @@ describe('faces', () => {
     expect([gapAt([28.5, -7, 20]) > 5, gapAt([28.03, -15.08, 20])]).toEqual([true, 0]);
   });
 
+  test.each([
+    ['turned', 'line'],
+    ['lofted', 'spline'],
+  ])('under a neck that juts out over a shoulder, a %s bottle gets no fin', (_, t) => {
+    const ends = [[30, 40], [10, 50]]; // biome-ignore format: two points
+    const shoulder = t === 'line' ? { t, a: ends[0], b: ends[1] } : { t, pts: [ends[0], [20, 46], ends[1]] };
+    const corners = [[10, 50], [11.5, 50], [11.5, 60], [0, 60], [0, 0], [30, 0], [30, 40]]; // biome-ignore format: points
+    const sides = corners.slice(1).map((b, i) => ({ t: 'line', a: corners[i], b }));
+    const plane = { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] };
+    const entities = [shoulder, ...sides].map((e, i) => ({ id: `e${i}`, ...e }));
+    const bottle = [{ id: 'k', type: 'sketch', plane, constraints: [], entities }, { id: 'b', type: 'revolve', sketch: 'k', axis: 'y' }]; // biome-ignore format: one bottle
+    const { shapes } = built(...bottle, { id: 's', type: 'shell', thickness: 1.5 });
+    // Just free of the edge between both, right under the height to which the wall reaches there.
+    expect(distanceTo(shapes[0], [8, 0, 51])).toBeCloseTo(Math.hypot(2, 1) - 1.5, 3);
+  });
+
   test('the handle on a ring is hollow up to the wall around the bore', () => {
     const round = { type: 'cylinder', height: 9 };
     const clip = [

@@ -16,6 +16,7 @@ import {
   facesOf,
   flattened,
   fuse,
+  hasKeenCorner,
   hasOnlyPatches,
   hollowQuilt,
   isFlatFace,
@@ -142,7 +143,7 @@ function closed<T extends KernelShape | null>(shape: KernelShape, wall: T): T {
 
 function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   const rebuilt = isFreeForm(shape) && provenWall(shape, open, reach);
-  if (rebuilt) return rebuilt;
+  if (rebuilt && !hasKeenCorner(shape, open)) return rebuilt;
   const sides = [{ ...reach, outwards: 0 }, { ...reach, inwards: 0 }]; // biome-ignore format: a pair
   const halves = attempt(() => sides.map(side => walled(shape, open, side)));
   const whole =
@@ -150,6 +151,7 @@ function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach:
     (attempt(() => closed(shape, backToBack(shape, open, halves))) ??
       attempt(() => closed(shape, fusedWhole(halves))));
   if (whole) return whole;
+  if (rebuilt) return rebuilt;
   const sharp = facesOf(shape).every(isFlatFace) && provenWall(shape, open, reach);
   return closed(shape, sharp || carvedWall(shape, open, reach));
 }

@@ -25,17 +25,28 @@ export function lipsAround(solid: KernelShape, open: readonly KernelShape[], wal
 }
 
 /**
- * Tubes around the inner edges behind which the two sides of a wall never meet, such as where a boss stands out of a
- * rounded corner.
+ * Tubes around the inner edges behind which the two sides of a wall meet far away, such as under a neck that juts out over
+ * a shoulder, or never, such as where a boss stands out of a rounded corner.
  */
 export function bendsAround(solid: KernelShape, kept: readonly KernelShape[], wall: number): KernelShape[] {
   const parting = [...facesByEdge(solid)].flatMap(([edge, faces]) => {
     if (faces.length !== 2 || !faces.every(face => kept.includes(face))) return [];
     const p = pointOnEdge(edge, 0.5);
-    return isInnerEdge(edge, faces, p) && !sidesMeet(faces, p, wall) ? edge : [];
+    return isInnerEdge(edge, faces, p) && (isKeen(faces, p) || !sidesMeet(faces, p, wall)) ? edge : [];
   });
   return parting.flatMap(edge => tubeAround(edge, wall) ?? []);
 }
+
+/** Whether a true corner of the wall would reach far into the hollow somewhere. */
+export const hasKeenCorner = (solid: KernelShape, open: readonly KernelShape[]): boolean =>
+  [...facesByEdge(solid)].some(([edge, faces]) => {
+    if (faces.length !== 2 || faces.some(face => open.includes(face))) return false;
+    const p = pointOnEdge(edge, 0.5);
+    return isKeen(faces, p) && isInnerEdge(edge, faces, p);
+  });
+
+/** Behind edges that turn by more than 120 degrees a true corner lies at more than twice the wall's thickness. */
+const isKeen = ([a, b]: readonly KernelShape[], p: Vec3): boolean => dot(normalAt(a, p), normalAt(b, p)) < -0.5; // biome-ignore format: one line
 
 /** Whether one face rises above the other one from their edge. */
 function isInnerEdge(edge: KernelShape, [one, other]: readonly KernelShape[], p: Vec3): boolean {

@@ -27,6 +27,7 @@ import { inOrder } from '../in-order';
 import { carry, giveOrigins, nameNew, originsOf } from '../names';
 import { bendsTightly } from './parallel';
 import { provenWall } from './rebuilt';
+import { hasKeenCorner } from './lips';
 import { endedAtRims } from './loose-rims';
 import { refitted } from './refit';
 import { cornersOf, endAtCorners, heightOver, isPlain, reachEdges, type Reach, wallProof } from './proof';
@@ -87,7 +88,11 @@ export function shell(solid: KernelShape, open: readonly KernelShape[], wall: nu
   }
   if (!rebuilt) return byOffset(solid, open, wall);
   const exact = attempt(() => withPatience(PATIENCE, () => byOffset(solid, open, wall)));
-  return exact && isSameWall(exact, rebuilt) && wallProof(solid, open, reach).holds(exact) ? exact : rebuilt;
+  if (!exact || !isValid(exact)) return rebuilt;
+  const goesRound = () => wall > 0 && volume(exact) < volume(rebuilt) && hasKeenCorner(solid, open);
+  return (isSameWall(exact, rebuilt) || goesRound()) && wallProof(solid, open, reach).holds(exact)
+    ? exact
+    : rebuilt;
 }
 
 /** A second or so. */
@@ -95,7 +100,7 @@ const PATIENCE = 100_000;
 
 /** A rebuilt wall is right to some micrometres, the kernel's own is exact, or else plainly wrong. */
 const isSameWall = (exact: KernelShape, rebuilt: KernelShape): boolean =>
-  isValid(exact) && Math.abs(volume(exact) / volume(rebuilt) - 1) < 1e-3;
+  Math.abs(volume(exact) / volume(rebuilt) - 1) < 1e-3;
 
 /** Where free-form faces lie side by side, the kernel's own way ends in a crash, or leaves its memory in disorder. */
 const hasFreeNeighbours = (shape: KernelShape): boolean =>
@@ -116,13 +121,27 @@ function byOffset(shape: KernelShape, open: readonly KernelShape[], wall: number
     foldsAtFlat(shape, wall) &&
     attempt(() => openedThrough(shape, open, reach, fewer => byOffset(shape, fewer, wall)));
   if (through) return through;
+  const round = byWays(shape, open, wall, [['Arc', false]]);
+  if (round) return round;
   // Round outer corners do not work out beside inner corners. Sharp ones do, but beside free-form faces
   // these fail too, after half a minute.
-  const ways: Way[] = isFreeForm(shape)
-    ? [['Arc', false], ['Arc', true]]
-    : [['Arc', false], ['Intersection', false], ['Intersection', true]]; // biome-ignore format: a table
-  return byWays(shape, open, wall, ways) ?? openedShell(shape, open, wall);
+  const other = isFreeForm(shape)
+    ? byWays(shape, open, wall, [['Arc', true]])
+    : ((wall > 0 && hasKeenCorner(shape, open) && withoutFins(shape, open, wall)) ||
+      byWays(shape, open, wall, [['Intersection', false], ['Intersection', true]])); // biome-ignore format: a table
+  return other ?? openedShell(shape, open, wall);
 }
+
+/** True corners would stand far into the hollow. Where the wall is as thick as a ledge is wide, only carving gives round ones. */
+const withoutFins = (
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+): KernelShape | undefined =>
+  byWays(shape, open, wall, [['Arc', true]]) ??
+  attempt(() =>
+    withPatience(3 * PATIENCE, () => carvedWall(shape, open, { inwards: wall, outwards: 0 }, [{}])),
+  );
 
 /** Outer corners round or sharp, and whether faces are crossed with all others, as behind a boss that stands on a round. */
 type Way = [corners: 'Arc' | 'Intersection', crossing: boolean];
