@@ -1,5 +1,6 @@
 // Round walls that go only part of the way round, on surfaces that close behind them.
 import type { KernelShape } from '../types';
+import { isSmooth } from './corners';
 import { distanceTo } from './distance';
 import { curveType } from './edges';
 import { pointsWithin } from './offsets/within';
@@ -9,13 +10,19 @@ import { sew, solidInside } from './sewing';
 import { parameterRange, surfaceKey, surfaceType, wiresOfFace } from './surfaces';
 import { edgesOf, facesByEdge, facesOf, seamIds, wrap } from './topology';
 
-/** The same solid with the round walls along some of its faces on such surfaces, and which face is which. */
+/**
+ * The same solid with the round walls along some of its faces on such surfaces, and which face is which. Where fillets run
+ * into these faces it stays as it is: on another surface, the kernel would not take them along.
+ */
 export function closedBehind(
   shape: KernelShape,
   beside: readonly KernelShape[],
 ): { solid: KernelShape; partOf: (face: KernelShape) => KernelShape } {
-  const lines = beside.flatMap(edgesOf).filter(edge => curveType(edge) === 'LINE');
-  const walls = new Set(lines.flatMap(edge => facesByEdge(shape).get(edge) ?? []).filter(isPartOfWay));
+  const sides = facesByEdge(shape);
+  const edges = beside.flatMap(edgesOf).filter(edge => sides.get(edge)!.length > 1);
+  const lines = edges.filter(edge => curveType(edge) === 'LINE');
+  const hasFillets = edges.some(edge => isSmooth(edge, sides.get(edge)!));
+  const walls = new Set(hasFillets ? [] : lines.flatMap(edge => sides.get(edge)!).filter(isPartOfWay));
   if (!walls.size) return { solid: shape, partOf: face => face };
   const solid = solidInside(sew(facesOf(shape).map(face => (walls.has(face) ? turnedUnder(face) : face))));
   // Their triangles, and so these points, are rounded: the farther from the origin, the more.
