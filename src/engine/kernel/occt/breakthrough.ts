@@ -22,13 +22,14 @@ export function breaksThrough(result: KernelShape, from: KernelShape): boolean {
   const faces = facesOf(result).map(face => ({ face, box: roughBounds(face) }));
   return faces.some(({ face, box: [min, max] }) => {
     if (before.has(face)) return false;
-    const edges = new Set(edgesOf(face));
-    // Most faces have none but their neighbours near them.
-    const near = faces.filter(
+    const inBox = faces.filter(
       ({ face: other, box: [low, high] }) =>
-        min.every((v, i) => v < high[i] - TOUCH && max[i] > low[i] + TOUCH) &&
-        !edgesOf(other).some(edge => edges.has(edge)),
+        other !== face && min.every((v, i) => v < high[i] - TOUCH && max[i] > low[i] + TOUCH),
     );
+    if (!inBox.length) return false;
+    // Most faces have none but their neighbours near them.
+    const edges = new Set(edgesOf(face));
+    const near = inBox.filter(({ face: other }) => !edgesOf(other).some(edge => edges.has(edge)));
     if (!near.length || !isMade(face)) return false;
     const corners = new Set(partsOf(face, 'vertex'));
     const isBeside = (other: KernelShape) => partsOf(other, 'vertex').some(corner => corners.has(corner));

@@ -161,6 +161,7 @@ export function lowMouth(
   const chosen = new Set(edges);
   const meeting = new Map<KernelShape, KernelShape[]>();
   for (const edge of edges) for (const corner of partsOf(edge, 'vertex')) addTo(meeting, corner, edge);
+  if (![...meeting.values()].some(both => both.length === 2)) return undefined;
   const mouths = edgesOf(solid).filter(edge => !chosen.has(edge) && curveType(edge) !== 'LINE');
   for (const mouth of mouths)
     for (const corner of partsOf(mouth, 'vertex')) {

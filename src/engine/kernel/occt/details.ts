@@ -4,6 +4,7 @@ import type {
   BRepBuilderAPI_MakeShape,
   BRepFilletAPI_LocalOperation,
   BRepFilletAPI_MakeFillet,
+  TopoDS_Edge,
 } from 'replicad-opencascadejs';
 import { toRadians } from '../../../base/numbers';
 import { dot, sub, type Vec3 } from '../../../base/vec';
@@ -27,7 +28,18 @@ import { type Keep, scoped } from './runtime/scope';
 import { closedBehind } from './round-walls';
 import { solidOf } from './sewing';
 import { normalAt, runsThroughTip, surfaceType, wiresOfFace } from './surfaces';
-import { edgesOf, facesByEdge, facesOf, finder, isKind, partsOf, solidsOf, unpack, wrap } from './topology';
+import {
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  finder,
+  isKind,
+  partsOf,
+  solidsOf,
+  unpack,
+  wireCount,
+  wrap,
+} from './topology';
 
 /**
  * Where rounds do not fit, the kernel may look for them for ever, or find something that it can never check.
@@ -63,11 +75,15 @@ function tellFault(builder: BRepFilletAPI_MakeFillet): void {
 }
 
 /** The builder also takes the edges that go on smoothly from those that it was given. */
-function takenBy(builder: BRepFilletAPI_LocalOperation): KernelShape[] {
-  const taken: KernelShape[] = [];
-  for (let i = builder.NbContours(); i > 0; i--)
-    for (let j = builder.NbEdges(i); j > 0; j--) taken.push(wrap(builder.Edge(i, j)));
-  return taken;
+function takenBy(
+  builder: BRepFilletAPI_LocalOperation,
+  edges: readonly KernelShape[],
+): readonly KernelShape[] {
+  const counts = Array.from({ length: builder.NbContours() }, (_, i) => builder.NbEdges(i + 1));
+  const count = counts.reduce((sum, n) => sum + n, 0);
+  if (count === edges.length && edges.every(edge => builder.Contour(edge.wrapped as TopoDS_Edge)))
+    return edges;
+  return counts.flatMap((n, i) => Array.from({ length: n }, (_, j) => wrap(builder.Edge(i + 1, j + 1))));
 }
 
 /** No edge reaches farther than `most`. */
@@ -113,10 +129,9 @@ function losesEngraving(
   let isLost = false;
   const sides = facesByEdge(solid);
   for (const face of new Set(edges.flatMap(edge => sides.get(edge) ?? []))) {
-    const { holes } = wiresOfFace(face);
-    if (!holes.length) continue;
+    if (wireCount(face) < 2) continue;
     const known = finder(solid, 'edge');
-    for (const hole of holes) {
+    for (const hole of wiresOfFace(face).holes) {
       const rim = edgesOf(hole).flatMap(edge => known(edge.wrapped) ?? []);
       const walls = rim.flatMap(edge => sides.get(edge) ?? []).filter(other => other !== face);
       if (!walls.every(wall => builder.IsDeleted(wall.wrapped))) continue;
@@ -178,7 +193,7 @@ const filletSolid = (
     const width = typeof radius === 'number' ? radius : Math.min(...radius);
     const tight = facingEdge(solid, own, width) ?? lowMouth(solid, own, width);
     if (tight) throw new Unfit(pointOnEdge(tight, 0.5));
-    refuseTightBends(takenBy(builder), solid, width, () => width);
+    refuseTightBends(takenBy(builder, own), solid, width, () => width);
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
@@ -209,7 +224,8 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged 
     for (const { edge, distance, other, face } of edges)
       if (face) builder.Add(distance, other ?? distance, partOf(edge).wrapped, partOf(face).wrapped);
       else builder.Add(distance, partOf(edge).wrapped);
-    const taken = takenBy(builder);
+    const own = chosen.map(partOf);
+    const taken = takenBy(builder, own);
     const outer = edges.length > 1 ? outerToCutLater(solid, taken) : new Set();
     const late = edges.filter(({ edge }) => outer.has(partOf(edge)));
     if (late.length && late.length < edges.length) {
@@ -224,7 +240,6 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged 
     refuseTightBends(taken, solid, Math.max(first, second), face => (measuredOn.has(face) ? first : second));
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
-    const own = chosen.map(partOf);
     const isLost = losesEngraving(builder, solid, own, result);
     return { shape: carryFromEdges(result, solid, builder, own), losesEngraving: isLost };
   });

@@ -154,7 +154,13 @@ export function centreOf(edge: KernelShape): Vec3 | null {
   return onCurve(edge, curve => scoped(keep => take(keep(curve.Ellipse()).Location())));
 }
 
-export const placeOfVertex = (vertex: KernelShape): Vec3 => take(oc().BRep_Tool.Pnt(vertex.wrapped));
+const places = new WeakMap<KernelShape, Vec3>();
+
+export function placeOfVertex(vertex: KernelShape): Vec3 {
+  const place = places.get(vertex) ?? take(oc().BRep_Tool.Pnt(vertex.wrapped));
+  places.set(vertex, place);
+  return place;
+}
 
 const corners = new WeakMap<KernelShape, readonly Vec3[]>();
 

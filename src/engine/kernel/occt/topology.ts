@@ -25,6 +25,8 @@ function wrapPart(raw: TopoDS_Shape, kind: PartKind): KernelShape {
   const { TopoDS } = oc();
   if (kind === 'edge') return new R.Edge(TopoDS.Edge(raw));
   if (kind === 'face') return new R.Face(TopoDS.Face(raw));
+  if (kind === 'vertex') return new R.Vertex(TopoDS.Vertex(raw));
+  if (kind === 'wire') return new R.Wire(TopoDS.Wire(raw));
   return R.cast(raw);
 }
 

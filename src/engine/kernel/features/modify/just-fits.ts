@@ -1,6 +1,6 @@
 // Sizes at which a rounded or cut edge ends just where another one lies, as whole numbers often do.
 import { cross, dot, len, norm, sub, type Vec3 } from '../../../../base/vec';
-import { cornerPlaces, facesByEdge, isFlatFace, normalAt, pointOnEdge, segmentOf } from '../../occt';
+import { cornerPlaces, edgesOf, facesByEdge, isFlatFace, normalAt, pointOnEdge, segmentOf } from '../../occt';
 import type { KernelShape } from '../../types';
 
 /** Whether beside a straight edge a corner lies just as far away as the fillet or chamfer reaches. */
@@ -20,7 +20,7 @@ export function endsAtCorner(
     const [a, b] = faces.map(face => normalAt(face, pointOnEdge(edge, 0.5)));
     const reach = type === 'fillet' ? size * Math.tan(Math.acos(dot(a, b)) / 2) : size;
     const isThere = (corner: Vec3) => Math.abs(len(cross(sub(corner, from), along)) - reach) < JUST;
-    return faces.some(face => isFlatFace(face) && cornerPlaces(face).some(isThere));
+    return faces.some(face => isFlatFace(face) && edgesOf(face).some(rim => cornerPlaces(rim).some(isThere)));
   });
 }
 const JUST = 1e-6;
