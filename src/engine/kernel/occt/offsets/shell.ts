@@ -168,23 +168,42 @@ function byWays(
   return undefined;
 }
 
-/** A wall whose faces need all be crossed with each other, and with round outer corners, where sharp ones take too long. */
+/**
+ * A wall whose faces need all be crossed with each other. What the kernel did before changes by a fifth how long it takes, and
+ * now and then whether it finds round corners: around a solid the edges decide whether sharp ones are looked for first.
+ */
 export function crossedWall(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  const sharp = () => attempt(() => withPatience(AMPLE, () => carvedWall(shape, open, reach, [{}])));
+  const canBeSharp = !reach.outwards || smoothEdges(shape) < MANY_SMOOTH;
+  const isSharpFirst = reach.outwards > 0 && canBeSharp && edgesOf(shape).length <= MANY;
+  const first = isSharpFirst && sharp();
+  if (first) return first;
   const round = attempt(() => withPatience(2 * enoughFor(shape), () => crossed(shape, open, reach)));
-  if (!round || !wallProof(shape, open, reach).holds(round))
-    return (reach.outwards && quicklyAround(shape, open, reach)) || carvedWall(shape, open, reach);
-  // Whether the kernel finds a round one depends on where in its memory it works; it finds a sharp one each time.
-  return attempt(() => withPatience(3 * PATIENCE, () => carvedWall(shape, open, reach, [{}]))) ?? round;
+  if (round && wallProof(shape, open, reach).holds(round))
+    return (canBeSharp && !isSharpFirst && sharp()) || round;
+  return (reach.outwards && roundAround(shape, open, reach)) || carvedWall(shape, open, reach);
 }
 
-/** Sharp outer corners where they are found quickly. */
-function quicklyAround(
+/** Half as much again as any sharp wall around a solid with few edges took. */
+const AMPLE = 450_000;
+/** Sharp corners around a solid with more edges take seconds. */
+const MANY = 50;
+/** Among so many edges that are rounded off, no sharp corners are found. */
+const MANY_SMOOTH = 24;
+
+const smoothEdges = (shape: KernelShape): number =>
+  [...facesByEdge(shape)].filter(([edge, [a, b]]) => {
+    if (!b || isPole(edge)) return false;
+    const p = pointOnEdge(edge, 0.5);
+    return isSmooth(dot(normalAt(a, p), normalAt(b, p)));
+  }).length;
+
+function roundAround(
   shape: KernelShape,
   open: readonly KernelShape[],
   reach: Reach,
 ): KernelShape | undefined {
-  const sharp = attempt(() => withPatience(PATIENCE / 2, () => carvedWall(shape, open, reach, [{}])));
-  if (sharp || isTooTight(shape, open, -reach.outwards)) return sharp;
+  if (isTooTight(shape, open, -reach.outwards)) return undefined;
   const round = attempt(() => withPatience(4 * enoughFor(shape), () => wallAround(shape, open, reach.outwards))); // biome-ignore format: one line
   return round && isValid(round) && wallProof(shape, open, reach).holds(round) ? round : undefined;
 }
