@@ -267,7 +267,8 @@ export function runsThroughTip(face: KernelShape): boolean {
   const { o, d } = axisOfFace(face)!;
   const { u, v } = parameterRange(face);
   const [a, b] = v.map(at => cross(sub(pointAt(face, u[0], at), o), d));
-  return dot(a, b) < 0;
+  // One that ends in its tip, as a drilled hole does, has no width there but for rounding.
+  return dot(a, b) < -1e-6 * Math.max(len(a), len(b));
 }
 
 const keys = new WeakMap<KernelShape, string>();

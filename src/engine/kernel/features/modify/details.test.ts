@@ -792,6 +792,15 @@ describe('faces', () => {
     );
   });
 
+  test('a part with a drilled hole can be tilted: its cone ends in a tip', () => {
+    const hole = { id: 'h', type: 'hole', points: [[0, 0, 10]], diameter: 6, depth: 3, drillpoint: 'angle' };
+    const draft = { id: 'd', type: 'draft', faces: [[20, 5, 5]], angle: 4 };
+    const [drilled, tilted] = [built(plate, hole), built(plate, hole, draft)].map(
+      ({ volumes }) => volumes[0],
+    );
+    expect(drilled - tilted).toBeCloseTo(2000 * tan(4 * degrees), 2);
+  });
+
   test.each([0, 900])(
     'a side with half a bore in its middle can be tilted, also %d mm from the origin',
     x => {
