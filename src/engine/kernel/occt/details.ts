@@ -27,6 +27,7 @@ import { withPatience } from './runtime/patience';
 import { type Keep, scoped } from './runtime/scope';
 import { closedBehind } from './round-walls';
 import { solidOf } from './sewing';
+import { swallowedCorner } from './swallowed';
 import { normalAt, runsThroughTip, surfaceType, wiresOfFace } from './surfaces';
 import {
   edgesOf,
@@ -162,6 +163,11 @@ function edged<T extends { edge: KernelShape }>(
   return { shape: whole(made, what, shape), losesEngraving: isLost };
 }
 
+function refuseSwallowing(...[builder, solid, edges, result]: Parameters<typeof swallowedCorner>): void {
+  const corner = swallowedCorner(builder, solid, edges, result);
+  if (corner) throw new Unfit(corner);
+}
+
 /** Rounds edges: one radius, or one at each end. */
 export const filleted = (
   shape: KernelShape,
@@ -197,6 +203,7 @@ const filletSolid = (
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
+    refuseSwallowing(builder, solid, own, result);
     const isLost = losesEngraving(builder, solid, own, result);
     return { shape: carryFromEdges(result, solid, builder, own), losesEngraving: isLost };
   });
@@ -240,6 +247,7 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged 
     refuseTightBends(taken, solid, Math.max(first, second), face => (measuredOn.has(face) ? first : second));
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
+    refuseSwallowing(builder, solid, own, result);
     const isLost = losesEngraving(builder, solid, own, result);
     return { shape: carryFromEdges(result, solid, builder, own), losesEngraving: isLost };
   });

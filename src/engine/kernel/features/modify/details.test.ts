@@ -900,6 +900,12 @@ describe('edges at corners without room', () => {
     expect(round('fillet', 4).volumes).toHaveLength(1);
   });
 
+  test.each(['fillet', 'chamfer'])('a notch beside an edge is not filled up by a wide %s', type => {
+    const notch = { ...block('n', [13, 5], [20, 15], 30, 17), op: 'cut' };
+    const wide = { id: 'w', type, edges: [[20, 0, 20]], radius: 9, distance: 9 };
+    expect(() => built(block('b', [0, -20], [20, 20], 20), notch, wide)).toThrow('does not fit');
+  });
+
   test.each(['fillet', 'chamfer'])('a shallow engraving that a wide %s takes off whole is told of', type => {
     const mark = { id: 'b', type: 'box', op: 'cut', w: 3, d: 0.4, h: 3, at: [0, -14.9, 1] };
     const round = (size: number) =>
