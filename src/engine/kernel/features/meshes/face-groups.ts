@@ -1,7 +1,18 @@
 // The smooth faces that the triangles of a body make, and erasing some of them.
 import { sizeOr, warnLost } from '../../evaluation';
 import type { Vec3 } from '../../../../base/vec';
-import { eraseAndFill, nearestTriangle, segmentMesh, triangleAt, weld } from '../../../meshops';
+import {
+  eraseAndFill,
+  meshArea,
+  meshVolume,
+  nearestTriangle,
+  piecesOf,
+  segmentMesh,
+  subMesh,
+  triangleAt,
+  type TriMesh,
+  weld,
+} from '../../../meshops';
 import { existingBody } from '../../bodies';
 import { shapeFromTriangles } from '../../occt';
 import { findFaceAt, missing, notedOf } from '../../picks';
@@ -57,6 +68,19 @@ feature('erasefill', (f, bodies) => {
   const groupsPicked = new Set(points.map(p => gid[under(p)]));
   const erased = new Set([...gid.keys()].filter(t => groupsPicked.has(gid[t])));
   if (erased.size === gid.length) throw new Error('That would erase the whole mesh');
-  const rest = eraseAndFill(pos, idx, erased, f.fill !== false);
+  const rest = withoutLeaves(eraseAndFill(pos, idx, erased, f.fill !== false), f.fill !== false);
+  // Without its outer walls a tray is the block that would fit into it.
+  if (f.fill !== false && meshVolume({ pos, idx }) > 0 && meshVolume(rest) < 0)
+    throw new Error('Without these faces the hollow of this body would become solid — erase fewer of them');
   setMesh(body, shapeFromTriangles(rest.pos, rest.idx));
 });
+
+/** A floor whose walls were erased is closed by a lid right on it: both together enclose nothing. */
+function withoutLeaves(mesh: TriMesh, isFilled: boolean): TriMesh {
+  const pieces = isFilled ? piecesOf(mesh.idx) : [];
+  if (pieces.length < 2) return mesh;
+  const isLeaf = (piece: number[]) =>
+    Math.abs(meshVolume(mesh, piece)) < 1e-4 * meshArea(subMesh(mesh, piece));
+  const kept = pieces.filter(piece => !isLeaf(piece));
+  return kept.length && kept.length < pieces.length ? subMesh(mesh, kept.flat()) : mesh;
+}

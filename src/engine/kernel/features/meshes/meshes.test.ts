@@ -3,7 +3,7 @@ import { toBase64 } from '../../../../base/base64';
 import { eraseAndFill, runMeshTask, stlBytes, type TriMesh, triangleCount } from '../../../meshops';
 import { boxMesh, faultyEdges, ringMesh, together } from '../../../meshops/samples.test-kit';
 import { bodyInfo, clearRegenCache, loadImport, meshWorkDone, meshWorkFailed, regenerate } from '../..';
-import { serialize, trianglesOf } from '../../occt';
+import { serialize, solidsOf, trianglesOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 
@@ -92,6 +92,18 @@ test('the face that was clicked is erased, where the body is now', () => {
     bodyInfo(built(...plate, step('erasefill', { points: [[66, 2, 4]], fill })).bodies[0]);
   expect(erase(false)).toMatchObject({ faces: 10, area_mm2: 43200 });
   expect(erase(true)).toMatchObject({ faces: 14, volume_mm3: 160000 });
+});
+
+test('a tray without its smooth inner wall is a block, and without the outer one nothing that makes sense', () => {
+  const tray = [
+    block('b', [0, 0], [30, 20], 10),
+    step('fillet', { edges: { select: 'vertical' }, radius: 4 }),
+    step('shell', { thickness: 2, faces: { select: 'top' } }),
+  ];
+  const erase = (x: number) => built(...tray, step('erasefill', { points: [[x, 10, 5]] }));
+  const { shapes, volumes } = erase(2);
+  expect([solidsOf(shapes[0]).length, Math.round(volumes[0] / 10)]).toEqual([1, 586]);
+  expect(() => erase(0)).toThrow('would become solid');
 });
 
 describe.each([
