@@ -157,6 +157,13 @@ test('a full round between leaning sides leaves nothing flat', () => {
   expect(areas.reduce((sum, one) => sum + one)).toBeCloseTo(30 * r * (PI - 2 * lean), 1);
 }); // biome-ignore format: short lists
 
+test('a full round of an L says that one leg of it stays flat', () => {
+  const corners = [[0, 0], [40, 0], [40, 4], [4, 4], [4, 30], [0, 30]];
+  const lines = corners.map((a, i) => ({ t: 'line', a, b: corners[(i + 1) % 6] }));
+  const wall = [sketch(0, ...lines), { id: 'w', type: 'extrude', sketch: 'k', distance: 12 }];
+  expect(built(...wall, { id: 'f', type: 'fullround', face: { o: [20, 2, 12] } }).warning).toContain('flat still');
+}); // biome-ignore format: short lists
+
 describe('along an edge', () => {
   const onTop = { face: { o: [5, 5, 10] }, edge: [5, 0, 10] };
   const dovetail = { type: 'dovetail', ...onTop, width: 4, depth: 2 };

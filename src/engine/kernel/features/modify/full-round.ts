@@ -1,11 +1,16 @@
 // One round in place of a narrow face, from the face on one side of it to the face on the other.
 import { clamp } from '../../../../base/numbers';
 import { dot } from '../../../../base/vec';
+import { warn } from '../../evaluation';
 import {
+  areaOfFace,
   distance,
+  distanceTo,
   edgesOf,
   facesByEdge,
+  facesOf,
   filleted,
+  isFlatFace,
   KernelFailure,
   kernelFailure,
   lengthOf,
@@ -13,6 +18,7 @@ import {
   orElse,
   pointOnEdge,
 } from '../../occt';
+import { pointsWithin } from '../../occt/offsets/within';
 import { findFacesAt } from '../../picks';
 import type { FaceRef } from '../../references';
 import type { KernelShape } from '../../types';
@@ -55,12 +61,24 @@ function roundedOver(shape: KernelShape, face: KernelShape): KernelShape {
         return null;
       },
     );
-    if (round) return toldOf(round);
+    if (!round) continue;
+    if (isFlatFace(face) && facesOf(round.shape).some(left => liesOn(left, face)))
+      warn(
+        'Only the part of that face between its two longest edges was rounded, and the rest is flat still',
+      );
+    return toldOf(round);
   }
   throw new Error(
     `Could not round that face${reason ? `: ${reason}` : '. Try it on a face with two straight, parallel long edges'}`,
   );
 }
+
+/** Whether a face is a part of another one; the strip that a smaller round leaves does not count. */
+const liesOn = (part: KernelShape, flat: KernelShape): boolean =>
+  isFlatFace(part) &&
+  dot(normalAt(part), normalAt(flat)) > 1 - 1e-9 &&
+  areaOfFace(part) > 1e-3 * areaOfFace(flat) &&
+  distanceTo(flat, pointsWithin(part)[0]) < 1e-6;
 
 /** How far a round of radius 1 at an edge of the face reaches into that face. */
 function reachOfRound(shape: KernelShape, face: KernelShape, edge: KernelShape): number {
