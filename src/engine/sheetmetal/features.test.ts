@@ -247,6 +247,14 @@ describe('lofted flange', () => {
     expect(sheet(records).volume / 50).toBeCloseTo(Math.PI * 10.5, 0);
   });
 
+  test.each([
+    ['a bend tighter than the sheet is thick', [half(3)], { thickness: 4, flip: true }],
+    ['a profile that crosses itself', lines([0, 0], [40, 0], [40, 20], [20, 20], [20, -20]), {}],
+  ])('%s is refused', (_, profile, fields) => {
+    const [a, b, record] = lofted(profile, profile);
+    expect(() => sheet([a, b, { ...record, ...fields }])).toThrow('run through itself');
+  });
+
   test('unlike profiles, drawn in opposite senses, keep their area in the flat', () => {
     const records = lofted([half(30)], lines([-40, 0], [-40, 40], [40, 40], [40, 0]));
     const [folded, developed] = [sheet(records), flat(records)];

@@ -1,4 +1,5 @@
 // A sheet between two open profiles: a strip of straight rulings, developed triangle by triangle.
+import { crossesItself } from '../../base/polygon';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import * as V2 from '../../base/vec2';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
@@ -103,12 +104,23 @@ function ruledSheet(
 ): KernelShape {
   const rulings = A.slice(1).map((p, j) => add(sub(B[j], A[j]), sub(B[j + 1], p)));
   const sections = [
-    [...A, ...offsetProfile(A, rulings, planeA, width).reverse(), A[0]],
-    [...B, ...offsetProfile(B, rulings, planeB, width).reverse(), B[0]],
+    sectionOf(A, offsetProfile(A, rulings, planeA, width), planeA),
+    sectionOf(B, offsetProfile(B, rulings, planeB, width), planeB),
   ];
   const solid = attempt(() => loft(sections.map(polylineWire), { ruled: true, matched: true }));
   if (!solid || !(volOf(solid) > 0)) throw new Error('Could not build the sheet between those two profiles');
   return solid;
+}
+
+function sectionOf(P: Vec3[], other: Vec3[], plane: PlaneFrame): Vec3[] {
+  const outline = [...P, ...other.toReversed()];
+  // Within a bend that is tighter than the sheet is thick, the other face runs backwards.
+  const turnsBack = P.some((p, i) => i > 0 && dot(sub(p, P[i - 1]), sub(other[i], other[i - 1])) < -1e-9);
+  if (turnsBack || crossesItself(outline.map(p => toLocal(plane, p))))
+    throw new Error(
+      'The sheet would run through itself — make it thinner, or lead the profile farther apart and with wider bends',
+    );
+  return [...outline, P[0]];
 }
 
 /** The other face of the sheet in the plane of a profile: farther off where the sheet leans. */
