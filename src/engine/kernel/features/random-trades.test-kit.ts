@@ -261,4 +261,23 @@ const tidied: Maker = (kind, size, id, before, block) => {
   return kind.pick(kinds)();
 };
 
-export const TRADES: Record<string, Maker> = { bent, lofted, meshed, onDatum, tidied };
+/** A round or bevel along the top, through which a hole was drilled, and that is taken away again. */
+const takenBack: Maker = (kind, size, id, before, [w, , h]) => {
+  const [s, share, y] = [size.between(1, 4), size.between(0.15, 0.45), size.between(-5, 0)];
+  const r = share * s;
+  const isRound = kind.next() < 0.5;
+  const across = kind.next() < 0.5;
+  const x = w / 2 - s / 2;
+  const off = isRound ? s * (1 - Math.SQRT1_2) : s / 2;
+  // Upright, or level through the side.
+  const drill: Depth = p => r - Math.hypot(p[1] - y, across ? p[2] - h + s / 2 : p[0] - x);
+  const at: Vec3 = across ? [-60, y, h - s / 2] : [x, y, -60];
+  const records = [
+    { id: `${id}e`, type: isRound ? 'fillet' : 'chamfer', body: 'a', edges: [[w / 2, 0, h]], radius: s, distance: s },
+    { id: `${id}d`, type: 'cylinder', op: 'cut', radius: r, height: 120, at, dir: across ? [1, 0, 0] : [0, 0, 1] },
+    { id, type: 'removefaces', faces: [{ p: [w / 2 - off, y + 4, h - off] }] },
+  ]; // biome-ignore format: records
+  return { name: `${isRound ? 'round' : 'bevel'} taken back`, records, solid: without(before, drill) };
+};
+
+export const TRADES: Record<string, Maker> = { bent, lofted, meshed, onDatum, tidied, takenBack };
