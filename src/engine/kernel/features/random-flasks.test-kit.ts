@@ -74,7 +74,8 @@ function lofted(d: Dice): Base {
   const top = sections.at(-1)!;
   return {
     name: `${ruled ? 'ruled ' : ''}${names.join('-')}`,
-    records: [...sketches, { id: 'base', type: 'loft', op: 'new', ruled, byCorners: true, sketches: names.map((_, i) => `s${i}`) }], // biome-ignore format: a record
+    // Some are as older designs have them.
+    records: [...sketches, { id: 'base', type: 'loft', op: 'new', ruled, byCorners: count < 4, sketches: names.map((_, i) => `s${i}`) }], // biome-ignore format: a record
     // Between corners of unlike outlines a straight wall may run outside of both, or inside.
     wanted: () => throughSections(sections, false),
     height: top.z,

@@ -25,6 +25,9 @@ class Plan {
   extrude(sketch: string, distance: number, op = 'new', more: object = {}) {
     return this.add('extrude', { sketch, distance, op, ...more });
   }
+  loft(sketches: string[], ruled: boolean, op = 'new') {
+    return this.add('loft', { sketches, ruled, byCorners: true, op });
+  }
   cylinder(radius: number, height: number, at: Vec3, op: string, dir: Vec3 = [0, 0, 1]) {
     return this.add('cylinder', { radius, height, at, dir, op });
   }
@@ -211,7 +214,7 @@ const bottle: Thing = p => {
   sketches[0] = straight ? p.sketch(level(body), ...seed) : low;
   if (!straight && d.next() < 0.6) sketches.push(p.sketch(level(h * 0.6), circle(d.between(15, 24))));
   sketches.push(p.sketch(level(h), circle(neck)));
-  p.add('loft', { sketches, op: straight ? 'join' : 'new', ruled: straight || d.next() < 0.3 });
+  p.loft(sketches, straight || d.next() < 0.3, straight ? 'join' : 'new');
   const up = now(d.between(10, 22));
   p.cylinder(neck, up, [0, 0, h], 'join');
   const into = p.shell(t, [0.1, 0.2, h + up]);
@@ -251,7 +254,7 @@ const shade: Thing = p => {
   const sketches = [p.sketch(level(0), poly(r1))];
   if (d.next() < 0.3) sketches.push(p.sketch(level(h * 0.5), poly((r1 + r2) * d.between(0.4, 0.65))));
   sketches.push(p.sketch(level(h), d.next() < 0.7 ? poly(r2) : circle(r2)));
-  p.add('loft', { sketches, ruled: d.next() < 0.7, op: 'new' });
+  p.loft(sketches, d.next() < 0.7);
   const closed = d.next() < 0.4;
   const into = p.shell(t, [0.1, 0.2, 0], ...(closed ? [] : [[0.1, 0.2, h] as Vec3]));
   if (closed) {
@@ -271,7 +274,7 @@ const duct: Thing = p => {
   const square = d.next() < 0.5;
   const first = square ? loop([-w / 2, -l / 2], [w / 2, -l / 2], [w / 2, l / 2], [-w / 2, l / 2]) : roundRect(w, l, d.between(4, 12)); // biome-ignore format: one line
   const last = d.next() < 0.5 ? [circle(r, off)] : roundRect(w * 0.6, l * 1.2, 6, off);
-  p.add('loft', { sketches: [p.sketch(level(0), ...first), p.sketch(level(h), ...last)], ruled: d.next() < 0.5, op: 'new' }); // biome-ignore format: one line
+  p.loft([p.sketch(level(0), ...first), p.sketch(level(h), ...last)], d.next() < 0.5);
   const neck = d.next() < 0.5 && last.length === 1;
   if (neck) p.cylinder(r, 15, [off[0], off[1], h], 'join');
   const top = neck ? h + 15 : h;
@@ -355,7 +358,11 @@ const can: Thing = p => {
   if (d.next() < 0.5) p.cylinder(spout, long, at, 'join', dir);
   else {
     const plane = (s: number) => ({ o: at.map((v, i) => v + s * dir[i]), x: [0, 1, 0], n: dir });
-    p.add('loft', { sketches: [p.sketch(plane(0), circle(spout * 1.4)), p.sketch(plane(long), circle(spout * 0.8))], ruled: true, op: 'join' }); // biome-ignore format: one line
+    p.loft(
+      [p.sketch(plane(0), circle(spout * 1.4)), p.sketch(plane(long), circle(spout * 0.8))],
+      true,
+      'join',
+    );
   }
   const tip = at.map((v, i) => v + long * dir[i]) as Vec3;
   tip[1] += 0.3;

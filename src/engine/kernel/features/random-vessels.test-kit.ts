@@ -159,7 +159,8 @@ export function bottle(d: Dice): Step & { sections: Section[]; ruled: boolean } 
     name: `${ruled ? 'ruled ' : ''}${mixed ? 'mixed' : form} loft of ${count}`,
     records: [
       ...sketches,
-      { id: 'base', type: 'loft', op: 'new', ruled, byCorners: true, sketches: sketches.map(s => s.id) },
+      // Some are as older designs have them.
+      { id: 'base', type: 'loft', op: 'new', ruled, byCorners: count < 5, sketches: sketches.map(s => s.id) },
     ],
     wanted: () => throughSections(sections, ruled),
     sections,

@@ -329,7 +329,7 @@ const horn: Ware = b => {
     const swing = ruled || count === 2 ? 0.02 : 0.5;
     return isIn(one, p, -swing) ? true : isIn(one, p, swing) ? null : false;
   };
-  b.put('loft', { op: 'new', sketches, ruled }, whole, 3);
+  b.put('loft', { op: 'new', sketches, ruled, byCorners: true }, whole, 3);
   b.key = b.steps.at(-1)!.f.id;
   const open = s.one('open', [onTop(h, [sections.at(-1)!.x, 0])], [onTop(h, [sections.at(-1)!.x, 0]), below()], [below()], []); // biome-ignore format: one line
   const wall = s.size('wall', 0.8, 3, 0.1);

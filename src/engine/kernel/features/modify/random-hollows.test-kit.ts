@@ -156,7 +156,10 @@ function hull(d: Dice): Vessel {
   const ruled = d.next() < 0.3;
   return {
     kind: ruled ? 'ruled hull' : 'hull',
-    records: [...sketches, { id: 'base', type: 'loft', ruled, sketches: sketches.map(s => s.id) }],
+    records: [
+      ...sketches,
+      { id: 'base', type: 'loft', ruled, byCorners: true, sketches: sketches.map(s => s.id) },
+    ],
   };
 }
 
@@ -176,7 +179,10 @@ export function branched(d: Dice): Vessel {
     { id: 'base', type: 'revolve', sketch: 'c', axis: 'z' },
   ];
   const sections = shares.map(({ t, rx, ry }, i) => sketch(`s${i}`, level(t * h), ellipse(rx, ry).entities));
-  const barrel = [...sections, { id: 'base', type: 'loft', sketches: sections.map(s => s.id) }];
+  const barrel = [
+    ...sections,
+    { id: 'base', type: 'loft', byCorners: true, sketches: sections.map(s => s.id) },
+  ];
   const turn = d.between(15, 60) * d.pick([-1, 1]);
   const path = pathOf([0, h * d.between(0.4, 0.6)], d.between(-0.4, 0.4), [[1.5 * r, 0], [d.between(60, 100), turn]]); // biome-ignore format: one path
   const branch = swept('b', 'join', path, ellipse(r * d.between(0.3, 0.6), r * d.between(0.3, 0.6)));
