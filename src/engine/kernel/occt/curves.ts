@@ -1,5 +1,5 @@
 // Edges, wires and faces made from points.
-import type { Vec3 } from '../../../base/vec';
+import { add, dist, scale, type Vec3 } from '../../../base/vec';
 import type { KernelShape, PlaneFrame } from '../types';
 import { oc } from './runtime/kernel';
 import { dir, frame2, frame3, pnt, pointList } from './points';
@@ -42,6 +42,35 @@ export const partOfEdge = (edge: KernelShape, from: number, to: number): KernelS
     const [a, b] = [from, to].map(t => First + (Last - First) * t);
     return wrap(keep(new (oc().BRepBuilderAPI_MakeEdge)(keep(curve), a, b)).Edge());
   });
+
+/** One edge of cubic pieces that run on smoothly, each given by its places at 0, 1/3, 2/3 and 1. */
+export function joinedCubics(pieces: readonly Vec3[][]): KernelShape {
+  const handles = pieces.map(([a, b, c, d]) => [
+    combined([a, b, c, d], [-5 / 6, 3, -3 / 2, 1 / 3]),
+    combined([a, b, c, d], [1 / 3, -3 / 2, 3, -5 / 6]),
+  ]);
+  // Each piece lasts as long as keeps the speed: then the joints need no poles of their own.
+  const times = [0, 1];
+  for (let i = 1; i < pieces.length; i++) {
+    const [before, after] = [dist(handles[i - 1][1], pieces[i][0]), dist(pieces[i][0], handles[i][0])];
+    times.push(times[i] + ((times[i] - times[i - 1]) * after) / before);
+  }
+  return scoped(keep => {
+    const k = oc();
+    const knots = keep(new k.NCollection_Array1_double(1, times.length));
+    const repeats = keep(new k.NCollection_Array1_int(1, times.length));
+    for (const [i, time] of times.entries()) {
+      knots.SetValue(i + 1, time / times.at(-1)!);
+      repeats.SetValue(i + 1, i % pieces.length ? 2 : 4);
+    }
+    const poles = pointList(keep, [pieces[0][0], ...handles.flat(), pieces.at(-1)![3]]);
+    const curve = keep(new k.Geom_BSplineCurve(poles, knots, repeats, 3, false));
+    return wrap(keep(new k.BRepBuilderAPI_MakeEdge(curve)).Edge());
+  });
+}
+
+const combined = (points: readonly Vec3[], weights: readonly number[]): Vec3 =>
+  points.map((p, i) => scale(p, weights[i])).reduce(add);
 
 const MOST_TURNS = 2000;
 

@@ -4,8 +4,8 @@
 import { inSteps, toRadians } from '../../../base/numbers';
 import { angleAbout, cross, dot, m4Dir, scale, squareTo, sub, turnOnto, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
-import { faceIn, partOfEdge, wireOf } from './curves';
-import { curveType, pointsOnEdge } from './edges';
+import { faceIn, joinedCubics, partOfEdge, wireOf } from './curves';
+import { curveType, pointsOnEdge, tangentAt } from './edges';
 import { faceCentre, planeOfFace } from './surfaces';
 import { edgesOf } from './topology';
 import { reversed } from './wires';
@@ -44,10 +44,28 @@ export function inPartners(wires: readonly KernelShape[]): KernelShape[] | undef
  * the edges and not by their directions, so that it lasts when sizes change.
  */
 export function evenlyCut(wires: readonly KernelShape[]): KernelShape[] | undefined {
-  const rings = ringsOf(wires);
+  const all = ringsOf(wires);
+  const rings = all && [all.map(smoothAsRound), all].find(isRoundAmongCorners);
   const lead = rings && sharedCorners(rings);
   const places = lead && rings.map(ring => partners(ring.corners, lead)!);
   return places && rings.map((ring, i) => cutAt(ring, places[i]));
+}
+
+/** Some of the outlines have corners, and others begin anywhere. */
+function isRoundAmongCorners(rings: readonly Ring[]): boolean {
+  const round = rings.filter(({ corners }) => !corners.length).length;
+  return round > 0 && round < rings.length;
+}
+
+/** A closed spline has an edge for each of its points, but where it runs on smoothly all round there is no corner. */
+function smoothAsRound(ring: Ring): Ring {
+  const { arcs } = ring;
+  const wayAt = (arc: Arc, t: number) =>
+    scale(tangentAt(arc.edge, alongEdge(arc, t)), arc.isReversed ? -1 : 1);
+  const isSmooth =
+    arcs.every(({ edge }) => curveType(edge) === 'BEZIER_CURVE') &&
+    arcs.every((arc, i) => dot(wayAt(arcs.at(i - 1)!, 1), wayAt(arc, 0)) > 1 - 1e-9);
+  return isSmooth ? { ...ring, corners: [] } : ring;
 }
 
 /** Corners nearer to each other than this would leave slivers between them. */
@@ -77,12 +95,6 @@ function areClear(own: readonly number[], lead: readonly number[]): boolean {
 
 const richestOf = (rings: readonly Ring[]): Ring =>
   rings.reduce((a, b) => (b.corners.length > a.corners.length ? b : a));
-
-/** Whether some of the outlines have corners, and others begin anywhere. */
-export function isRoundAmongCorners(wires: readonly KernelShape[]): boolean {
-  const round = wires.filter(wire => isRound(edgesOf(wire))).length;
-  return round > 0 && round < wires.length;
-}
 
 const isRound = (edges: readonly KernelShape[]): boolean =>
   edges.length === 1 && ['CIRCLE', 'ELLIPSE'].includes(curveType(edges[0]));
@@ -166,7 +178,7 @@ function partners(own: number[], lead: number[]): number[] | undefined {
 
 function cutAt(ring: Ring, angles: number[]): KernelShape {
   const places = angles.map(angle => placeOf(ring, angle));
-  const pieces = places.map((from, i) => pieceOf(from, places[(i + 1) % places.length]));
+  const pieces = places.map((from, i) => pieceOf(ring, from, places[(i + 1) % places.length]));
   return wireOf(pieces);
 }
 
@@ -193,11 +205,36 @@ function placeOf({ arcs }: Ring, angle: number): Place {
   return { arc: arcs[0], t: 0 };
 }
 
-function pieceOf({ arc, t }: Place, next: Place): KernelShape {
+function pieceOf(ring: Ring, start: Place, next: Place): KernelShape {
+  const parts = partsBetween(ring, start, next);
+  if (parts.length > 1)
+    return joinedCubics(
+      parts.map(({ arc, from, to }) =>
+        pointsOnEdge(
+          arc.edge,
+          inSteps(3).map(s => alongEdge(arc, from + (to - from) * s)),
+        ),
+      ),
+    );
+  const [{ arc, from, to }] = parts;
   const { edge, isReversed } = arc;
-  const end = next.arc === arc && next.t > t ? next.t : next.arc === arc ? 1 + next.t : 1;
-  if (t === 0 && end === 1) return isReversed ? reversed(edge) : edge;
-  const [from, to] = isReversed ? [1 - end, 1 - t] : [t, end];
-  const piece = partOfEdge(edge, from, to);
+  const whole = from === 0 && to === 1;
+  const piece = whole ? edge : isReversed ? partOfEdge(edge, 1 - to, 1 - from) : partOfEdge(edge, from, to);
   return isReversed ? reversed(piece) : piece;
+}
+
+/** An arc's place the way round as a place on its edge. */
+const alongEdge = ({ isReversed }: Arc, t: number): number => (isReversed ? 1 - t : t);
+
+function partsBetween({ arcs }: Ring, { arc, t }: Place, next: Place) {
+  if (next.arc === arc && next.t > t) return [{ arc, from: t, to: next.t }];
+  if (arcs.length === 1) return [{ arc, from: t, to: 1 + next.t }];
+  const [first, last] = [arc, next.arc].map(one => arcs.indexOf(one));
+  const count = last > first ? last - first : last - first + arcs.length;
+  const parts = Array.from({ length: count + 1 }, (_, i) => ({
+    arc: arcs[(first + i) % arcs.length],
+    from: i ? 0 : t,
+    to: i < count ? 1 : next.t,
+  }));
+  return parts.filter(({ from, to }) => to > from);
 }

@@ -18,7 +18,7 @@ import {
 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { faceIn } from './curves';
-import { evenlyCut, inPartners, isRoundAmongCorners } from './loft-rings';
+import { evenlyCut, inPartners } from './loft-rings';
 import { attempt, KernelFailure, orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -65,7 +65,7 @@ function waysThrough(
   sections: readonly KernelShape[],
   { byCorners }: LoftOptions,
 ): (() => readonly KernelShape[] | undefined)[] {
-  const even = byCorners && isRoundAmongCorners(sections) && attempt(() => evenlyCut(sections));
+  const even = byCorners && attempt(() => evenlyCut(sections));
   if (even) return [() => even, () => sections];
   const matched = attempt(() => matchedAroundCorners(sections));
   const partners = () => inPartners(sections);

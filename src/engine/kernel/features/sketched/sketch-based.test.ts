@@ -5,6 +5,7 @@ import {
   bounds,
   compound,
   distanceTo,
+  edgesOf,
   facesOf,
   isValid,
   planeSection,
@@ -395,6 +396,18 @@ describe('a loft between round and cornered profiles', () => {
       const loft = feature('loft', { sketches: sketches.map(s => s.id), byCorners: true });
       expect(lopsided(make(...sketches, loft).body.shape, 20)).toBeLessThan(0.001);
     }
+  });
+
+  test('takes a closed spline for round, whatever points it goes through', () => {
+    const pts = Array.from({ length: 8 }, (_, i): Vec2 => [18 * Math.cos((i * PI) / 4), 14 * Math.sin((i * PI) / 4)]); // biome-ignore format: points
+    const sketches = [sketch('a', 'XY', { t: 'spline', closed: true, pts }), sketch('b', at(40), ...rounded)];
+    const { body } = make(...sketches, feature('loft', { sketches: ['a', 'b'], byCorners: true }));
+    expect(lopsided(body.shape, 20)).toBeLessThan(0.001);
+    // It ends in the spline itself and not in something near it.
+    const prism = make(sketches[0], feature('extrude', { sketch: 'a', distance: 1 })).body.shape;
+    const end = edgesOf(body.shape).flatMap(edge => pointsOnEdge(edge, [0, 0.2, 0.7])).filter(([, , z]) => z < 1e-6); // biome-ignore format: one line
+    const wire = compound([...edgesOf(prism)]);
+    expect(Math.max(...end.map(p => distanceTo(wire, p)))).toBeLessThan(1e-6);
   });
 
   test('takes no open arc for a circle', () => {
