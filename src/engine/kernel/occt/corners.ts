@@ -110,7 +110,7 @@ export function turnAt(edge: KernelShape, t: number, [a, b]: readonly KernelShap
 }
 
 /** Whether the faces at an edge rise above each other. */
-function isInner(shape: KernelShape, edge: KernelShape): boolean {
+export function isInner(shape: KernelShape, edge: KernelShape): boolean {
   const [face, other] = facesByEdge(shape).get(edge) ?? [];
   return !!other && dot(intoFace(face, edge), normalAt(other, pointOnEdge(edge, 0.5))) > 0;
 }

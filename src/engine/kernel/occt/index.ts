@@ -40,6 +40,7 @@ export * from './patches';
 export { markApart } from './piles';
 export * from './plain-faces';
 export { hasKeenCorner, staysShut } from './offsets/lips';
+export { hasSharpOutside } from './offsets/outer-corners';
 export { bendsTightly } from './offsets/parallel';
 export { type Reach, wallProof } from './offsets/proof';
 export { provenWall } from './offsets/rebuilt';

@@ -329,6 +329,14 @@ describe('faces', () => {
     expect(volumes[0]).toBeCloseTo(424 + outside, 2);
   });
 
+  test('a wall outside says so where its edges come out sharp', () => {
+    const rounded = [block('b', [0, 0], [30, 24], 20), { id: 'f', type: 'fillet', radius: 3, edges: { select: 'vertical' } }]; // biome-ignore format: two records
+    const around = (...p: number[]) =>
+      built(...rounded, { id: 's', type: 'shell', thickness: 2, direction: 'outside', faces: [p] });
+    for (const { volumes, warning } of [around(30, 12, 10), around(15, 24, 10)])
+      expect(warning.includes('edges of this wall are sharp')).toBe(volumes[0] > 6900);
+  });
+
   test('inner corners do not keep a wall from going outside', () => {
     const notch = { ...block('n', [10, 10], [21, 21], 12, -1), op: 'cut' };
     const square = block('b', [0, 0], [20, 20], 10);

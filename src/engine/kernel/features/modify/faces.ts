@@ -9,6 +9,7 @@ import {
   draft,
   facesOf,
   fuse,
+  hasSharpOutside,
   mergeFaces,
   normalAt,
   orElse,
@@ -101,6 +102,7 @@ feature('shell', (f, bodies) => {
   changeAll(bodies, opened, (one, open) => {
     const made = hollow(one.shape, open, reach);
     if (staysShut(open, made, reach)) warn(SHUT);
+    if (hasSharpOutside(one.shape, open, made, reach)) warn(SHARP);
     return made;
   });
   for (const { key, shape } of bodies) {
@@ -108,6 +110,9 @@ feature('shell', (f, bodies) => {
     if (was) callAfterSkin(shape, was.shape, was.open, reach);
   }
 });
+
+const SHARP =
+  'The outer edges of this wall are sharp — round ones, as a wall outside mostly has, do not work out here';
 
 const SHUT =
   'The wall is so thick that it closes over a face that was to be open — try a thinner wall, or pick the faces beside it too';
