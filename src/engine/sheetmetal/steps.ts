@@ -64,7 +64,7 @@ export function isBesideSheets(step?: Step): boolean {
 }
 
 function carry(f: FeatureRecord, step: Step, bodies: BodyRecord[], sketches: Sketches, ctx: RegenContext) {
-  if (step.failure && !step.made.length) throw step.failure;
+  if (step.failure) throw step.failure;
   if (bendsASheet(f)) return runFeature(f, bodies, sketches, ctx);
   const hinges = hingesOf(step.lay, ctx.sm.bends);
   const removed = hinges.some(({ from, to }) => from.flat !== to.flat) && removedBy(step);

@@ -71,6 +71,17 @@ test.each([
   expect(result.bodies.map(b => volume(b.shape))).toEqual([1, 1].map(v => expect.closeTo(v, 6)));
 });
 
+test.each([
+  ['moved', { type: 'offsetface', faces: [[0, 0, 20], [53, 0, 10]], distance: -5 }],
+  ['rounded', { type: 'fillet', edges: [[0, 10, 20], [53, 0, 20]], radius: 5 }],
+])('where a thin post cannot be %s, the block that was picked before it stays as it was', (_, fields) => {
+  const block: FeatureRecord = { id: 'a', type: 'box', op: 'new', w: 20, d: 20, h: 20, at: [0, 0, 0] };
+  const post: FeatureRecord = { id: 'b', type: 'cylinder', op: 'new', radius: 3, height: 20, at: [50, 0, 0] };
+  const result = run([block, post, { id: 'f', ...fields }]);
+  expect(Object.keys(result.errors)).toEqual(['f']);
+  expect(result.bodies.map(b => volume(b.shape))).toEqual([8000, 180 * Math.PI].map(v => expect.closeTo(v, 6)));
+}); // biome-ignore format: points
+
 test('a solid that is inside out is turned round', () => {
   const { bodies } = run([step('a', { box: 10 }), step('b', { turns: true })]);
   expect(volume(bodies[0].shape)).toBeCloseTo(1, 6);
@@ -91,15 +102,14 @@ describe('the cache', () => {
     expect(first.errors).toEqual({ c: 'The pick is gone' });
     expect(first.bodies.map(b => [b.key, b.name, b.comp])).toEqual([
       ['a', 'Body1', undefined],
-      ['c', 'Body2', 'c1'],
-      ['e', 'Body3', 'c1'],
+      ['e', 'Body2', 'c1'],
     ]);
     evaluated = [];
     const again = run(timeline);
     expect(evaluated).toEqual([]);
     expect(lasting(again)).toEqual(lasting(first));
     expect(again.rawErrors).toEqual({});
-    expect(run([...timeline, step('f', { box: 50 })]).bodies.at(-1)!.name).toBe('Body4');
+    expect(run([...timeline, step('f', { box: 50 })]).bodies.at(-1)!.name).toBe('Body3');
   });
 
   const rigid = { id: 'r', type: 'rigidgroup', comps: ['c1'], suppressed: false };

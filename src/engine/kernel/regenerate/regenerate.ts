@@ -21,7 +21,7 @@ import type {
 import { describeFailure } from './failure';
 import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, type Said, saidBefore, store } from './prefix-cache';
-import { emptyContext } from './run-feature';
+import { emptyContext, keepBodies } from './run-feature';
 import { checkBodies } from './sound-bodies';
 import { sigOf, type Trail } from './signature';
 import { refuseHugeNumbers, refuseTexts } from './too-large';
@@ -139,10 +139,10 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
     if (halted) throw new Error(halted);
     refuseHugeNumbers(f);
     refuseTexts(f);
-    const before = result.bodies.map(body => ({ body, was: { ...body } }));
+    const putBack = keepBodies(result.bodies, ctx);
     runWithSheets(f, result.bodies, result.sketches, ctx);
     tellLost(current);
-    checkBodies(result.bodies, before);
+    checkBodies(result.bodies, putBack);
     if (!f.id) return;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
     if (current.remap.length) result.remaps[f.id] = current.remap;

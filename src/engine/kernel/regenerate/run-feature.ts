@@ -33,6 +33,7 @@ export function runFeature(
 ): void {
   const record = f.type === 'pcb' ? boardAsExtrusion(f) : f;
   const before = new Set(bodies);
+  const putBack = keepBodies(bodies, ctx);
   const { opTargets, joins } = evaluation;
   evaluation.opTargets = bodiesKeptTo(f, bodies);
   evaluation.joins = f.joins;
@@ -47,11 +48,26 @@ export function runFeature(
       featureCase(record.type)(record, bodies, sketches, ctx, makeResolvers(f, bodies, ctx, run));
       for (const { shape } of bodies) if (!shapes.has(shape)) nameNew(shape);
     });
-  } finally {
-    Object.assign(evaluation, { opTargets, joins });
     const { active } = ctx.comps;
     if (active) for (const b of bodies) if (!before.has(b) && !b.comp) b.comp = active;
+  } catch (error) {
+    putBack();
+    throw error;
+  } finally {
+    Object.assign(evaluation, { opTargets, joins });
   }
+}
+
+/** For a feature that fails partway: gives what puts the bodies and their bends back as they are now. */
+export function keepBodies(bodies: BodyRecord[], { sm }: Pick<RegenContext, 'sm'>): () => void {
+  const { bodyCounter } = evaluation;
+  const { bends } = sm;
+  const were = bodies.map(body => ({ ...body }));
+  return () => {
+    bodies.splice(0, bodies.length, ...were);
+    sm.bends = bends;
+    evaluation.bodyCounter = bodyCounter;
+  };
 }
 
 /** Where the feature stands, and the file that it comes from. */

@@ -6,15 +6,12 @@ import type { BodyRecord, KernelShape } from '../types';
 const known = new WeakSet<KernelShape>();
 
 /** Fails for a body that cannot be, and then leaves the bodies as they were before the feature. */
-export function checkBodies(
-  bodies: BodyRecord[],
-  before: readonly { body: BodyRecord; was: BodyRecord }[],
-): void {
+export function checkBodies(bodies: BodyRecord[], putBack: () => void): void {
   for (const body of bodies) {
     if (known.has(body.shape)) continue;
     const fault = faultOf(body.shape);
     if (fault) {
-      bodies.splice(0, bodies.length, ...before.map(({ body, was }) => Object.assign(body, was)));
+      putBack();
       throw new Error(fault);
     }
     if (!looksOutward(body.shape)) body.shape = rightWayOut(body.shape);
