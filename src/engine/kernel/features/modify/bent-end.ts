@@ -125,8 +125,12 @@ function around(face: KernelShape, distance: number): KernelShape {
  * Whether walls lean so that a face leaves something beside it on its way: material where a part gets wider behind it,
  * or a gap where a pocket gets wider above it.
  */
-export const leavesRim = (shape: KernelShape, face: KernelShape, distance: number): boolean =>
-  isFlatFace(face) && edgesOf(face).some(edge => leansAside(shape, face, edge, distance));
+export const leavesRim = (
+  shape: KernelShape,
+  face: KernelShape,
+  distance: number,
+  edges = edgesOf(face),
+): boolean => isFlatFace(face) && edges.some(edge => leansAside(shape, face, edge, distance));
 
 function leansAside(shape: KernelShape, face: KernelShape, edge: KernelShape, distance: number): boolean {
   const wall = wallAt(shape, face, edge);
@@ -159,6 +163,8 @@ export function withEndMoved(
   });
 }
 
+export const RIM_LEFT =
+  'The part gets wider behind this face, so a rim stays around it — drag this in front of the fillet, chamfer or draft in the timeline, or cut the rim off with Split Body';
 export const GAP_LEFT =
   'What stands beside this face leans away from it, so a gap stays around it — drag this in front of the fillet, chamfer or draft in the timeline';
 

@@ -23,7 +23,7 @@ import {
 import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
-import { bendsAway, GAP_LEFT, leavesRim, withEndMoved, withoutEnd } from './bent-end';
+import { bendsAway, GAP_LEFT, leavesRim, RIM_LEFT, withEndMoved, withoutEnd } from './bent-end';
 import { hollow } from './hollow';
 import { onItsFace, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -68,9 +68,6 @@ export function pushFace(
   else if (isBent) body.shape = withoutEnd(body.shape, face, distance);
   else applyOp(bodies, slab, 'cut', key, { targets: [body.key] });
 }
-
-const RIM_LEFT =
-  'The part gets wider behind this face, so a rim stays around it — drag this in front of the fillet, chamfer or draft in the timeline, or cut the rim off with Split Body';
 
 /** False for a face that would run through itself on its way, such as the whole wall of a hole. */
 function looksAlong(face: KernelShape, way: Vec3): boolean {

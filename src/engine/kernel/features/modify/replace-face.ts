@@ -1,6 +1,7 @@
 // Faces extended up to a plane or another face, and trimmed back to it where they lie beyond it.
+import { warn } from '../../evaluation';
 import { pickGone } from '../../missing';
-import { add, dist, dot, mid, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dist, dot, len, mid, scale, sub, type Vec3 } from '../../../../base/vec';
 import { halfSpace, namedPlane } from '../../bodies';
 import {
   bounds,
@@ -9,6 +10,7 @@ import {
   cut,
   distance,
   distanceTo,
+  edgesOf,
   extrude,
   fuse,
   normalAt,
@@ -21,6 +23,7 @@ import { findFaceAt, type FoundFace } from '../../picks';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
 import { eachOnce, piecesOf } from '../picked';
+import { GAP_LEFT, leavesRim, RIM_LEFT, withEndMoved } from './bent-end';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -62,6 +65,10 @@ function targetOf(
 function replaced(source: FoundFace, target: Target): KernelShape {
   const { body, face, point } = source;
   const n = normalAt(face, point);
+  const height = dot(sub(target.o, point), n);
+  const isLevel = !target.curved && len(cross(target.n, n)) < 1e-9 && Math.abs(height) > TOUCH;
+  const whole = isLevel && leavesRim(body.shape, face, height) && withEndMoved(body.shape, face, height);
+  if (whole) return whole;
   const reach = 4 * dist(...bounds(body.shape)) + 2 * Math.abs(dot(sub(target.o, point), target.n)) + 100;
   const way = scale(n, reach);
   const column = extrude(translated(face, scale(way, -1)), scale(way, 2));
@@ -74,6 +81,12 @@ function replaced(source: FoundFace, target: Target): KernelShape {
   if (added.some(piece => distance(piece, farEnd) < TOUCH))
     throw new Error('The target does not lie across the whole face — pick a larger one');
   const surplus = fromFace(common(wayOfFace(face, scale(way, -1)), [beyond]));
+  const leavesOn = (pieces: KernelShape[], way: number) => {
+    const edges = edgesOf(face).filter(edge => pieces.some(piece => distance(piece, edge) < TOUCH));
+    return leavesRim(body.shape, face, way, edges);
+  };
+  if (leavesOn(surplus, -1)) warn(RIM_LEFT);
+  if (leavesOn(added, 1)) warn(GAP_LEFT);
   const extended = added.length ? fuse([body.shape, ...added]) : body.shape;
   const shape = surplus.length ? cut(extended, surplus) : extended;
   if (!solidsOf(shape).length)
