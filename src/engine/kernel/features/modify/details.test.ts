@@ -624,23 +624,27 @@ describe('faces', () => {
     expect(volumes[0] / (whole - core)).toBeCloseTo(1, 3);
   });
 
-  test('a duct from square to round is hollowed out with the round neck on it', () => {
-    const at = (id: string, z: number, entity: object) => ({
-      id,
-      type: 'sketch',
-      plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
-      entities: [{ id: `${id} 0`, ...entity }],
-    });
-    const duct = [
-      at('a', 0, { t: 'rect', a: [-30, -20], b: [30, 20] }),
-      at('b', 50, { t: 'circle', c: [3, 2], r: 14 }),
-      { id: 'l', type: 'loft', sketches: ['a', 'b'] },
-    ];
-    const neck = { id: 'n', type: 'cylinder', op: 'join', radius: 14, height: 20, at: [3, 2, 50] };
-    const shelled = (top: number, ...records: object[]) => built(...duct, ...records, { id: 's', type: 'shell', thickness: 1, faces: [[0, 0, 0], [3, 2, top]] }).volumes[0]; // biome-ignore format: one part
-    const ring = 20 * PI * (14 ** 2 - 13 ** 2);
-    expect((shelled(70, neck) - shelled(50)) / ring).toBeCloseTo(1, 1);
-  });
+  // By its corners the neck's seam ends within a side of the duct.
+  test.each([false, true])(
+    'a duct from square to round is hollowed out with the round neck on it: by corners %s',
+    byCorners => {
+      const at = (id: string, z: number, entity: object) => ({
+        id,
+        type: 'sketch',
+        plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+        entities: [{ id: `${id} 0`, ...entity }],
+      });
+      const duct = [
+        at('a', 0, { t: 'rect', a: [-30, -20], b: [30, 20] }),
+        at('b', 50, { t: 'circle', c: [3, 2], r: 14 }),
+        { id: 'l', type: 'loft', byCorners, sketches: ['a', 'b'] },
+      ];
+      const neck = { id: 'n', type: 'cylinder', op: 'join', radius: 14, height: 20, at: [3, 2, 50] };
+      const shelled = (top: number, ...records: object[]) => built(...duct, ...records, { id: 's', type: 'shell', thickness: 1, faces: [[0, 0, 0], [3, 2, top]] }).volumes[0]; // biome-ignore format: one part
+      const ring = 20 * PI * (14 ** 2 - 13 ** 2);
+      expect((shelled(70, neck) - shelled(50)) / ring).toBeCloseTo(1, 1);
+    },
+  );
 
   const [wide, slim] = [{ t: 'circle', c: [5, 0], r: 24 }, { t: 'circle', c: [-4, 4], r: 15 }]; // biome-ignore format: outlines
   const square = { t: 'rect', a: [-17, -18], b: [17, 18] };
