@@ -19,6 +19,7 @@ import {
 import type { KernelShape } from '../types';
 import { faceIn } from './curves';
 import { evenlyCut, inPartners } from './loft-rings';
+import { withPlainFaces } from './plain-faces';
 import { attempt, KernelFailure, orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
@@ -52,7 +53,7 @@ export function loft(sections: readonly KernelShape[], options: LoftOptions = {}
   let failure: unknown;
   for (const way of ways)
     try {
-      const solid = way();
+      const solid = withPlainFaces(way());
       if (!runsThroughItself(solid)) return solid;
     } catch (error) {
       failure = error;

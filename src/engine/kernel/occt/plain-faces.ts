@@ -5,7 +5,7 @@ import type { KernelShape } from '../types';
 import { faceIn, polygonFace } from './curves';
 import { isValid } from './details';
 import { pointsOnEdge } from './edges';
-import { volume } from './measure';
+import { roughVolume, volume } from './measure';
 import { giveOrigins, originsOf } from './names';
 import { attempt } from './runtime/errors';
 import { rightWayOut, sew, solidInside } from './sewing';
@@ -29,8 +29,10 @@ export function withPlainFaces(solid: KernelShape): KernelShape {
       ),
     ),
   );
-  const isSame = made && isValid(made) && Math.abs(volume(made) - volume(solid)) < 1e-5 * volume(solid);
-  return isSame ? made : solid;
+  // What is a little off in the rough sizes is so in both, as the bent faces are the same.
+  const weighsSame = (weigh: (shape: KernelShape) => number) =>
+    Math.abs(weigh(made!) - weigh(solid)) < 1e-5 * weigh(solid);
+  return made && (weighsSame(roughVolume) || weighsSame(volume)) && isValid(made) ? made : solid;
 }
 
 /** The same with all that is flat, also between bent edges. Its faces keep their order and names. None where nothing is flat. */

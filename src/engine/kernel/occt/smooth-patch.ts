@@ -92,14 +92,14 @@ function evaluator(
   surface: BRepAdaptor_Surface,
   spline: Geom_BSplineSurface | null,
 ): Evaluate {
-  const ask = askKernel(keep, face);
+  const asked = () => askKernel(keep, face);
   const round = axisOfFace(face);
-  if (round) return around(ask, round);
+  if (round) return around(asked(), round);
   const type = surfaceType(face);
-  if (type === 'PLANE') return level(ask);
-  if (type === 'EXTRUSION_SURFACE') return straight(ask, take(surface.Direction()));
-  if (!spline || spline.IsUPeriodic() || spline.IsVPeriodic()) return ask;
-  return splineSurface(keep, spline, type === 'OFFSET_SURFACE' ? surface.OffsetValue() : 0) ?? ask;
+  if (type === 'PLANE') return level(asked());
+  if (type === 'EXTRUSION_SURFACE') return straight(asked(), take(surface.Direction()));
+  if (!spline || spline.IsUPeriodic() || spline.IsVPeriodic()) return asked();
+  return splineSurface(keep, spline, type === 'OFFSET_SURFACE' ? surface.OffsetValue() : 0) ?? asked();
 }
 
 /** The spline that a face lies on, or beside. */

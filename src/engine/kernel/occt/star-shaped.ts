@@ -7,7 +7,7 @@ import type { KernelShape } from '../types';
 import { pointsOnEdge } from './edges';
 import { trianglesOf } from './meshing/triangles';
 import { oc } from './runtime/kernel';
-import { isFlatFace, parameterRange, surfacePoints } from './surfaces';
+import { isFlatFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
 import { bordersOf, edgesOf, facesOf, solidsOf, wireCount } from './topology';
 import { detached } from './detached';
 
@@ -30,21 +30,19 @@ export function isSeenWhole(shape: KernelShape): boolean {
 function look(shape: KernelShape): boolean {
   const faces = facesOf(shape);
   const isSolid = solidsOf(shape).length > 0;
-  const isPlain = faces.every(isFlatFace);
+  if (isSolid && faces.every(isFlatFace)) return isPlainSeen(shape);
   // Flat ends are closed by what lies between their rims and the middle of these.
-  const flat = isSolid && !isPlain ? faces.filter(isFlatFace) : [];
+  const flat = isSolid ? faces.filter(isFlatFace) : [];
   const bent = faces.filter(face => !flat.includes(face));
   if (bent.length > MOST || flat.some(face => wireCount(face) > 1)) return false;
   const ends = flat.flatMap(edgesOf);
   // Where they lie side by side, each is filled on its own.
   const fans = new Set(ends).size < ends.length ? flat.splice(0) : [];
-  const { pos, idx } = evenly(isSolid && isPlain ? trianglesOf(detached(shape)) : netsOn(bent, fans));
-  const rims = rimsOf(idx);
+  const steps = bent.length > 4 ? 10 : bent.length > 1 ? 14 : 20;
+  const mesh = evenly(netsOn(bent, fans, steps));
+  const rims = rimsOf(mesh.idx);
   if (!rims || (isSolid && rims.length !== flat.length)) return false;
-  const corners = Array.from({ length: pos.length / 3 }, (_, i) => vertexAt(pos, i));
-  const sides: Side[] = [];
-  for (let i = 0; i < idx.length; i += 3)
-    sides.push([corners[idx[i]], corners[idx[i + 1]], corners[idx[i + 2]]]);
+  const { corners, sides } = sidesOf(mesh);
   const closedBy = (tips: Vec3[]) =>
     rims.flatMap((rim, k) =>
       rim.map((at, i): Side => [corners[rim[(i + 1) % rim.length]], corners[at], tips[k]]),
@@ -60,7 +58,29 @@ function look(shape: KernelShape): boolean {
   return isStar(behind(2), [...sides, ...closedBy([behind(4)])], true);
 }
 
+/** Between flat faces alone. */
+function isPlainSeen(solid: KernelShape): boolean {
+  const faces = facesOf(solid);
+  if (faces.length > MOST) return false;
+  const isSeen = (triangles: TriMesh) => {
+    const mesh = evenly(triangles);
+    const { corners, sides } = sidesOf(mesh);
+    return rimsOf(mesh.idx)?.length === 0 && isStar(meanOf(corners), sides, true);
+  };
+  // Fans are quickly made, but turn back on themselves where a face has a deep notch.
+  const isFanned = faces.every(face => wireCount(face) === 1) && isSeen(netsOn([], faces, 1));
+  return isFanned || isSeen(trianglesOf(detached(solid)));
+}
+
 type Side = [Vec3, Vec3, Vec3];
+
+function sidesOf({ pos, idx }: TriMesh): { corners: Vec3[]; sides: Side[] } {
+  const corners = Array.from({ length: pos.length / 3 }, (_, i) => vertexAt(pos, i));
+  const sides: Side[] = [];
+  for (let i = 0; i < idx.length; i += 3)
+    sides.push([corners[idx[i]], corners[idx[i + 1]], corners[idx[i + 2]]]);
+  return { corners, sides };
+}
 
 /** Whether a closed skin lies like a ball around some point near `o`: no side turns its back, and a look out meets one. */
 function isStar(o: Vec3, sides: readonly Side[], isOutward: boolean): boolean {
@@ -147,21 +167,27 @@ function rimsOf(idx: Uint32Array): number[][] | null {
   return rims;
 }
 
-function netsOn(faces: readonly KernelShape[], fans: readonly KernelShape[]): TriMesh {
-  const steps = faces.length > 4 ? 10 : faces.length > 1 ? 14 : 20;
+/** Along their second parameter. */
+const STRAIGHT = ['CYLINDRE', 'CONE'];
+
+function netsOn(faces: readonly KernelShape[], fans: readonly KernelShape[], steps: number): TriMesh {
+  // A face beside others has as many corners along their edge as they have.
+  const isAlone = faces.length === 1 && !fans.length;
   const [pos, idx]: number[][] = [[], []];
   for (const face of faces) {
     const { u, v } = parameterRange(face);
-    const along = ([from, to]: [number, number]) => inSteps(steps).map(t => from + (to - from) * t);
+    const rows = isAlone && STRAIGHT.includes(surfaceType(face)) ? 1 : steps;
+    const along = ([from, to]: [number, number], count: number) =>
+      inSteps(count).map(t => from + (to - from) * t);
     const first = pos.length / 3;
     surfacePoints(face, point => {
-      for (const s of along(u)) for (const t of along(v)) pos.push(...point(s, t));
+      for (const s of along(u, steps)) for (const t of along(v, rows)) pos.push(...point(s, t));
     });
     const isReversed = face.wrapped.Orientation() === oc().TopAbs_Orientation.TopAbs_REVERSED;
     for (let i = 0; i < steps; i++)
-      for (let j = 0; j < steps; j++) {
-        const a = first + i * (steps + 1) + j;
-        const [b, c, d] = [a + 1, a + steps + 1, a + steps + 2];
+      for (let j = 0; j < rows; j++) {
+        const a = first + i * (rows + 1) + j;
+        const [b, c, d] = [a + 1, a + rows + 1, a + rows + 2];
         idx.push(...(isReversed ? [a, b, c, b, d, c] : [a, c, b, b, c, d]));
       }
   }

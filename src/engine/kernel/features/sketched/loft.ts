@@ -3,7 +3,7 @@ import { dist, mid, type Vec2 } from '../../../../base/vec';
 import { pickIn } from '../../../arrange';
 import { applyOp } from '../../bodies';
 import { warn } from '../../evaluation';
-import { bounds, loft, meetsItself, withPlainFaces } from '../../occt';
+import { bounds, loft, meetsItself } from '../../occt';
 import { profileOf, profilesOf } from '../../profiles';
 import type { KernelShape } from '../../types';
 import { describeFeature, feature } from '../registry';
@@ -42,13 +42,11 @@ feature('loft', (f, bodies, sketches) => {
     return;
   }
   if (!areClosed) throw new Error('The profiles must be closed shapes for a solid loft');
-  const whole = withPlainFaces(loft(outlines, options));
+  const whole = loft(outlines, options);
   if (meetsItself(whole)) warn(`The loft runs through itself in one place — ${APART}`);
   const solid = withHoles(
     whole,
-    throughHoles(sections.map(section => section.holes)).map(
-      wires => () => withPlainFaces(loft(wires, options)),
-    ),
+    throughHoles(sections.map(section => section.holes)).map(wires => () => loft(wires, options)),
   );
   applyOp(bodies, solid, f.op ?? 'new', f.id);
 });
