@@ -102,8 +102,10 @@ const through = <T>(
 function matchedAroundCorners(sections: readonly KernelShape[]): KernelShape[] | undefined {
   const counts = new Set(sections.map(wire => edgesOf(wire).length));
   if (counts.size > 1 || counts.has(1)) return undefined; // these it matches by another rule, which holds
-  const planes = sections.map(planeOf);
-  if (planes.every(({ n }) => isParallel(n, planes[0].n))) return undefined;
+  const flats = sections.map(wire => faceIn(wire));
+  const normals = flats.map(flat => planeOfFace(flat).n);
+  if (normals.every(n => isParallel(n, normals[0]))) return undefined;
+  const planes = normals.map((n, i) => ({ o: faceCentre(flats[i]), n }));
   const matched: KernelShape[] = [];
   for (let i = 1; i < sections.length; i++) {
     const { there, back } = besideFirst(planes[i - 1], planes[i]);
@@ -122,11 +124,6 @@ interface Plane {
   n: Vec3;
 }
 const isParallel = (a: Vec3, b: Vec3): boolean => len(cross(a, b)) < 1e-6;
-
-function planeOf(wire: KernelShape): Plane {
-  const face = faceIn(wire);
-  return { o: faceCentre(face), n: planeOfFace(face).n };
-}
 
 /** Turns the second plane about the line where the two meet until it lies just above the first. */
 function besideFirst(a: Plane, b: Plane): { there: Mat4; back: Mat4 } {

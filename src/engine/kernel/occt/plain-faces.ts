@@ -7,10 +7,12 @@ import { isValid } from './details';
 import { pointsOnEdge } from './edges';
 import { roughVolume, volume } from './measure';
 import { giveOrigins, originsOf } from './names';
+import { polyhedron } from './polyhedron';
 import { attempt } from './runtime/errors';
 import { rightWayOut, sew, solidInside } from './sewing';
-import { faceCentre, isFreeFace, parameterRange, surfacePoints, surfaceType, tangentPlane, wiresOfFace } from './surfaces'; // biome-ignore format: one line
-import { edgesOf, facesOf } from './topology';
+import { isSeenWhole } from './star-shaped';
+import { faceCentre, isFlatFace, isFreeFace, parameterRange, surfacePoints, surfaceType, tangentPlane, wiresOfFace } from './surfaces'; // biome-ignore format: one line
+import { bordersOf, edgesOf, facesOf } from './topology';
 
 const FLAT = 1e-6; // millimetres
 
@@ -19,6 +21,11 @@ export function withPlainFaces(solid: KernelShape): KernelShape {
   const faces = facesOf(solid);
   const plain = faces.map(face => (surfaceType(face) === 'BSPLINE_SURFACE' && flatCorners(face)) || null);
   if (!plain.some(corners => corners)) return solid;
+  // What is a little off in the rough sizes is so in both, as the bent faces are the same.
+  const weighsSame = (made: KernelShape, weigh = roughVolume) =>
+    Math.abs(weigh(made) - weigh(solid)) < 1e-5 * weigh(solid);
+  const simple = attempt(() => betweenFlat(faces, plain));
+  if (simple && weighsSame(simple) && isSeenWhole(simple)) return simple;
   const made = attempt(() =>
     rightWayOut(
       solidInside(
@@ -29,10 +36,20 @@ export function withPlainFaces(solid: KernelShape): KernelShape {
       ),
     ),
   );
-  // What is a little off in the rough sizes is so in both, as the bent faces are the same.
-  const weighsSame = (weigh: (shape: KernelShape) => number) =>
-    Math.abs(weigh(made!) - weigh(solid)) < 1e-5 * weigh(solid);
-  return made && (weighsSame(roughVolume) || weighsSame(volume)) && isValid(made) ? made : solid;
+  return made && (weighsSame(made) || weighsSame(made, volume)) && isValid(made) ? made : solid;
+}
+
+/** The solid inside, where nothing is bent and no flat face has a hole. */
+function betweenFlat(
+  faces: readonly KernelShape[],
+  known: readonly (Vec3[] | null)[],
+): KernelShape | undefined {
+  if (!faces.every((face, i) => known[i] || isFlatFace(face))) return undefined;
+  const outlines = faces.flatMap((face, i) => {
+    const corners = known[i] ?? flatCorners(face);
+    return corners ? { corners, way: bordersOf(face)[0].way } : [];
+  });
+  return outlines.length === faces.length ? polyhedron(outlines) : undefined;
 }
 
 /** The same with all that is flat, also between bent edges. Its faces keep their order and names. None where nothing is flat. */
@@ -72,7 +89,7 @@ function isFlat(face: KernelShape): boolean {
 }
 const SHARES = Array.from({ length: 9 }, (_, i) => i / 8);
 
-/** The corners of a face with straight edges that all lie in one plane. */
+/** The corners of a face with straight edges that all lie in one plane, along the first of them. */
 function flatCorners(face: KernelShape): Vec3[] | null {
   const sides = edgesOf(face).map(edge => pointsOnEdge(edge, [0, 0.3, 0.7, 1]));
   if (sides.length < 3 || !sides.every(isStraight)) return null;
