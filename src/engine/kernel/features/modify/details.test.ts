@@ -604,6 +604,8 @@ describe('faces', () => {
     const shelled = (cut: object, fields: object) => built(shaft, { id: 'b', type: 'box', op: 'cut', ...cut }, { id: 's', type: 'shell', thickness: 1.7, ...fields }).volumes[0]; // biome-ignore format: one part
     const partly = { w: 90, d: 20, h: 40, at: [0, -37.5, 30] };
     expect(shelled(partly, {})).toBeCloseTo(35_498.7, 0);
+    // This one is shallower than the wall is thick.
+    expect(shelled({ ...partly, at: [0, -39.5, 30] }, {})).toBeCloseTo(35_421.5, 0);
     // The cross-section is a disc without the piece behind the flat.
     const disc = (r: number, at: number) =>
       r * r * (PI - Math.acos(at / r)) + at * Math.sqrt(r * r - at * at);

@@ -128,6 +128,16 @@ function makeProof(
   const isAstray = (face: KernelShape) =>
     !old.has(face) && pointsWithin(face).some(p => !kept.isNear(p, 3 * wall + fine));
 
+  /** Just within the wall behind the middle of each face: behind a shallow flat the kernel leaves that of the round beside it. */
+  const depthsWithin = () =>
+    faces.flatMap(face =>
+      pointsWithin(face).flatMap(p => {
+        const deep = add(p, scale(normalAt(face, p), -0.96 * inwards));
+        return whole.has(deep) && !mouth.isNear(deep, 1.5 * inwards) ? [deep] : [];
+      }),
+    );
+  let deepest: Vec3[] | undefined;
+
   return {
     hasRoom: () =>
       !inwards || placesAt([1.2 * inwards, 3 * inwards]).some(({ p, filled }) => !filled && whole.has(p)),
@@ -142,6 +152,8 @@ function makeProof(
       const doubtful = places.filter(
         ({ p, filled }) => made.has(p) !== filled && !made.isNear(p, 2 * fine) && (filled || !isInCorner(p)),
       );
+      deepest ??= inwards ? depthsWithin() : [];
+      if (!deepest.every(p => made.has(p) || distanceTo(result, p) < 1e-9)) return false;
       // The triangles may miss a small piece of a face, or cut it short. The kernel itself knows better where a point lies.
       return (
         doubtful.length <= 0.05 * places.length &&
