@@ -44,12 +44,17 @@ export function inPartners(wires: readonly KernelShape[]): KernelShape[] | undef
  * the edges and not by their directions, so that it lasts when sizes change.
  */
 export function evenlyCut(wires: readonly KernelShape[]): KernelShape[] | undefined {
+  const edges = wires.map(edgesOf);
+  // Most lofts have nothing to be cut, which is quickly seen.
+  if (edges.every(isRound) || edges.every(isPolygon)) return undefined;
   const all = ringsOf(wires);
   const rings = all && [all.map(smoothAsRound), all].find(isRoundAmongCorners);
   const lead = rings && sharedCorners(rings);
   const places = lead && rings.map(ring => partners(ring.corners, lead)!);
   return places && rings.map((ring, i) => cutAt(ring, places[i]));
 }
+
+const isPolygon = (edges: readonly KernelShape[]): boolean => edges.every(edge => curveType(edge) === 'LINE');
 
 /** Some of the outlines have corners, and others begin anywhere. */
 function isRoundAmongCorners(rings: readonly Ring[]): boolean {
