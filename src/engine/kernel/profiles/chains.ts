@@ -1,7 +1,8 @@
 // Runs of sketch curves that features follow.
 import { dist, type Vec2, type Vec3 } from '../../../base/vec';
-import { buildChains, segmentPoints } from '../../sketchcore';
-import type { Curve3Entity, SketchChain } from '../../sketchcore/types';
+import { dist as dist2 } from '../../../base/vec2';
+import { buildChains, polyOf, segmentPoints } from '../../sketchcore';
+import type { Curve3Entity, CurveSegment, SketchChain } from '../../sketchcore/types';
 import { warnLost } from '../evaluation';
 import { pickGone } from '../missing';
 import { polylineWire, smoothWire, splineThrough, wireOf } from '../occt';
@@ -52,11 +53,19 @@ export function pickChain(sketch: BuiltSketch, entity?: string | null): PickedCh
 export const chainPoints = (sketch: BuiltSketch, chain: PickedChain): Vec3[] =>
   chain.pts.map(p => toWorld(sketch.plane, p));
 
-/** The points of a chain in the world, for each of its curves by itself. */
+/** Points along a chain in the world, for each of its curves by itself, dense enough to place bodies on. */
 export const chainRuns = (sketch: BuiltSketch, chain: PickedChain): Vec3[][] =>
-  (isSpaceChain(chain) ? [chain.pts] : chain.segs.map(segmentPoints)).map(pts =>
+  (isSpaceChain(chain) ? [chain.pts] : chain.segs.map(seg => finePoints(sketch, seg))).map(pts =>
     pts.map((p: Vec2 | Vec3) => toWorld(sketch.plane, p)),
   );
+
+/** The lines between those of a segment stray from a wide arc by more than half a percent of its radius. */
+function finePoints({ feature }: BuiltSketch, seg: CurveSegment): Vec2[] {
+  const curve = feature.entities.find(({ id }) => id && id === seg.id);
+  if (!curve) return segmentPoints(seg);
+  const pts = polyOf(curve, 64);
+  return dist2(pts[0], seg.p0) > dist2(pts[pts.length - 1], seg.p0) ? pts.toReversed() : pts;
+}
 
 /** A chain as a wire at its place in the world. */
 export function chainWire(sketch: BuiltSketch, chain: PickedChain): KernelShape {

@@ -135,6 +135,16 @@ describe('patterns', () => {
     expect(built(way, bar, along).boxes).toEqual([[[-1, -1, 0], [60, 60, 5]]]); // biome-ignore format: one box
   });
 
+  test('copies stand right on a wide arc, and turn with it, however far round it goes', () => {
+    const arc = { id: 'a', t: 'arc', c: [0, 0], r: 500, a0: 0, a1: (5 / 3) * Math.PI };
+    const way = { ...path, plane: 'XY', entities: [arc] };
+    const pin = block('b', [499, -1], [501, 1], 5);
+    const along = { id: 'p', type: 'pathpattern', path: 's', n: 11, orientation: 'path' };
+    // The fourth of them stands a quarter of the way round.
+    const [[, max]] = built(way, pin, along).boxes;
+    expect(max[1]).toBeCloseTo(501, 3);
+  });
+
   test('where the path closes, the last copy lies on the first', () => {
     const ring = { ...path, plane: 'XY', entities: [{ id: 'a', t: 'ellipse', c: [0, 0], rx: 50, ry: 20 }] };
     const along = { id: 'p', type: 'pathpattern', path: 's', n: 5, orientation: 'path' };
