@@ -16,6 +16,8 @@ import { edgesOf, facesOf } from './topology';
 import { detached } from './detached';
 
 const SIMPLE = ['PLANE', 'CYLINDRE', 'SPHERE'];
+/** Along the second parameter. */
+const STRAIGHT = ['CONE', 'CYLINDRE', 'EXTRUSION_SURFACE'];
 const POINTS = 1500;
 /** So many points may lie beside a narrow corner. */
 const FEW = 15;
@@ -125,18 +127,21 @@ const uneven = (t: number): number => t + 0.17 * t * (1 - t);
 function netOn(face: KernelShape, wanted: number, most: number): Net | null {
   const { u, v } = parameterRange(face);
   const at = ([from, to]: [number, number], t: number) => from + (to - from) * t;
+  // Triangles that are as short along a cone as around it do not tell where it goes through another face.
+  const straight = STRAIGHT.includes(surfaceType(face)) && inSteps(4);
   const rowsOf = (steps: number) =>
     surfacePoints(face, point => {
       const places = inSteps(steps).map(uneven);
-      return places.map(s => places.map(t => point(at(u, s), at(v, t))));
+      return places.map(s => (straight || places).map(t => point(at(u, s), at(v, t))));
     });
   let steps = Math.min(most, 32);
   let rows = rowsOf(steps);
   while (offOf(rows) > wanted && steps < most) rows = rowsOf((steps = Math.min(most, 2 * steps)));
+  const width = rows[0].length;
   const idx = rows.slice(1).flatMap((row, i) =>
     row.slice(1).flatMap((_, j) => {
-      const a = i * (steps + 1) + j;
-      const [b, c, d] = [a + 1, a + steps + 1, a + steps + 2];
+      const a = i * width + j;
+      const [b, c, d] = [a + 1, a + width, a + width + 1];
       return (i + j) % 2 ? [a, c, b, b, c, d] : [a, c, d, a, d, b];
     }),
   );
@@ -154,7 +159,7 @@ const ACROSS = [[1, 1], [1, -1]]; // biome-ignore format: a pair
 function offOf(rows: readonly Vec3[][], ways = ALONG): number {
   let most = 0;
   for (let i = 1; i < rows.length; i += 2)
-    for (let j = 1; j < rows.length; j += 2)
+    for (let j = 1; j < rows[0].length; j += 2)
       for (const [di, dj] of ways)
         most = Math.max(most, dist(rows[i][j], mid(rows[i - di][j - dj], rows[i + di][j + dj])));
   return most / 4;

@@ -345,6 +345,22 @@ test('two faces offset into their corner end where they meet', () => {
   expect([area(shapes[1]), warning]).toEqual([expect.closeTo(320, 3), '']);
 });
 
+test('two cones offset into the corner between them end where they meet', () => {
+  const lines = [{ t: 'line', a: [20, 0], b: [33, 7] }, { t: 'line', a: [33, 7], b: [46, 0] }]; // biome-ignore format: two lines
+  const plane = { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] };
+  const { shapes, warning } = built(
+    { id: 'k', type: 'sketch', plane, entities: lines.map((line, i) => ({ id: `k${i}`, ...line })) },
+    { id: 'r', type: 'revolve', surface: true, sketch: 'k', axis: 'z', angle: 360, profileChain: 'k0' },
+    { id: 'x', type: 'offsetsurf', faces: [[0, 26.5, 3.5], [0, 39.5, 3.5]], distance: 1.65 }, // biome-ignore format: points
+  );
+  const slope = Math.hypot(13, 7);
+  const [least, most] = [20 + (1.65 * 7) / slope, 46 - (1.65 * 7) / slope];
+  expect([area(shapes[1]), warning]).toEqual([
+    expect.closeTo((PI * (most ** 2 - least ** 2) * slope) / 13, 2),
+    '',
+  ]);
+});
+
 test('a cone that narrows upwards is thickened outwards', () => {
   const circle = { id: 'c', t: 'circle', c: [0, 0], r: 5 };
   const drawn = { id: 'k', type: 'sketch', plane: 'XY', entities: [circle] };
