@@ -1,9 +1,10 @@
 // Corners at which the kernel has to be spared something when it rounds or cuts off their edges.
 import { addTo } from '../../../base/maps';
 import { inSteps } from '../../../base/numbers';
-import { cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { detached } from './detached';
+import { distanceTo } from './distance';
 import { arcOf, cornerPlaces, curveType, pointOnEdge, pointsOnEdge, segmentOf, tangentAt } from './edges';
 import { isFlatFace, normalAt } from './surfaces';
 import { bordersOf, edgesOf, facesByEdge, facesOf, finder, partsOf } from './topology';
@@ -149,6 +150,85 @@ export function tightBend(
 const SAME = 1e-6;
 
 /**
+ * A round edge whose fillet or chamfer leaves nothing of a flat rim, up to the edge on the other side or what is taken off
+ * there. Where such a rim opens into a wider face, the kernel leaves a strip whose sides cross, and the solid cannot be
+ * meshed. `arcs` are edges of the solid, `reachOn` tells how far they are to reach on a face.
+ */
+export function filledRim(
+  solid: KernelShape,
+  arcs: readonly KernelShape[],
+  reachOn: (face: KernelShape, edge: KernelShape) => number,
+): KernelShape | undefined {
+  const sides = facesByEdge(solid);
+  const chosen = new Set(arcs);
+  for (const face of new Set(arcs.flatMap(arc => sides.get(arc) ?? []))) {
+    if (!isFlatFace(face)) continue;
+    const rings = bordersOf(face)
+      .flatMap(({ edge }) => {
+        const arc = arcOf(edge);
+        return arc ? { edge, arc } : [];
+      })
+      .sort((a, b) => a.arc.o[0] - b.arc.o[0]);
+    const reachOf = ({ edge }: Ring) => (chosen.has(edge) ? reachOn(face, edge) : 0);
+    const isFilled = (one: Ring, other: Ring) => {
+      const gap = Math.abs(one.arc.r - other.arc.r);
+      if (gap < SAME || dist(one.arc.o, other.arc.o) > SAME) return false;
+      const left = gap - reachOf(one) - reachOf(other);
+      if (left > HAIR * gap || !isTowards(face, one, other) || !isTowards(face, other, one)) return false;
+      if (chosen.has(other.edge)) return areBeside(one, other);
+      // Over an edge that stays a wider one may run.
+      return left > -HAIR * gap && endsBeside(other, one, gap);
+    };
+    for (const [i, one] of rings.entries())
+      for (let j = i + 1; j < rings.length && rings[j].arc.o[0] - one.arc.o[0] < SAME; j++) {
+        const other = rings[j];
+        if (chosen.has(one.edge) && isFilled(one, other)) return one.edge;
+        if (chosen.has(other.edge) && isFilled(other, one)) return other.edge;
+      }
+  }
+  return undefined;
+}
+/** More than what is taken off a size that fills a face to its very end. */
+const HAIR = 1e-5;
+
+interface Ring {
+  edge: KernelShape;
+  arc: NonNullable<ReturnType<typeof arcOf>>;
+}
+
+/** The place on one arc that is beside a place on another one about the same centre. */
+const beside = ({ arc: { o, r } }: Ring, p: Vec3): Vec3 => add(o, scale(norm(sub(p, o)), r));
+
+/** Whether a face lies on that side of an arc on which another one about its centre is. Of a slot it does not. */
+const isTowards = (face: KernelShape, { edge, arc }: Ring, other: Ring): boolean =>
+  dot(intoFace(face, edge), sub(pointOnEdge(edge, 0.5), arc.o)) * (other.arc.r - arc.r) > 0;
+
+/** Whether two arcs about one centre run side by side somewhere. */
+const areBeside = (...both: [Ring, Ring]): boolean =>
+  [both, both.toReversed()].some(([one, other]) =>
+    pointsOnEdge(one.edge, [0.05, 0.275, 0.5, 0.725, 0.95]).some(
+      p => distanceTo(other.edge, beside(other, p)) < SAME,
+    ),
+  );
+
+/** Whether an arc ends where another one about its centre still goes on by more than `gap`. */
+function endsBeside(one: Ring, other: Ring, gap: number): boolean {
+  const isWhole = ({ arc }: Ring) => arc.sweep > 2 * Math.PI - SAME;
+  const ends = isWhole(other) ? [] : cornerPlaces(other.edge);
+  return (
+    !isWhole(one) &&
+    cornerPlaces(one.edge)
+      .map(p => beside(other, p))
+      .some(p => distanceTo(other.edge, p) < SAME && ends.every(end => dist(end, p) > gap))
+  );
+}
+
+/** How far a fillet reaches from an edge into the faces beside it. */
+export function filletReach(edge: KernelShape, sides: readonly KernelShape[], radius: number): number {
+  return radius * Math.tan(Math.acos(Math.max(-1, Math.min(1, turnAt(edge, 0.5, sides)))) / 2);
+}
+
+/**
  * Where a bore breaks through a floor at the foot of a wall, its mouth rises up the wall from the corner in an arc. A
  * fillet along that foot that reaches higher than the arc can be had, and one along the bore, too, but over both at once
  * the kernel crashes.
@@ -191,8 +271,7 @@ export function facingEdge(
     const line = segmentOf(edge);
     const faces = sides.get(edge) ?? [];
     if (!line || faces.length !== 2) continue;
-    const [a, b] = faces.map(face => normalAt(face, pointOnEdge(edge, 0.5)));
-    const reach = radius * Math.tan(Math.acos(Math.max(-1, Math.min(1, dot(a, b)))) / 2);
+    const reach = filletReach(edge, faces, radius);
     for (const face of faces) if (isFlatFace(face)) addTo(found, face, { edge, line, reach });
   }
   for (const [face, strips] of found)

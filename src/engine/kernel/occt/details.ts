@@ -12,7 +12,17 @@ import type { KernelShape } from '../types';
 import { breaksThrough } from './breakthrough';
 import { detached } from './detached';
 import { distanceTo } from './distance';
-import { APART, facingEdge, inSafeOrder, lowMouth, outerToCutLater, spared, tightBend } from './corners';
+import {
+  APART,
+  facingEdge,
+  filledRim,
+  filletReach,
+  inSafeOrder,
+  lowMouth,
+  outerToCutLater,
+  spared,
+  tightBend,
+} from './corners';
 import { arcOf, cornerPlaces, placeOfVertex, pointOnEdge, pointsOnEdge } from './edges';
 import { attempt, KernelFailure, orElse } from './runtime/errors';
 import { oc } from './runtime/kernel';
@@ -87,18 +97,20 @@ function takenBy(
   return counts.flatMap((n, i) => Array.from({ length: n }, (_, j) => wrap(builder.Edge(i + 1, j + 1))));
 }
 
-/** No edge reaches farther than `most`. */
-function refuseTightBends(
+/** Round edges that have no room on a flat face. None is wider than `most`, `reachOn` tells how far each reaches there. */
+function refuseTightArcs(
   taken: readonly KernelShape[],
   solid: KernelShape,
   most: number,
   widthOn: (face: KernelShape) => number,
+  reachOn: (face: KernelShape, edge: KernelShape) => number = widthOn,
 ): void {
-  const small = taken.filter(edge => (arcOf(edge)?.r ?? Infinity) < most + 1e-6);
-  if (!small.length) return;
+  const round = taken.filter(arcOf);
+  if (!round.length) return;
   const known = finder(solid, 'edge');
-  const arcs = small.flatMap(edge => known(edge.wrapped) ?? []);
-  const tight = tightBend(solid, arcs, widthOn);
+  const arcs = round.flatMap(edge => known(edge.wrapped) ?? []);
+  const small = arcs.filter(edge => arcOf(edge)!.r < most + 1e-6);
+  const tight = tightBend(solid, small, widthOn) ?? filledRim(solid, arcs, reachOn);
   if (tight) throw new Unfit(pointOnEdge(tight, 0.5));
 }
 
@@ -199,7 +211,9 @@ const filletSolid = (
     const width = typeof radius === 'number' ? radius : Math.min(...radius);
     const tight = facingEdge(solid, own, width) ?? lowMouth(solid, own, width);
     if (tight) throw new Unfit(pointOnEdge(tight, 0.5));
-    refuseTightBends(takenBy(builder, own), solid, width, () => width);
+    const sides = facesByEdge(solid);
+    const reachOn = (_: KernelShape, edge: KernelShape) => filletReach(edge, sides.get(edge)!, width);
+    refuseTightArcs(takenBy(builder, own), solid, width, () => width, reachOn);
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
@@ -244,7 +258,7 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged 
     const first = Math.min(...edges.map(({ distance }) => distance));
     const second = Math.min(...edges.map(({ distance, other }) => other ?? distance));
     const measuredOn = new Set(edges.map(({ face }) => face && partOf(face)));
-    refuseTightBends(taken, solid, Math.max(first, second), face => (measuredOn.has(face) ? first : second));
+    refuseTightArcs(taken, solid, Math.max(first, second), face => (measuredOn.has(face) ? first : second));
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
     refuseSwallowing(builder, solid, own, result);

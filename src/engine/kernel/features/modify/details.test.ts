@@ -16,6 +16,7 @@ import {
   kernelLost,
   planeOfFace,
   pointOnEdge,
+  runsThroughItself,
   trianglesOf,
   volume,
 } from '../../occt';
@@ -926,6 +927,44 @@ describe('edges at corners without room', () => {
       built(block('a', [-20, -15], [20, 15], 28), mark, { id: 'f', type, radius: size, distance: size, edges: [[0, -15, 0]] }).warning; // biome-ignore format: a record
     expect(round(12)).toMatch('is gone');
     expect(round(0.5)).toBe('');
+  });
+
+  test.each([
+    [
+      'fillet',
+      'on both sides of a rim with a handle outside',
+      4,
+      [26, 30, 12, 8],
+      [-14, -10],
+      'such as half',
+    ],
+    ['fillet', 'on one side of a rim with a fin inside', 2, [6, 12, 18, 2], [-14], 'smaller radius'],
+    ['chamfer', 'on one side of a rim with a fin inside', 2, [6, 12, 18, 2], [-14], 'smaller distance'],
+    ['fillet', 'on one side of a rim with a handle outside', 2, [26, 30, 12, 8], [-14], undefined],
+  ])(
+    'a %s %s that leaves nothing flat there is sound or refused',
+    (type, _, thickness, [x, w, h, z], at, said) => {
+      const { bodies, errors } = regenerate([
+        { id: 'a', type: 'cylinder', radius: 14, height: 20 },
+        { id: 's', type: 'shell', thickness, faces: { select: 'top' } },
+        { id: 'b', type: 'box', op: 'join', w, d: 4, h, at: [x, 0, z] },
+        { id: 'e', type, radius: 2, distance: 2, edges: at.map(r => [r, 0, 20]) },
+      ] as FeatureRecord[]);
+      if (said) expect(errors.e).toContain(said);
+      else expect(errors).toEqual({});
+      expect(runsThroughItself(bodies[0].shape)).toBe(false);
+    },
+  );
+
+  test('the rims of a curved slot may be rounded by half its width', () => {
+    const { errors } = regenerate([
+      block('a', [-20, -20], [20, 20], 10),
+      { id: 'b', type: 'cylinder', op: 'cut', radius: 14, height: 10, at: [0, 0, 5] },
+      { id: 'c', type: 'cylinder', op: 'join', radius: 12, height: 6, at: [0, 0, 4] },
+      { id: 'd', type: 'box', op: 'join', w: 16, d: 4, h: 6, at: [10, 0, 4] },
+      { id: 'e', type: 'fillet', radius: 1, edges: [-14, -12].map(x => [x, 0, 10]) },
+    ] as FeatureRecord[]);
+    expect(errors).toEqual({});
   });
 
   test('a fillet may end just where something else on its face begins', () => {
