@@ -13,13 +13,31 @@ import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { pointAt, surfaceKey, surfaceType } from './surfaces';
 import { detached } from './detached';
-import { bordersOf, edgesOf, facesByEdge, facesOf, partsOf, unpack, wrap } from './topology';
+import {
+  bordersOf,
+  compound,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  partsOf,
+  solidsOf,
+  unpack,
+  wrap,
+} from './topology';
+import { haveLineInCommon } from './touching';
 
 /**
  * Joins faces that came to lie side by side on one surface, so that two boxes in a row become one
  * box. Seams that an input had already stay: a face may have been split on purpose.
  */
 export function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): KernelShape | undefined {
+  const solids = solidsOf(result);
+  // At a line where solids touch, the kernel sees the faces of both and joins none.
+  if (haveLineInCommon(result) && solids.flatMap(facesOf).length === facesOf(result).length) {
+    const merged = solids.map(solid => mergeNewSeams(solid, inputs));
+    if (merged.every((one, i) => one === solids[i])) return result;
+    return merged.every(one => one !== undefined) ? compound(merged) : undefined;
+  }
   // Two faces met anew when one of them changed, or when each came from another input.
   const from = new Map(inputs.flatMap((input, i) => facesOf(input).map(face => [face, i] as const)));
   const surfaces = new Map<string, KernelShape[]>();
@@ -30,8 +48,21 @@ export function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[
     return faces.length > 1 && (sources.size > 1 || sources.has(undefined)) && haveCommonEdge(faces);
   });
   if (!mayMerge) return result;
-  return attempt(() => mergeFaces(result, [...inputs.flatMap(seamsOf), ...rimsOutOfLine(result)]));
+  return attempt(() => {
+    const kept = [...inputs.flatMap(seamsOf), ...rimsOutOfLine(result)];
+    const merged = mergeFaces(result, kept);
+    const rings = linesOnWalls(merged).some(edge => !kept.includes(edge)) ? ringsOnWalls(merged) : [];
+    return rings.length ? mergeFaces(merged, [...kept, ...rings]) : merged;
+  });
 }
+
+/** Of a round wall in quarters, around and along, the kernel joins none unless a ring stays between them. */
+const ringsOnWalls = (shape: KernelShape) => seamsOnWalls(shape, 'CIRCLE');
+const linesOnWalls = (shape: KernelShape) => seamsOnWalls(shape, 'LINE');
+const seamsOnWalls = (shape: KernelShape, type: string): KernelShape[] =>
+  seamsOf(shape).filter(
+    edge => curveType(edge) === type && surfaceType(facesByEdge(shape).get(edge)![0]) === 'CYLINDRE',
+  );
 
 /**
  * Where a round wall meets a ring of several pieces, and closes at a line that goes on in none of the ring's. The kernel

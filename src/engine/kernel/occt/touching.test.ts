@@ -18,6 +18,7 @@ test.each<[string, () => KernelShape[], number]>([
   ['a bar that lies across the edge', () => [plate(), K.cylinder(7, 60, [30, 12, 16], X)], 2],
   ['a peg against a post', () => [K.cylinder(7, 60, [0, 0, 0], Z), K.cylinder(5, 60, [12, 0, 10], Y)], 2],
   ['the end of a peg against a post', () => [K.cylinder(5, 10, [20, 0, 10], Z), K.cylinder(5, 10, [5, 0, 10], X)], 2],
+  ['a post against a post', () => [K.cylinder(7, 30, [0, 0, 0], Z), K.cylinder(7, 30, [-14, 0, 0], Z)], 2],
   ['a pin in a tube', () => [tube(), K.cylinder(2, 30, [6, 0, 0], Z)], 2],
   ['two bars on a plate', () => [plate(), K.cylinder(7, 60, [0, 12, 16], X), K.cylinder(3, 60, [0, -12, 12], X)], 3],
 ])('%s: each solid has its own volume and keeps its faces', (_, make, count) => {
@@ -31,6 +32,15 @@ test.each<[string, () => KernelShape[], number]>([
     expect(new Set(K.facesOf(joined))).toEqual(new Set(parts.flatMap(K.facesOf)));
   }
 }); // biome-ignore format: a table
+
+test('walls of posts that touch stay whole all around when they grow by their mirror image', () => {
+  const [one, other] = [0, 14].map(x => K.cylinder(7, 10, [x, 0, 0], Z));
+  const notched = K.cut(other, [K.boxBetween([18, -9, 4], [30, 9, 6])]);
+  const posts = K.fuse([one, notched]);
+  const joined = K.fuse([posts, K.mirrored(posts, [0, 0, 0], Z)]);
+  const walls = K.facesOf(joined).filter(face => K.surfaceType(face) === 'CYLINDRE');
+  for (const { u } of walls.map(K.parameterRange)) expect(u[1] - u[0]).toBeCloseTo(2 * Math.PI, 6);
+});
 
 test('a ball on a slope touches it in one point, and no face without a size is left there', () => {
   const slope = frameMatrix(planeFromNormal([6, 0, 8], [0.6, 0, 0.8]));

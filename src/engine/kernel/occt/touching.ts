@@ -7,7 +7,7 @@ import { bounds, plainSign, volume } from './measure';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { shellOf, solidOf } from './sewing';
-import { bordersOf, compound, facesOf, hashOf, solidsOf, visit, wrap } from './topology';
+import { bordersOf, compound, edgesOf, facesOf, hashOf, solidsOf, visit, wrap } from './topology';
 
 /** What a face of the result was made of. */
 interface Source {
@@ -27,7 +27,7 @@ export function separated(
   const old = new Set([...inputs, ...removed].flatMap(facesOf));
   // A line at which a face is touched lies inside that face.
   const touched = (face: KernelShape) => !old.has(face) && hasLineInside(face);
-  if (!facesOf(result).some(touched)) return result;
+  if (!facesOf(result).some(touched) && !haveLineInCommon(result)) return result;
 
   const sources: Sources = new Map();
   for (const solid of inputs.flatMap(solidsOf)) trace(sources, solid, builder, false);
@@ -37,6 +37,12 @@ export function separated(
   return compound(
     bodiesOf(groupsOf(rightWay).map(shellOf)).map(shells => asBefore(shells, sources) ?? solidOf(shells)),
   );
+}
+
+/** Whether solids touch along an edge of both: it may part a round wall in two. */
+export function haveLineInCommon(result: KernelShape): boolean {
+  const solids = solidsOf(result);
+  return solids.length > 1 && new Set(solids.flatMap(edgesOf)).size < solids.flatMap(edgesOf).length;
 }
 
 /** Asked of every new face, most of whose edges nobody needs. */
@@ -121,7 +127,7 @@ function bodiesOf(skins: readonly KernelShape[]): KernelShape[][] {
 function asBefore(shells: readonly KernelShape[], sources: Sources): KernelShape | undefined {
   const made = shells.flatMap(facesOf).map(face => sources.get(hashOf(face))?.solid);
   const [solid] = made;
-  return solid && facesOf(solid).length === made.length && made.every(other => other === solid)
-    ? solid
-    : undefined;
+  if (!solid || made.some(other => other !== solid)) return undefined;
+  const pieces = [...sources.values()].filter(source => source.solid === solid);
+  return pieces.length === made.length ? solid : undefined;
 }
