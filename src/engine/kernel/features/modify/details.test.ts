@@ -330,6 +330,23 @@ describe('faces', () => {
     expect(volumes[0]).toBeCloseTo(424 + outside, 2);
   });
 
+  test('a wall inside is the same in a part and its mirror image', () => {
+    const wallOf = (side: number) => {
+      const pts = [[0, 0], [25, 0], [25, 5], [5, 5], [5, 10], [0, 10]].map(([x, z]) => [x, side * z]); // biome-ignore format: points
+      const entities = pts.map((a, i) => ({ id: `e${i}`, t: 'line', a, b: pts[(i + 1) % pts.length] }));
+      const x = [side, 0, 0];
+      return built(
+        { id: 's', type: 'sketch', plane: { o: [0, 0, 0], x, n: [0, -1, 0] }, entities },
+        { id: 'a', type: 'extrude', op: 'new', sketch: 's', distance: -20 },
+        { id: 'd', type: 'draft', faces: [[0, 13, 7], [10 * side, 20, 2]], angle: 5, plane: { o: [0, 0, 0], x, n: [0, 0, 1] } }, // biome-ignore format: a record
+        { id: 'c', type: 'cylinder', op: 'cut', radius: 5, height: 15, at: [0, 20, 0], dir: x },
+        { id: 'j', type: 'cylinder', op: 'join', radius: 5, height: 15, at: [12.5 * side, 5, 5], dir: [0, 0, -1] }, // biome-ignore format: a record
+        { id: 'w', type: 'shell', thickness: 1.86, faces: [[12 * side, 5, -10]], direction: 'inside' },
+      ).volumes[0];
+    };
+    expect(wallOf(1)).toBeCloseTo(wallOf(-1), 3);
+  });
+
   test('a wall outside says so where its edges come out sharp', () => {
     const rounded = [block('b', [0, 0], [30, 24], 20), { id: 'f', type: 'fillet', radius: 3, edges: { select: 'vertical' } }]; // biome-ignore format: two records
     const around = (...p: number[]) =>

@@ -173,7 +173,9 @@ function byWays(
  * now and then whether it finds round corners: around a solid the edges decide whether sharp ones are looked for first.
  */
 export function crossedWall(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const sharp = () => attempt(() => withPatience(AMPLE, () => carvedWall(shape, open, reach, [{}])));
+  // Of two mirror images, the kernel may find the wall of one only between surfaces without an end.
+  const ways = reach.outwards ? [{}] : [{}, { throughout: true }];
+  const sharp = () => attempt(() => withPatience(AMPLE, () => carvedWall(shape, open, reach, ways)));
   const canBeSharp = !reach.outwards || smoothEdges(shape) < MANY_SMOOTH;
   const isSharpFirst = reach.outwards > 0 && canBeSharp && edgesOf(shape).length <= MANY;
   const first = isSharpFirst && sharp();
