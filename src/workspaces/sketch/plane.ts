@@ -109,7 +109,7 @@ export function hoverPlane(s: PlanePicker, x: number, y: number): void {
 
 export function pickPlaneAt(s: PlanePicker, x: number, y: number): void {
   const hit = planeHit(s, x, y);
-  if (!hit) return;
+  if (!hit) return void toast(PICK_PLANE); // its first words have long faded
   if (hit.face) choosePlane(s, planeOnFace(hit.face));
   else if (hit.ref) {
     const { o, x: along, n } = s.A.result.planes[hit.ref];

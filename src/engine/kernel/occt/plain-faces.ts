@@ -6,7 +6,7 @@ import { faceIn, polygonFace } from './curves';
 import { isValid } from './details';
 import { pointsOnEdge } from './edges';
 import { roughVolume, volume } from './measure';
-import { giveOrigins, originsOf } from './names';
+import { giveOrigins, isNamed, originsOf } from './names';
 import { polyhedron } from './polyhedron';
 import { attempt } from './runtime/errors';
 import { rightWayOut, sew, solidInside } from './sewing';
@@ -18,6 +18,12 @@ const FLAT = 1e-6; // millimetres
 
 /** The same solid, or the one that was given where nothing is flat or the faces do not close it again. */
 export function withPlainFaces(solid: KernelShape): KernelShape {
+  const plain = withPolygons(solid);
+  return flattened(plain) ?? plain;
+}
+
+/** Their edges become straight lines, too. */
+function withPolygons(solid: KernelShape): KernelShape {
   const faces = facesOf(solid);
   const plain = faces.map(face => (surfaceType(face) === 'BSPLINE_SURFACE' && flatCorners(face)) || null);
   if (!plain.some(corners => corners)) return solid;
@@ -73,7 +79,7 @@ export function flattened(solid: KernelShape): KernelShape | undefined {
     const now = facesOf(made);
     const isSame = now.length === faces.length && now.every((face, i) => near3(faceCentre(face), faceCentre(faces[i]), 1e-3)); // biome-ignore format: one test
     if (!isSame || !isValid(made)) return undefined;
-    for (const [i, face] of now.entries()) giveOrigins(face, originsOf(faces[i]));
+    for (const [i, face] of now.entries()) if (isNamed(faces[i])) giveOrigins(face, originsOf(faces[i]));
     return made;
   });
 }

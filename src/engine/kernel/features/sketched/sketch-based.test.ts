@@ -7,11 +7,13 @@ import {
   distanceTo,
   edgesOf,
   facesOf,
+  isFlatFace,
   isValid,
   planeSection,
   pointsOnEdge,
   volume,
 } from '../../occt';
+import { originsOf } from '../../occt/names';
 import { loadKernel } from '../../occt/node';
 import { regenerate } from '../../regenerate';
 import type { FeatureRecord, KernelShape, SketchPlaneRef } from '../../types';
@@ -423,6 +425,13 @@ describe('a loft between round and cornered profiles', () => {
     expect(make(...sketches, feature('loft', loft)).faces).toEqual([11]);
     expect(make(...sketches, feature('loft', { ...loft, byCorners: true })).faces).toEqual([10]);
   });
+});
+
+test('sides of a bulging loft that are flat are planes to draw on, and have their names', () => {
+  const sketches = [15, 20, 12].map((x, i) => sketch(`s${i}`, at(30 * i), rect([-x, 0], [x, 20])));
+  const { body } = make(...sketches, feature('loft', { sketches: sketches.map(s => s.id) }));
+  const flat = facesOf(body.shape).filter(isFlatFace);
+  expect(flat.map(face => originsOf(face).length)).toEqual([1, 1, 1, 1]);
 });
 
 test('a loft whose profiles cut through each other says so', () => {
