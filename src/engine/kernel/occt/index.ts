@@ -39,7 +39,7 @@ export { looksOutward } from './outward';
 export * from './patches';
 export { markApart } from './piles';
 export * from './plain-faces';
-export { hasKeenCorner, staysShut } from './offsets/lips';
+export { finless, hasKeenCorner, staysShut } from './offsets/lips';
 export { hasSharpOutside } from './offsets/outer-corners';
 export { bendsTightly } from './offsets/parallel';
 export { type Reach, wallProof } from './offsets/proof';

@@ -422,6 +422,36 @@ describe('faces', () => {
     expect(distanceTo(shapes[0], [8, 0, 51])).toBeCloseTo(Math.hypot(2, 1) - 1.5, 3);
   });
 
+  const squareOf = (r: number) => [[-r, -r], [r, -r], [r, r], [-r, r]].map((a, i, all) => ({ t: 'line', a, b: all[(i + 1) % 4] })); // biome-ignore format: one outline
+  const circleOf = (r: number) => [{ t: 'circle', c: [0, 0], r }];
+  const bottle = (sections: object[][], neck: object) => [
+    ...sections.map((section, i) => ({
+      id: `s${i}`,
+      type: 'sketch',
+      plane: { o: [0, 0, 25 * i], x: [1, 0, 0], n: [0, 0, 1] },
+      constraints: [],
+      entities: section.map((e, k) => ({ id: `e${k}`, ...e })),
+    })),
+    { id: 'b', type: 'loft', sketches: ['s0', 's1', 's2'] },
+    { id: 'n', op: 'join', at: [0, 0, 50], ...neck },
+    { id: 'h', type: 'shell', thickness: 1.5, faces: [[0, 0, 60]] },
+  ];
+  test.each([
+    ['a square foot', [squareOf(30), squareOf(28), circleOf(10)], { type: 'cylinder', radius: 13, height: 10 }],
+    ['a ledge as wide as the wall', [circleOf(30), circleOf(28), circleOf(10)], { type: 'cylinder', radius: 11.5, height: 10 }],
+    ['a square neck', [squareOf(30), squareOf(29), squareOf(10)], { type: 'box', w: 22, d: 22, h: 10 }],
+  ])('nor does a lofted one with %s', (_, sections, neck) => {
+    const { shapes } = built(...bottle(sections, neck));
+    // The wall goes round the edge of the ledge, at its own distance.
+    expect(distanceTo(shapes[0], [7, 0, 51])).toBeCloseTo(Math.hypot(3, 1) - 1.5, 3);
+  }); // biome-ignore format: a table
+
+  test('a wall that would leave a fin under a neck is refused', () => {
+    const lopsided = [[34, 24], [32, 22], [10, 10]].map(([w, d]) => squareOf(1).map(({ t, a, b }) => ({ t, a: [w * a[0], d * a[1]], b: [w * b[0], d * b[1]] }))); // biome-ignore format: three outlines
+    const records = bottle(lopsided, { type: 'box', w: 23, d: 23, h: 10 }) as FeatureRecord[];
+    expect(regenerate(records).errors.h).toMatch('juts out over an inner edge');
+  });
+
   test('the handle on a ring is hollow up to the wall around the bore', () => {
     const round = { type: 'cylinder', height: 9 };
     const clip = [

@@ -14,6 +14,7 @@ import {
   edgesOf,
   facesByEdge,
   facesOf,
+  finless,
   flattened,
   fuse,
   hasKeenCorner,
@@ -101,13 +102,18 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
   return (
     attempt(() => closed(shape, shell(shape, open, wall))) ??
     attempt(() => closed(shape, behindSharpEdges(shape, open, wall))) ??
-    closed(
+    finless(
       shape,
-      isFreeForm(shape)
-        ? (betweenPatches(shape, open, reach) ??
-            attempt(() => openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))) ??
-            carvedWall(shape, open, reach, [{ longForms: true }]))
-        : crossedWall(shape, open, reach),
+      open,
+      wall,
+      closed(
+        shape,
+        isFreeForm(shape)
+          ? (betweenPatches(shape, open, reach) ??
+              attempt(() => openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))) ??
+              carvedWall(shape, open, reach, [{ longForms: true }]))
+          : crossedWall(shape, open, reach),
+      ),
     )
   );
 }
@@ -151,7 +157,7 @@ function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach:
     (attempt(() => closed(shape, backToBack(shape, open, halves))) ??
       attempt(() => closed(shape, fusedWhole(halves))));
   if (whole) return whole;
-  if (rebuilt) return rebuilt;
+  if (rebuilt) return finless(shape, open, reach.inwards, rebuilt);
   const sharp = facesOf(shape).every(isFlatFace) && provenWall(shape, open, reach);
   return closed(shape, sharp || carvedWall(shape, open, reach));
 }
@@ -206,6 +212,10 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
   if (share) return new Error(kernelText('shell') + such);
   if (outwards && isMade(open, { inwards: inwards + outwards, outwards: 0 }))
     return new Error('Around this shape no wall can grow outwards — choose Inside');
+  if (inwards && hasKeenCorner(shape, open))
+    return new Error(
+      'Where the shape juts out over an inner edge, the two sides of such a wall do not meet — try a slightly thinner or thicker wall',
+    );
   // A rounding between free forms meets neither of them at an angle, and the other sides of all three run together.
   const more = isFreeForm(shape) ? ROUND_LATER : '';
   if (isOutOfPatience()) return more ? new Error(kernelText('shell') + more) : undefined;

@@ -5,6 +5,7 @@ import type { KernelShape } from '../../types';
 import { distanceTo } from '../distance';
 import { circleOf, pointOnEdge, segmentOf, tangentAt } from '../edges';
 import { roughArea } from '../measure';
+import { KernelFailure } from '../runtime/errors';
 import { isFlatFace, normalAt, surfaceKey, surfacePoint } from '../surfaces';
 import { cylinder, torus } from '../solids';
 import { compound, edgesOf, facesByEdge, facesOf } from '../topology';
@@ -45,11 +46,27 @@ export const hasKeenCorner = (solid: KernelShape, open: readonly KernelShape[]):
     return isKeen(faces, p) && isInnerEdge(edge, faces, p);
   });
 
+/** The wall, unless its sides run on into the hollow behind such an edge until they meet. */
+export function finless(
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+  hollow: KernelShape,
+): KernelShape {
+  if (!(wall > 0) || !hasKeenCorner(solid, open)) return hollow;
+  const [kept, mouth] = [facesOf(solid).filter(face => !open.includes(face)), open].map(compound);
+  const isFar = (p: Vec3) =>
+    distanceTo(kept, p) > 2.5 * wall && !(open.length && distanceTo(mouth, p) < 1e-3);
+  if (edgesOf(hollow).some(edge => isFar(pointOnEdge(edge, 0.5))))
+    throw new KernelFailure('a fin of the wall stands in the hollow');
+  return hollow;
+}
+
 /** Behind edges that turn by more than 120 degrees a true corner lies at more than twice the wall's thickness. */
 const isKeen = ([a, b]: readonly KernelShape[], p: Vec3): boolean => dot(normalAt(a, p), normalAt(b, p)) < -0.5; // biome-ignore format: one line
 
 /** Whether one face rises above the other one from their edge. */
-function isInnerEdge(edge: KernelShape, [one, other]: readonly KernelShape[], p: Vec3): boolean {
+export function isInnerEdge(edge: KernelShape, [one, other]: readonly KernelShape[], p: Vec3): boolean {
   const across = cross(normalAt(one, p), tangentAt(edge, 0.5));
   const into = [1, -1].find(side => distanceTo(one, add(p, scale(across, 1e-3 * side))) < 1e-5);
   return !!into && into * dot(across, normalAt(other, p)) > 0.1;

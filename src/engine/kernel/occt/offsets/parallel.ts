@@ -119,7 +119,7 @@ export function meetingPoint(
 }
 
 /** The damping is to hold back what goes away from the start, not what comes to it. */
-function under(foot: Foot, p: Vec3): Foot {
+export function under(foot: Foot, p: Vec3): Foot {
   const found = { ...foot };
   for (let round = 0; round < 8; round++) {
     const place = behind(found);

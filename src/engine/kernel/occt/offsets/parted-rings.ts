@@ -39,10 +39,11 @@ export function withPartedRings(solid: KernelShape, open: readonly KernelShape[]
   return withPartedRings(parted, opened as KernelShape[], turns - 1);
 }
 
-const isSameFlat = (a: KernelShape, b: KernelShape): boolean =>
+/** Whichever way they look. */
+export const isSameFlat = (a: KernelShape, b: KernelShape): boolean =>
   isFlatFace(a) &&
   isFlatFace(b) &&
-  dot(planeOfFace(a).n, planeOfFace(b).n) > 1 - 1e-9 &&
+  Math.abs(dot(planeOfFace(a).n, planeOfFace(b).n)) > 1 - 1e-9 &&
   near3(faceCentre(a), faceCentre(b), 1e-5);
 
 /** From the corners of one rim to the other, where that has none. Other faces than rings between two rims have no such lines. */

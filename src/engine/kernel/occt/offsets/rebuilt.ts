@@ -60,9 +60,13 @@ export function provenWall(
 
 export function rebuiltWall(solid: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   if (!open.every(isFlatFace)) throw new KernelFailure('an opening is not flat');
+  return inFewSteps(solid, steps => wallInSteps(solid, open, reach, steps));
+}
+
+export function inFewSteps(solid: KernelShape, make: (steps: number) => KernelShape): KernelShape {
   for (const steps of STEPS.filter(steps => steps * edgesOf(solid).length < MOST_POINTS))
     try {
-      return wallInSteps(solid, open, reach, steps);
+      return make(steps);
     } catch (error) {
       if (!(error instanceof TooCoarse)) throw error;
     }
@@ -93,7 +97,7 @@ function wallInSteps(
     return wall;
   });
 }
-const GAP = 1e-4;
+export const GAP = 1e-4;
 
 // ---------- one side of a wall
 
@@ -105,8 +109,8 @@ interface Side {
 
 const oldSkin = ({ kept }: Model): Side => ({ faces: kept, edge: old => old, corner: placeOfVertex });
 
-function skinBehind(model: Model, depth: number): Side {
-  const { corners, edges: moved, nets } = tightRounds(model, depth);
+export function skinBehind(model: Model, depth: number, known = tightRounds(model, depth)): Side {
+  const { corners, edges: moved, nets } = known;
   for (const [corner, faces] of facesByCorner(model.solid))
     if (!corners.has(corner)) corners.set(corner, movedCorner(model, corner, faces, depth));
   for (const edge of edgesOf(model.solid)) {
@@ -253,7 +257,7 @@ function movedEdge(
 const isCoarse = (points: readonly Vec3[]): boolean => missedBetween(points, isRing(points)) > 16 * EXACT;
 const EXACT = 0.01;
 
-function drawn(points: Vec3[]): KernelShape {
+export function drawn(points: Vec3[]): KernelShape {
   const [a, b] = [points[0], points.at(-1)!];
   const way = sub(b, a);
   const isStraight = len(way) > 1e-6 && points.every(p => len(cross(sub(p, a), way)) < 1e-7 * len(way));
@@ -263,7 +267,7 @@ function drawn(points: Vec3[]): KernelShape {
 const wireFrom = (wire: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape =>
   wireAlong(edgesOf(wire).map(edge));
 
-function flatBehind(face: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape {
+export function flatBehind(face: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape {
   const { outer, holes } = wiresOfFace(face);
   return faceIn(wireFrom(outer, edge), holes.map(hole => wireFrom(hole, edge))); // biome-ignore format: one call
 }
@@ -342,7 +346,7 @@ function netBehind(
   return net;
 }
 
-function smoothFace(net: Vec3[][]): KernelShape {
+export function smoothFace(net: Vec3[][]): KernelShape {
   const columns = net.map((_, j) => net.map(row => row[j]));
   if ([...net, ...columns].some(isCoarse)) throw new TooCoarse();
   return faceThroughNet(net, { rows: isRing(net[0]), columns: isRing(columns[0]) });

@@ -24,15 +24,16 @@ import { isSmooth, slopesAround } from './flat-borders';
 import { wallAround } from './grown';
 import { hollowQuilt, isQuilt } from './patch-wall';
 import { inOrder } from '../in-order';
-import { carry, giveOrigins, nameNew, originsOf } from '../names';
+import { carry, giveOrigins, isMaking, madeBy, nameNew, originsOf } from '../names';
 import { bendsTightly } from './parallel';
 import { provenWall } from './rebuilt';
-import { hasKeenCorner } from './lips';
+import { finless, hasKeenCorner } from './lips';
 import { endedAtRims } from './loose-rims';
 import { refitted } from './refit';
 import { cornersOf, endAtCorners, heightOver, isPlain, reachEdges, type Reach, wallProof } from './proof';
 import { isWhole, openedThrough, under } from './through-flats';
 import { pointsWithin } from './within';
+import { wallUnderNeck } from './under-neck';
 import { withPatience } from '../runtime/patience';
 import { scoped } from '../runtime/scope';
 import { isClosed, rightWayOut, sew, solidInside, withCavity } from '../sewing';
@@ -81,18 +82,39 @@ export function shell(solid: KernelShape, open: readonly KernelShape[], wall: nu
         throw failure;
       },
     );
-  const rebuilt = proven();
+  const underNeck = () => wall > 0 && hasKeenCorner(solid, open) && roundUnderNeck(solid, open, wall);
   if (hasFreeNeighbours(solid)) {
-    if (rebuilt) return rebuilt;
+    const made = underNeck() || proven();
+    if (made) return finless(solid, open, wall, made);
     throw new KernelFailure('the wall does not close');
   }
-  if (!rebuilt) return byOffset(solid, open, wall);
+  const rebuilt = proven();
+  if (!rebuilt)
+    return orElse(
+      () => byOffset(solid, open, wall),
+      failure => {
+        const made = underNeck();
+        if (made) return made;
+        throw failure;
+      },
+    );
   const exact = attempt(() => withPatience(PATIENCE, () => byOffset(solid, open, wall)));
-  if (!exact || !isValid(exact)) return rebuilt;
+  if (!exact || !isValid(exact)) return underNeck() || finless(solid, open, wall, rebuilt);
   const goesRound = () => wall > 0 && volume(exact) < volume(rebuilt) && hasKeenCorner(solid, open);
   return (isSameWall(exact, rebuilt) || goesRound()) && wallProof(solid, open, reach).holds(exact)
     ? exact
-    : rebuilt;
+    : underNeck() || finless(solid, open, wall, rebuilt);
+}
+
+function roundUnderNeck(
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  wall: number,
+): KernelShape | undefined {
+  const make = () => wallUnderNeck(solid, open, wall, (neck, ends) => shell(neck, ends, wall));
+  const made = attempt(() => (isMaking() ? madeBy('neck', {}, make) : make()));
+  const proof = wallProof(solid, open, { inwards: wall, outwards: 0 });
+  return made && isValid(made) && proof.holds(made) ? made : undefined;
 }
 
 /** A second or so. */
@@ -125,11 +147,11 @@ function byOffset(shape: KernelShape, open: readonly KernelShape[], wall: number
   if (round) return round;
   // Round outer corners do not work out beside inner corners. Sharp ones do, but beside free-form faces
   // these fail too, after half a minute.
-  const other = isFreeForm(shape)
-    ? byWays(shape, open, wall, [['Arc', true]])
-    : ((wall > 0 && hasKeenCorner(shape, open) && withoutFins(shape, open, wall)) ||
-      byWays(shape, open, wall, [['Intersection', false], ['Intersection', true]])); // biome-ignore format: a table
-  return other ?? openedShell(shape, open, wall);
+  if (isFreeForm(shape)) return byWays(shape, open, wall, [['Arc', true]]) ?? openedShell(shape, open, wall);
+  const sharp = () => byWays(shape, open, wall, [['Intersection', false], ['Intersection', true]]); // biome-ignore format: one list
+  if (!(wall > 0 && hasKeenCorner(shape, open))) return sharp() ?? openedShell(shape, open, wall);
+  const made = withoutFins(shape, open, wall) ?? sharp() ?? openedShell(shape, open, wall);
+  return finless(shape, open, wall, made);
 }
 
 /** True corners would stand far into the hollow. Where the wall is as thick as a ledge is wide, only carving gives round ones. */
@@ -141,7 +163,8 @@ const withoutFins = (
   byWays(shape, open, wall, [['Arc', true]]) ??
   attempt(() =>
     withPatience(3 * PATIENCE, () => carvedWall(shape, open, { inwards: wall, outwards: 0 }, [{}])),
-  );
+  ) ??
+  roundUnderNeck(shape, open, wall);
 
 /** Outer corners round or sharp, and whether faces are crossed with all others, as behind a boss that stands on a round. */
 type Way = [corners: 'Arc' | 'Intersection', crossing: boolean];
