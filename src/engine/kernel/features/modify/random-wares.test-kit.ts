@@ -137,9 +137,15 @@ export function walled(
     }
     return true;
   };
+  /** Beside an opening with rounded edges a wall outside goes on around these, past the opening's plane. */
+  const isAroundEdge = (p: Vec3): boolean =>
+    open.some(one => {
+      const under = (depth: number) => solid(add(p, scale(one.n, -beyond(p, one) - depth)));
+      return beyond(p, one) < outwards && !under(1e-5) && under(outwards) !== false;
+    });
   return p => {
     const above = max(-Infinity, ...open.map(one => beyond(p, one)));
-    if (above > 0) return false;
+    if (above > 0) return isAroundEdge(p) ? null : false;
     const here = solid(p);
     if (here === null) return null;
     const wall = here ? inwards : outwards;
