@@ -35,7 +35,9 @@ export function withOpenSpheres(text: string): string {
     const outlines = loops.map(loop => outlineOf(of, loop, o));
     const level = levelFrame(of, loops, o);
     const least = level ? 3 * roomAtPoles(of, loops, { ...level, o }) : 0;
-    const open = openFrame(outlines, Math.max(LEAST_ROOM, least));
+    const open =
+      openFrame(outlines, Math.max(LEAST_ROOM, least)) ??
+      (level && openFrame(outlines, LEAST_ROOM, aroundPole(level.z)));
     const frame = open ?? level;
     if (!frame) return whole;
     const made: string[] = [];
@@ -217,14 +219,17 @@ function turnOf(points: readonly Vec3[], { x, z }: Frame): number {
 const FRAMES: Frame[] = Array.from({ length: 40 }, (_, i) => {
   const up = 1 - (i + 0.5) / 40;
   const out = Math.sqrt(1 - up * up);
-  const z: Vec3 = [out * Math.cos(i * 2.399963), out * Math.sin(i * 2.399963), up];
+  return aroundPole([out * Math.cos(i * 2.399963), out * Math.sin(i * 2.399963), up]);
+}).flat();
+
+function aroundPole(z: Vec3): Frame[] {
   const x = norm(cross(z, Math.abs(z[0]) < 0.7 ? [1, 0, 0] : [0, 1, 0]));
   const y = cross(z, x);
   return Array.from({ length: 12 }, (_, j): Frame => {
     const angle = (j * Math.PI) / 6;
     return { o: [0, 0, 0], z, x: add(scale(x, Math.cos(angle)), scale(y, Math.sin(angle))) };
   });
-}).flat();
+}
 
 /** Less room leaves the sphere as it is. */
 const LEAST_ROOM = 0.01;
@@ -238,10 +243,10 @@ const roomAtPoles = (of: Look, loops: readonly Loop[], { o, z }: Frame): number 
     .reduce((room, p) => Math.min(room, Math.sqrt(Math.max(0, 1 - dot(p, z) ** 2))), 2);
 
 /** The one that stays farthest from the outlines, with more room than `least`: near them, the kernel reads them roughly. */
-function openFrame(outlines: readonly Vec3[][], least: number): Frame | undefined {
+function openFrame(outlines: readonly Vec3[][], least: number, frames = FRAMES): Frame | undefined {
   let best: Frame | undefined;
   let room = least;
-  for (const frame of FRAMES) {
+  for (const frame of frames) {
     const free = Math.min(...outlines.map(points => roomOf(frame, points, room)));
     if (free > room) [best, room] = [frame, free];
   }

@@ -2,6 +2,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
 import { add, norm, scale, type Vec3 } from '../../../base/vec';
+import { kind, recordsOf, refs } from '../../importers/step-records';
 import type { KernelShape } from '../types';
 import * as K from '.';
 import { loadKernel } from './node';
@@ -100,6 +101,18 @@ test('so are balls that were cut at random', async () => {
     const rest = K.cut(ball(), tools);
     if (K.solidsOf(rest).length && K.isValid(rest)) await expectWhole(rest, `ball ${i}`);
   }
+});
+
+test('the line at which a sphere closes does not cross the outline of its face, where others lose their way', () => {
+  const part = K.cut(ball(), [box([3, -20, 0], [30, 20, 30])]);
+  const records = recordsOf(new TextDecoder().decode(K.writeStep([part])));
+  const of = (ref: string) => records.get(ref)!;
+  const face = [...records.values()].find(one => kind(one) === 'ADVANCED_FACE' && kind(of(refs(one).at(-1)!)) === 'SPHERICAL_SURFACE')!; // biome-ignore format: one search
+  const [, , side] = refs(of(refs(of(refs(face).at(-1)!))[0]));
+  const [x] = of(side)
+    .match(/-?\d+\.\d*(E-?\d+)?/g)!
+    .map(Number);
+  expect(x).toBeLessThan(0.3);
 });
 
 test('a round face whose outlines touch is named only where it is misread', () => {
