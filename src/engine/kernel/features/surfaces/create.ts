@@ -32,6 +32,7 @@ import { pointsIn } from '../../references';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from '../sketched/sketch-based';
 import { blendBetween } from './blend';
+import { coneBeside } from './cone-beside';
 import { FIT, foldsAt, hollowRadius, nonZero } from './edges';
 
 declare module '../../types' {
@@ -134,6 +135,8 @@ const PATIENCE = 100_000;
 function offsetFace(face: KernelShape, distance: number): readonly KernelShape[] {
   const moved = () => [translated(face, scale(normalAt(face), distance))];
   if (surfaceType(face) === 'PLANE') return moved();
+  const cone = coneBeside(face, distance);
+  if (cone) return [cone];
   // Past the middle of a bend the kernel gives a face on the far side, inside out.
   const fits = Math.min(hollowRadius(face, distance), foldsAt(face, distance)) > Math.abs(distance) + 1e-6;
   const offset = fits

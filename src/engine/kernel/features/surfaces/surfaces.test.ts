@@ -202,6 +202,18 @@ test.each([
   expect(result.warning).toEqual(warning ? expect.stringContaining(warning) : '');
 });
 
+// At 45° the tip moves by the distance times the root of 2.
+test.each([1, -1])('a cone offset by %d keeps a tip', distance => {
+  const lines = [{ t: 'line', a: [0, 0], b: [10, -10] }];
+  const cone = [
+    sketch('k', lines, 'XZ'),
+    { id: 'c', type: 'revolve', surface: true, sketch: 'k', axis: 'z' },
+  ];
+  const made = built(...cone, { id: 'o', type: 'offsetsurf', faces: [[0, 5, -5]], distance });
+  const [, [tip]] = made.boxes.map(box => box.map(p => p[2]).toReversed());
+  expect([Math.abs(tip), made.warning]).toEqual([expect.closeTo(Math.SQRT2, 3), '']);
+});
+
 test('a piece that was left in its hole is not there twice when the hole is filled', () => {
   const drill = { id: 'd', type: 'cylinder', radius: 2, height: 40, at: [0, -20, 10], dir: [0, 1, 0] };
   const trim = { id: 't', type: 'trimsurf', body: 'e', tool: { body: 'd' }, remove: [[0, 10, 10]] };
