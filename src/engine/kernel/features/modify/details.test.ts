@@ -22,6 +22,7 @@ import {
 } from '../../occt';
 import { Skin } from '../../occt/membership';
 import { loadKernel } from '../../occt/node';
+import { breaks } from '../../occt/runtime/patience';
 import { regenerate, runFeature } from '../../regenerate';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
@@ -353,6 +354,27 @@ describe('faces', () => {
       built(...rounded, { id: 's', type: 'shell', thickness: 2, direction: 'outside', faces: [p] });
     for (const { volumes, warning } of [around(30, 12, 10), around(15, 24, 10)])
       expect(warning.includes('edges of this wall are sharp')).toBe(volumes[0] > 6900);
+  });
+
+  test('under a dome of narrow flats the wall that is found first is taken', () => {
+    const dome = [
+      { t: 'conic', a: [-49.25, 15.5], b: [49.25, 20], apex: [-4.5, 46.15], rho: 0.414 },
+      { t: 'line', a: [-49.25, 15.5], b: [-49.25, -5] },
+      { t: 'line', a: [-49.25, -5], b: [49.25, -5] },
+      { t: 'line', a: [49.25, -5], b: [49.25, 20] },
+    ].map((e, i) => ({ ...e, id: `e${i}` }));
+    const before = breaks;
+    const { volumes } = built(
+      block('b', [-44.25, -19.5], [44.25, 19.5], 35.5),
+      { id: 'f', type: 'fillet', radius: 8.5, edges: { select: 'vertical' } },
+      { id: 's', type: 'sketch', plane: { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] }, entities: dome },
+      { id: 'd', type: 'extrude', sketch: 's', distance: 78, symmetric: true, op: 'intersect' },
+      { id: 'h', type: 'shell', thickness: 3.8, faces: { select: 'bottom' } },
+    );
+    // By its formula, where the dome is round.
+    expect(volumes[0] / 31947.1).toBeCloseTo(1, 3);
+    // What the kernel finds after it was broken off may be something else.
+    expect(breaks).toBe(before);
   });
 
   test('inner corners do not keep a wall from going outside', () => {
