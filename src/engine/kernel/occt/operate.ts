@@ -86,7 +86,14 @@ export const operate = (
       const result = carry(wrap(builder.Shape()), [...shapes, ...tools], builder);
       if (operation === 'BRepAlgoAPI_Splitter') return result;
       const removes = operation === 'BRepAlgoAPI_Cut';
-      return separated(result, removes ? shapes : [...shapes, ...tools], removes ? tools : [], builder);
+      const joins = operation === 'BRepAlgoAPI_Fuse';
+      return separated(
+        result,
+        removes ? shapes : [...shapes, ...tools],
+        removes ? tools : [],
+        builder,
+        joins,
+      );
     } finally {
       // Deleting the builder does not free what it worked with, some 0.3 MB each time.
       builder.Clear();

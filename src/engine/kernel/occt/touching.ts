@@ -3,7 +3,7 @@
 import type { BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
-import { bounds, plainSign, volume } from './measure';
+import { areaOfFace, bounds, plainSign, volume } from './measure';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { shellOf, solidOf } from './sewing';
@@ -23,11 +23,12 @@ export function separated(
   inputs: readonly KernelShape[],
   removed: readonly KernelShape[],
   builder: BRepAlgoAPI_BuilderAlgo,
+  joins: boolean,
 ): KernelShape {
   const old = new Set([...inputs, ...removed].flatMap(facesOf));
   // A line at which a face is touched lies inside that face.
   const touched = (face: KernelShape) => !old.has(face) && hasLineInside(face);
-  if (!facesOf(result).some(touched) && !haveLineInCommon(result)) return result;
+  if (!facesOf(result).some(touched) && !(joins && haveLineInCommon(result))) return result;
 
   const sources: Sources = new Map();
   for (const solid of inputs.flatMap(solidsOf)) trace(sources, solid, builder, false);
@@ -125,9 +126,13 @@ function bodiesOf(skins: readonly KernelShape[]): KernelShape[][] {
 
 /** A solid that was only touched stays the one that it was, without a line where it was. */
 function asBefore(shells: readonly KernelShape[], sources: Sources): KernelShape | undefined {
-  const made = shells.flatMap(facesOf).map(face => sources.get(hashOf(face))?.solid);
+  const faces = shells.flatMap(facesOf);
+  const made = faces.map(face => sources.get(hashOf(face))?.solid);
   const [solid] = made;
   if (!solid || made.some(other => other !== solid)) return undefined;
-  const pieces = [...sources.values()].filter(source => source.solid === solid);
-  return pieces.length === made.length ? solid : undefined;
+  const [before, after] = [facesOf(solid), faces].map(areaOfAll);
+  return Math.abs(after - before) < 1e-6 * before ? solid : undefined;
 }
+
+const areaOfAll = (faces: readonly KernelShape[]): number =>
+  faces.reduce((sum, face) => sum + areaOfFace(face), 0);
