@@ -212,6 +212,9 @@ test.each([1, -1])('a cone offset by %d keeps a tip', distance => {
   const made = built(...cone, { id: 'o', type: 'offsetsurf', faces: [[0, 5, -5]], distance });
   const [, [tip]] = made.boxes.map(box => box.map(p => p[2]).toReversed());
   expect([Math.abs(tip), made.warning]).toEqual([expect.closeTo(Math.SQRT2, 3), '']);
+  // A slab along the slope, turned, and the tip where it would leave a funnel.
+  const [volume] = built(...cone, { id: 'w', type: 'thicken', thickness: distance }).volumes;
+  expect(volume).toBeCloseTo(PI * (100 * Math.SQRT2 - 10 * distance) + (PI * Math.SQRT2) / 6, 2);
 });
 
 test('a piece that was left in its hole is not there twice when the hole is filled', () => {

@@ -40,6 +40,7 @@ import {
 import { pointsWithin } from '../../occt/offsets/within';
 import type { KernelShape } from '../../types';
 import { hollow } from '../modify/hollow';
+import { coneBeside } from './cone-beside';
 import { foldsAt, hollowRadius, SEAM } from './edges';
 import { isSharp, mitredSheet } from './mitre';
 import { turnedWall } from './turned-wall';
@@ -145,7 +146,10 @@ function plainWall(
   const isBowl = has(sheet, 'REVOLUTION_SURFACE') && facesOf(sheet).every(face => seamIds(face).size);
   // The kernel's rims of a wavy bowl rise and fall. Its wall on a cone may come to lie on the other side.
   const bowl = isBowl ? [() => turnedWall(sheet, [0, t])] : [];
-  return firstOf([...bowl, ...[t, -t].map(side => () => thickenShell(copy, side))], isRight);
+  const [face, ...others] = facesOf(copy);
+  const cone = others.length ? undefined : coneBeside(face, t);
+  const tipped = cone ? [() => between(copy, [0, t], () => cone, true)] : [];
+  return firstOf([...bowl, ...tipped, ...[t, -t].map(side => () => thickenShell(copy, side))], isRight);
 }
 
 function hasTip(face: KernelShape): boolean {
