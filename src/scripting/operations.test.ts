@@ -33,6 +33,15 @@ test('a burst of calls costs one rebuild, and a 0 stands for the default where t
   expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
 });
 
+test('a size of 0 that stands for the usual one is told', () => {
+  kn.box(10, 10, 10, { x: 30 });
+  kn.circularPattern(undefined, 3, { angle: 0 });
+  expect([last().angle, log]).toEqual([
+    360,
+    ['Warning: circular_pattern: angle is 0, so 360 is used instead'],
+  ]);
+});
+
 test('a renamed body goes by its new name, by its key and by its first name', () => {
   kn.box(10, 10, 10);
   const { key, name } = kn.lastBody();

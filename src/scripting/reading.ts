@@ -49,6 +49,8 @@ export function readArguments(
     const place = { operation, parameter: name, kit, given, options: more, makesFeature };
     const own = isMissing || isLeftOut(parameter, value) ? value : kind.read(value, place);
     given[key] = settle(parameter, own);
+    if (value === 0 && own === 0 && typeof given[key] === 'number' && given[key] !== 0)
+      kit.print(`Warning: ${operation}: ${name} is 0, so ${given[key]} is used instead`);
     return own;
   };
 
