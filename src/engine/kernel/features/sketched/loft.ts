@@ -26,14 +26,20 @@ declare module '../../types' {
 }
 
 const APART = 'move its profiles apart, or turn them less towards each other';
+const ONE_EACH =
+  'A loft takes one shape of each sketch, so the others are left out — pick the one that is meant, and make a loft for each of the others';
+const UNLIKE_HOLES =
+  'The loft is solid, as its profiles do not have equally many holes — draw each hole in every sketch';
 
 describeFeature('loft', { fromAreas: true });
 feature('loft', (f, bodies, sketches) => {
   const ids: string[] = f.sketches ?? [];
   if (ids.length < 2) throw new Error('Pick at least two profiles on different planes');
-  const sections = ids
+  const drawn = ids
     .map(id => sketchOf(sketches, id, 'A loft sketch is missing'))
-    .map((sketch, i) => profilesOf(profileOf(sketch, pickIn(f, i)))[0]);
+    .map((sketch, i) => profilesOf(profileOf(sketch, pickIn(f, i))));
+  if (drawn.some(profiles => profiles.length > 1)) warn(ONE_EACH);
+  const sections = drawn.map(([first]) => first);
   const areClosed = sections.every(section => section.closed);
   const options = { ruled: !!f.ruled, byCorners: !!f.byCorners && areClosed };
   const outlines = sections.map(section => section.wire);
@@ -44,9 +50,11 @@ feature('loft', (f, bodies, sketches) => {
   if (!areClosed) throw new Error('The profiles must be closed shapes for a solid loft');
   const whole = loft(outlines, options);
   if (meetsItself(whole)) warn(`The loft runs through itself in one place — ${APART}`);
+  const holes = sections.map(section => section.holes);
+  if (holes.some(({ length }) => length !== holes[0].length)) warn(UNLIKE_HOLES);
   const solid = withHoles(
     whole,
-    throughHoles(sections.map(section => section.holes)).map(wires => () => loft(wires, options)),
+    throughHoles(holes).map(wires => () => loft(wires, options)),
   );
   applyOp(bodies, solid, f.op ?? 'new', f.id);
 });

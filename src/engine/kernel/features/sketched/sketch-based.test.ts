@@ -342,6 +342,14 @@ describe('loft', () => {
   ])('%s', (_, sketches, fields, wanted) => {
     expect(volume(make(...sketches, loft(fields)).body.shape)).toBeCloseTo(wanted, 5);
   });
+
+  test.each<[string, object[], object[], string]>([
+    ['a hole that not all profiles have', [circle(3), circle(1)], [circle(3)], 'The loft is solid'],
+    ['shapes beside the one that it takes', [circle(3), rect([5, 0], [9, 2])], [circle(3)], 'one shape of each'],
+  ])('tells of %s', (_, first, second, said) => {
+    const { warnings } = make(sketch('a', 'XY', ...first), sketch('b', at(6), ...second), loft({}));
+    expect(warnings).toEqual({ f: expect.stringContaining(said) });
+  }); // biome-ignore format: a table
 });
 
 test('ovals that lean in different ways do not twist the loft between them', () => {
