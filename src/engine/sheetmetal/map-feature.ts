@@ -1,5 +1,6 @@
 // A record with its picks and planes where they lie once the bends of the sheet lie otherwise.
 import { dot, m4Pt, near3, type Vec3 } from '../../base/vec';
+import { traitsOf } from '../kernel/features/registry';
 import { toWorld } from '../kernel/planes';
 import type { FeatureRecord, PlaneFrame, SketchFeature } from '../kernel/types';
 import { polyOf } from '../sketchcore';
@@ -23,6 +24,10 @@ export function mapFeatureGeometry(record: FeatureRecord, step: Step, hinges: Hi
   const anchor = [f.p, f.points?.[0]].find(isPoint);
   if (anchor && isPoint(f.n)) f.n = direction(f.n, anchor);
   mapField(f, 'p');
+  if (traitsOf(f.type).anyWay && isPoint(f.at)) {
+    f.dir = direction(f.dir ?? [0, 0, 1], f.at);
+    f.at = point(f.at);
+  }
   for (const list of [f.points, f.edges, f.faces].filter(Array.isArray))
     list.forEach((pick, i) => {
       if (isPoint(pick)) list[i] = point(pick);

@@ -80,8 +80,8 @@ function compareSheets(step: Step, before: BodyRecord[], after: BodyRecord[]): v
   const shapeIn = (list: BodyRecord[], { key }: BodyRecord) => list.find(body => body.key === key)?.shape;
   for (const body of after) {
     const [was, first, then] = [before, step.before, step.after].map(list => shapeIn(list, body));
-    if (!body.sm || !was || !first || !then || body.shape === was) continue;
-    if (hasSameFaces(first, then)) body.shape = was;
+    if (!body.sm || !was || !first || !then) continue;
+    if (first === then || hasSameFaces(first, then)) body.shape = was;
     else sayUnlike(volOf(body.shape) - volOf(was), volOf(then) - volOf(first));
   }
 }

@@ -171,6 +171,16 @@ describe('unfold and refold', () => {
   });
 
   test.each([
+    ['a rod goes with its wall', { type: 'cylinder', radius: 2, height: 5 }, disc(4) * 2, 0],
+    ['a block that cannot is told of', { type: 'box', w: 4, d: 4, h: 5 }, 0, 1],
+  ])('joined to the flat sheet, %s', (_, fields, volume, told) => {
+    const post = { id: 'post', op: 'join', at: [120, 20, 2.5], ...fields };
+    const made = sheet([...channel, unfold(), post, refold()]);
+    expect(made.volume - whole()).toBeCloseTo(volume, 3);
+    expect(Object.keys(made.warnings)).toHaveLength(told);
+  });
+
+  test.each([
     ['across the whole bend', 100 + BA / 2, 12],
     ['within the bend', 100 + BA / 2, 4],
     ['on the start of the bend', 100, 5],
