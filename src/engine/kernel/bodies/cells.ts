@@ -1,6 +1,7 @@
 // The closed spaces that bodies and planes enclose.
-import { add, dist, mid, norm, sub, type Vec3 } from '../../../base/vec';
-import { areAllOf, bounds, boxBetween, compound, splitSolids, volOf } from '../occt';
+import { add, dist, dot, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { areAllOf, bounds, boxBetween, compound, distanceTo, facesOf, normalAt, splitSolids, volOf } from '../occt'; // biome-ignore format: one line
+import { pointsWithin } from '../occt/offsets/within';
 import { planeFromNormal } from '../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
 import { bigPlaneFace, namedPlane } from './cutting-tools';
@@ -28,10 +29,7 @@ export function boundaryCells(
   tools: readonly CellTool[],
   planes: Record<string, PlaneFrame> = {},
 ): BoundaryCell[] {
-  const solids = tools.flatMap(({ body }) => {
-    const found = body && bodies.find(b => b.key === body || b.name === body);
-    return found && !found.surface ? [found.shape] : [];
-  });
+  const solids = tools.flatMap(tool => solidOfTool(tool, bodies) ?? []);
   if (!solids.length)
     throw new Error('Pick at least one body as a tool (planes alone do not enclose anything)');
   const [min, max] = bounds(solids.length > 1 ? compound(solids) : solids[0]);
@@ -46,6 +44,45 @@ export function boundaryCells(
     .map(describe)
     .filter(cell => cell.volume > LEAST_VOLUME && inside(cell))
     .sort(fromLowToHigh);
+}
+
+/**
+ * Where each cell lies, whatever the sizes are: in which of the tool bodies, above which of the planes, and which of
+ * those that lie alike it is. Their order changes with the sizes.
+ */
+export function cellNames(
+  cells: readonly BoundaryCell[],
+  bodies: BodyRecord[],
+  tools: readonly CellTool[],
+  planes: Record<string, PlaneFrame> = {},
+): string[] {
+  const holds = tools.map(tool => {
+    const solid = solidOfTool(tool, bodies);
+    const plane = planeOfTool(tool, planes);
+    return (p: Vec3) => (solid ? distanceTo(solid, p) < 1e-9 : !!plane && dot(sub(p, plane.o), plane.n) > 0);
+  });
+  const met = new Map<string, number>();
+  return cells.map(({ shape }) => {
+    const p = pointIn(shape);
+    const place = holds.map(isIn => (isIn(p) ? 1 : 0)).join('');
+    const nth = met.get(place) ?? 0;
+    met.set(place, nth + 1);
+    return `${place}#${nth}`;
+  });
+}
+
+/** Well within: right under its skin the kernel cannot tell. */
+function pointIn(cell: KernelShape): Vec3 {
+  const [p] = pointsWithin(facesOf(cell)[0]);
+  const n = normalAt(facesOf(cell)[0], p);
+  const depths = Array.from({ length: 16 }, (_, i) => dist(...bounds(cell)) / 2 ** (i + 1));
+  const inner = depths.map(depth => sub(p, scale(n, depth))).find(q => distanceTo(cell, q) < 1e-9);
+  return inner ?? p;
+}
+
+function solidOfTool({ body }: CellTool, bodies: BodyRecord[]): KernelShape | undefined {
+  const found = body ? bodies.find(b => b.key === body || b.name === body) : undefined;
+  return found?.surface ? undefined : found?.shape;
 }
 
 /** Each space by itself: of solids that touch in the plane, the kernel loses one when it cuts along all at once. */

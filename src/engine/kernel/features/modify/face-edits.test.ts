@@ -1,7 +1,9 @@
 // Splits and moved faces. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
-import { closedMesh, solidsOf } from '../../occt';
+import { bounds, closedMesh, solidsOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
+import { KeptDesign } from '../../picks/kept-design.test-kit';
+import type { FeatureRecord } from '../../types';
 import { block, built } from '../built.test-kit';
 
 beforeAll(loadKernel);
@@ -297,6 +299,20 @@ describe('boundary fill', () => {
     ]);
     expect(fill({ cells: [0], op: 'cut' }).volumes).toEqual([700]);
     expect(() => fill({ cells: [7] })).toThrow('Pick at least one cell');
+  });
+
+  test('a cell stays picked when another one comes to lie below it, and is missed when it is gone', () => {
+    const beside = { id: 'b', type: 'box', w: 10, d: 10, h: 10, at: [9, 5, 6] };
+    const tools = [{ body: 'c' }, { body: 'b' }];
+    const fill = { id: 'f', type: 'boundaryfill', tools, cells: [0, 1], removeTools: true };
+    const design = new KeptDesign([cube, beside, fill] as FeatureRecord[]);
+    const boxes = () => design.result.bodies.map(({ shape }) => bounds(shape).map(p => p.map(Math.round)));
+    const whole = [[0, 0, 0], [10, 10, 10]]; // biome-ignore format: two corners
+    expect([boxes()[0], design.said]).toEqual([whole, {}]);
+    design.set('b', { at: [9, 5, -6] });
+    expect([boxes()[0], design.said]).toEqual([whole, {}]);
+    design.set('b', { at: [30, 5, -6] });
+    expect([boxes(), design.said]).toEqual([[whole], { f: expect.stringContaining('pick again') }]);
   });
 });
 

@@ -4,6 +4,7 @@ import {
   applyOp,
   bigPlaneFace,
   boundaryCells,
+  cellNames,
   type CellTool,
   existingBody,
   findBody,
@@ -11,7 +12,7 @@ import {
   replaceByPieces,
   splitToolShape,
 } from '../../bodies';
-import { calledBody, evaluation, keepInRecord, nextBodyName, warn } from '../../evaluation';
+import { calledBody, evaluation, keepInRecord, nextBodyName, warn, warnLost } from '../../evaluation';
 import {
   areAllOf,
   bordersOf,
@@ -48,7 +49,13 @@ declare module '../../types' {
   interface FeatureFields {
     splitbody: SplitTool;
     splitface: SplitTool & { faces?: { p: Vec3 }[]; stype?: string };
-    boundaryfill: { tools?: CellTool[]; cells: number[]; removeTools?: boolean };
+    boundaryfill: {
+      tools?: CellTool[];
+      cells: number[];
+      /** Where each cell lay when they were counted: with the sizes their order changes. */
+      places?: string[];
+      removeTools?: boolean;
+    };
   }
 }
 
@@ -157,11 +164,18 @@ function toolsNow(
   return all;
 }
 
+const CELLS_GONE = 'Not all of the picked cells are there any more — pick again what is missing';
+
 feature('boundaryfill', (f, bodies, _sketches, ctx) => {
   const tools = toolsNow(f, bodies, ctx);
   const cells = boundaryCells(bodies, tools, ctx.planes);
-  const chosen = [...new Set<number>(f.cells)].flatMap(i => (cells[i] ? [cells[i].shape] : []));
-  if (!chosen.length) throw new Error('Pick at least one cell');
+  const names = cellNames(cells, bodies, tools, ctx.planes);
+  const picked = [...new Set<number>(f.cells)].map(i => (f.places?.[i] ? names.indexOf(f.places[i]) : i));
+  const found = picked.filter(i => cells[i]);
+  if (!found.length) throw new Error('Pick at least one cell');
+  if (found.length < picked.length) warnLost(CELLS_GONE);
+  else keepInRecord(f, { cells: found, places: names });
+  const chosen = found.map(i => cells[i].shape);
   if (f.removeTools) {
     const kept = bodies.filter(b => !tools.some(({ body }) => body === b.key || body === b.name));
     bodies.splice(0, bodies.length, ...kept);
