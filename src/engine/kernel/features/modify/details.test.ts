@@ -224,6 +224,7 @@ describe('edges', () => {
     ['fillet', 'try a smaller radius', { edges: { select: 'all' }, radius: 9 }],
     ['chamfer', 'try a smaller distance', { edges: { select: 'all' }, distance: 9 }],
     ['fillet', 'Size must be more than 0', { edges: { select: 'all' }, radius: 0 }],
+    ['chamfer', 'between 0 and 90 degrees', { edges: { select: 'all' }, distance: 1, angle: 100 }],
     ['fillet', gone, { edges: [[99, 0, 0]], radius: 1 }],
     ['fillet', 'No edge fits the rule', { edges: { select: 'circular' }, radius: 1 }],
     ['fillet', 'No body', { edges: { select: 'all' }, radius: 1, body: 'x' }],

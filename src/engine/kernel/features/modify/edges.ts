@@ -232,9 +232,11 @@ const apart = (reason: unknown): string =>
 function otherDistance(f: FeatureOf<'chamfer'>, distance: number): number | null {
   if (f.angle != null) {
     const angle = Number(f.angle);
-    return distance * Math.tan(toRadians(Number.isNaN(angle) ? sizeOr(f.angle, 45, 'angle') : angle));
+    const degrees = Number.isNaN(angle) ? sizeOr(f.angle, 45, 'angle') : angle;
+    if (!(degrees > 0 && degrees < 90)) throw new Error('The angle must be between 0 and 90 degrees');
+    return distance * Math.tan(toRadians(degrees));
   }
-  return f.distance2 === undefined ? null : sizeOr(f.distance2, distance, 'second distance');
+  return f.distance2 === undefined ? null : sizeOf(sizeOr(f.distance2, distance, 'second distance'));
 }
 
 /** Of the faces at an edge, the one on which the first distance is measured: it looks up more. */
