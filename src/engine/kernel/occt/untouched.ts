@@ -10,6 +10,27 @@ const isPlain = (face: KernelShape): boolean => ['PLANE', 'CYLINDRE'].includes(s
 const doMeet = ([min, max]: Bounds, [low, high]: Bounds): boolean =>
   min.every((v, i) => v <= high[i] && max[i] >= low[i]);
 
+/** Whether a face may have gone because others reach it. */
+const isExcused = (face: KernelShape, others: readonly KernelShape[]): boolean =>
+  others.some(other => doMeet(roughBounds(face), roughBounds(other)));
+
+/** Whether a face is gone that nothing reaches: a solid may have been lost with it. */
+export function lacksFarFace(
+  result: KernelShape,
+  operation: BooleanOperation,
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
+): boolean {
+  if (operation === 'BRepAlgoAPI_Common') return false;
+  const now = new Set(facesOf(result));
+  const inputs = [...shapes, ...tools];
+  const kept = operation === 'BRepAlgoAPI_Cut' ? shapes : inputs;
+  return kept.some((shape, i) => {
+    const others = inputs.toSpliced(i, 1);
+    return facesOf(shape).some(face => !now.has(face) && !isExcused(face, others));
+  });
+}
+
 /**
  * Whether a solid of flat and round walls has kept most of its skin, and lacks only faces that another solid may have
  * reached. False where that is not sure.
@@ -26,8 +47,6 @@ export function keepsTheRest(
   const lacking = (shape: KernelShape) => facesOf(shape).filter(face => !now.has(face));
   const gone = lacking(body);
   if (2 * gone.length > facesOf(body).length || ![...now, ...gone].every(isPlain)) return false;
-  const isExcused = (face: KernelShape, others: readonly KernelShape[]) =>
-    others.some(other => doMeet(roughBounds(face), roughBounds(other)));
   if (!gone.every(face => isExcused(face, tools))) return false;
   return (
     operation === 'BRepAlgoAPI_Cut' ||

@@ -1,7 +1,7 @@
 // Results that look right at a glance and are not.
 import { beforeAll, expect, test } from 'vitest';
 import { built } from '../features/built.test-kit';
-import { closedMesh, isValid } from '.';
+import { boxBetween, closedMesh, cut, fuse, isValid, sphere } from '.';
 import { loadKernel } from './node';
 
 beforeAll(loadKernel);
@@ -44,4 +44,16 @@ test('a bore just as wide as a neck inside leaves a whole solid where the sides 
     { id: 'bore', type: 'cylinder', at: [0, 0, 115.88], radius: 10.76, height: 6, op: 'cut' },
   );
   expect(shapes.map(isValid)).toEqual([true]);
+});
+
+test('a solid that a union would lose among others is not given up without a word', () => {
+  // Two of them close around a ball that touches their skin.
+  const ball = sphere(4, [4, 0, 0]);
+  const notches = [boxBetween([-4, 6, -2], [0, 10, 2]), boxBetween([-4, 6, -2], [4, 10, 2])];
+  const low = [ball, ...notches].reduce(
+    (solid, tool) => cut(solid, [tool]),
+    boxBetween([-4, 0, -12], [20, 8, 0]),
+  );
+  const high = cut(boxBetween([0, -4, -4], [24, 4, 8]), [ball]);
+  expect(() => fuse([low, high, boxBetween([-12, 0, -2], [4, 8, 2])])).toThrow('move or turn one');
 });

@@ -12,7 +12,7 @@ import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
 import { surfaceKey, surfaceType } from './surfaces';
 import { facesOf } from './topology';
-import { keepsTheRest } from './untouched';
+import { keepsTheRest, lacksFarFace } from './untouched';
 
 /** So much coarser triangles still tell where flat walls go through free ones unseen: a whole piece is missing then. */
 const ROUGH = 3;
@@ -70,9 +70,10 @@ export function judgeOf(
       inputs.some(hasGrazingBore) ||
       attempt(() => overlooksOne(result, operation, shapes, tools));
     const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
-    if (!mayBeWrong && (keepsTheRest(result, operation, shapes, tools) || isWithinLimits(result)))
-      return 'right';
-    if (!needsCare && isRoughlySound(result)) return 'right';
+    if (!mayBeWrong && keepsTheRest(result, operation, shapes, tools)) return 'right';
+    const lacksMore = lacksFarFace(result, operation, shapes, tools);
+    if (!mayBeWrong && !lacksMore && isWithinLimits(result)) return 'right';
+    if (!needsCare && !lacksMore && isRoughlySound(result)) return 'right';
     if (!isSound(result)) return 'wrong';
     // Of a solid that was spoilt before, no way makes a whole one.
     return isLoose || (isSpoilt && inputs.every(isValid)) ? 'loose' : 'right';
