@@ -396,6 +396,15 @@ test('a duct between rectangles gets one wall, mitred at its corners', () => {
   expect(meshVolume(closedMesh(shapes[0])) / volume(shapes[0])).toBeCloseTo(1, 2);
 });
 
+test('a hopper between rectangles stays open at both ends', () => {
+  const sections = [[10.36, 10.28, 0], [23.02, 23.95, 12.6], [23.72, 23.34, 34.76]].map(([w, d, z], i) => sketch(`s${i}`, [rect([-w, -d], [w, d])], at(z))); // biome-ignore format: one line
+  const hopper = { id: 'l', type: 'loft', surface: true, ruled: true, sketches: ['s0', 's1', 's2'] };
+  const sheet = area(built(...sections, hopper).shapes[0]);
+  const [volume] = built(...sections, hopper, thicken(1)).volumes;
+  expect(volume / sheet).toBeGreaterThan(1);
+  expect(volume / sheet).toBeLessThan(1.05);
+});
+
 test('a funnel down to its tip gets a wall, which can be shown', () => {
   const pts = [[0, 0], [15, 3], [33, 17]]; // biome-ignore format: points
   const lines = pts.slice(1).map((b, i) => ({ t: 'line', a: pts[i], b }));

@@ -14,6 +14,7 @@ import {
   fuse,
   isFlatFace,
   isValid,
+  KernelFailure,
   lengthOf,
   line,
   nameNew,
@@ -263,13 +264,18 @@ function hasCorners(sheet: KernelShape): boolean {
   return sharp;
 }
 
+/** So far apart, in millimetres, a surface and what closes it are sewn together. */
+const SEWN = 1e-4;
+
 /** A surface that goes round, such as a duct, is the skin of a solid without its ends. */
 function cappedWall(sheet: KernelShape, range: Range): KernelShape {
   const caps = loopsOf(freeEdges(sheet).map(({ edge }) => edge)).map(loop => faceIn(wireOf(loop)));
-  const solid = solidInside(sew([sheet, ...caps], 1e-4));
+  const solid = solidInside(sew([sheet, ...caps], SEWN));
   const isCap = (face: KernelShape) =>
-    isFlatFace(face) && pointsWithin(face).some(p => caps.some(cap => distanceTo(cap, p) < 1e-6));
-  return skinWall(solid, facesOf(solid).filter(isCap), sheet, range);
+    isFlatFace(face) && pointsWithin(face).some(p => caps.some(cap => distanceTo(cap, p) < SEWN));
+  const ends = facesOf(solid).filter(isCap);
+  if (ends.length !== caps.length) throw new KernelFailure('an end of the surface would stay closed');
+  return skinWall(solid, ends, sheet, range);
 }
 
 /** Edges that hang together. */

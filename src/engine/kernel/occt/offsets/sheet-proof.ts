@@ -101,10 +101,14 @@ function proofByPoints(sheet: KernelShape, range: readonly [number, number]): (w
       : placeAt(p, n, from - 0.3 * thick, false)),
     ...placeAt(p, n, to + 0.3 * thick, false),
   ]);
+  // At a keen corner a wall reaches farther out.
+  const isStray = ({ p }: { p: Vec3 }) => !skin.isNear(p, 5 * Math.max(-from, to) + fine);
   // Where a corner ends, the rim of its wall may lean.
   const rims = compound(freeEdges(sheet).map(({ edge }) => edge));
   return wall => {
     const made = skinOf(wall);
+    // Such as a lid over an opening.
+    if (made.points(POINTS).filter(isStray).length > 0.02 * POINTS) return false;
     const turns = places.map(({ p }) => made.turnsAround(p));
     const isClear = (p: Vec3) => !made.isNear(p, Math.max(0.2 * thick, 1.2 * fine));
     const doubled = places.filter(({ p }, i) => ![0, 1].includes(turns[i]) && isClear(p));
