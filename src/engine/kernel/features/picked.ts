@@ -31,6 +31,9 @@ export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
 export function piecesOf(bodies: BodyRecord[], p: Vec3): FoundFace[] {
   const found = findFacesAt(bodies, p);
   if (!found.length) throw pickGone('Face');
+  // These are never put together to faces.
+  if (found.some(({ body }) => body.shape.faceted?.dense))
+    throw new Error('This mesh has too many triangles to change its faces — use Reduce first');
   return found;
 }
 

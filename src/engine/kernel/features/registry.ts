@@ -17,6 +17,8 @@ interface Traits {
   fromAreas?: boolean;
   /** It lies at `at`, and `dir` may point anywhere: so it can go along with a part that turns. */
   anyWay?: boolean;
+  /** It works on faces as they are picked, also on a mesh. */
+  wholeFaces?: boolean;
 }
 const traits = new Map<string, Traits>();
 

@@ -21,7 +21,7 @@ import { facesNear } from '../../picks';
 import type { FaceRef } from '../../references';
 import { offsetFaces } from '../outlines';
 import { faceOnBody } from '../picked';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -31,6 +31,7 @@ declare module '../../types' {
 
 const CLEAR = 1e-3; // millimetres
 
+describeFeature('lip', { wholeFaces: true });
 feature('lip', (f, bodies) => {
   const found = faceOnBody(bodies, f.face?.o, f.body);
   if (!found) throw new Error('Pick the flat rim face of the part');

@@ -109,6 +109,7 @@ function partShape(
   return boxBetween([x - w / 2, oy - h / 2, 0], [x + w / 2, oy + h / 2, z]);
 }
 
+describeFeature('pcbderive', { wholeFaces: true });
 feature('pcbderive', (f, bodies) => {
   const found = findFaceAt(bodies, f.face?.o);
   if (!found) throw new Error('Pick the flat face the board should follow');

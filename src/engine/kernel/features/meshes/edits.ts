@@ -33,8 +33,15 @@ export const WORKING_TOLERANCE = 0.02;
 /** More would not fit into the page's memory. */
 const MOST_TRIANGLES = 3_000_000;
 
-/** Smoothing takes away noise, and hardly any of the volume, where there are triangles enough. */
+/** What is worked on a mesh takes away noise, and hardly any of the volume, where there are triangles enough. */
 const MOST_LOST = 0.1;
+
+/** Of a closed mesh; tells where it has become another solid. */
+function compareVolumes(before: TriMesh, after: KernelShape, what: string, why: string): void {
+  const share = after.faceted?.closed ? meshVolume(trianglesOf(after)) / meshVolume(before) : 1;
+  if (Math.abs(share - 1) > MOST_LOST)
+    warn(`${what} leaves ${Math.round(100 * share)} % of the volume${why}`);
+}
 
 /** A faulty solid has no closed mesh, but its triangles are what Repair is for. */
 export const skinOf = (shape: KernelShape, tolerance = WORKING_TOLERANCE, angular = 0.2): TriMesh =>
@@ -78,6 +85,7 @@ feature('meshreduce', (f, bodies) => {
   const before = work(body, mesh => ({ kind: 'reduce', target: targetOf(mesh), preserveBoundary }));
   const left = triangleCount(trianglesOf(body.shape));
   if (left > targetOf(before)) warn(`The mesh cannot be reduced below ${left} triangles without tearing`);
+  compareVolumes(before, body.shape, 'Reducing', ' — keep more triangles');
 });
 
 feature('meshsmooth', (f, bodies) => {
@@ -90,11 +98,7 @@ feature('meshsmooth', (f, bodies) => {
     factor: 0.25 + 0.5 * strength,
     preserveBoundary: f.preserveBoundary !== false,
   });
-  const share = smooth.faceted?.closed ? meshVolume(trianglesOf(smooth)) / meshVolume(mesh) : 1;
-  if (Math.abs(share - 1) > MOST_LOST)
-    warn(
-      `Smoothing leaves ${Math.round(100 * share)} % of the volume, as the triangles of this body are too large for it — use Remesh first`,
-    );
+  compareVolumes(mesh, smooth, 'Smoothing', ', as the triangles of this body are too large for it — use Remesh first'); // biome-ignore format: one line
   setMesh(body, smooth);
 });
 
@@ -103,11 +107,12 @@ feature('remesh', (f, bodies) => {
   const length = sizeOr(f.size, 0.04 * dist(...bounds(body.shape)), 'edge length');
   const iterations = clamp(Math.round(sizeOr(f.iterations, 2, 'number of iterations')), 1, 4);
   if (length < 0) throw new Error('The edge length must be more than 0');
-  work(body, mesh => {
+  const before = work(body, mesh => {
     const expected = Math.min(triangleCount(mesh) * 4 ** iterations, (4 * meshArea(mesh)) / length ** 2);
     if (expected > MOST_TRIANGLES) throw new Error('That would make too many triangles — use longer edges');
     return { kind: 'remesh', length, iterations };
   });
+  compareVolumes(before, body.shape, 'Remeshing', ' — use a smaller edge length');
 });
 
 feature('meshrepair', (f, bodies) => {

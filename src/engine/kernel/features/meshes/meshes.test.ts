@@ -75,6 +75,11 @@ test('pieces are separated, the first under the old key', async () => {
   expect(() => built(...hollow, step('separate'))).toThrow('The mesh is one connected piece');
 });
 
+test('reducing tells when too little is left of a body', () => {
+  const { warning } = built(ball, step('tessellate'), step('meshreduce', { proportion: 2 }));
+  expect(warning).toMatch(/^Reducing leaves \d+ % of the volume/);
+});
+
 test('smoothing tells when a body has too few triangles for it', () => {
   const smooth = step('meshsmooth', { smoothness: 50 });
   expect(built(cube, smooth).warning).toContain('use Remesh first');
@@ -151,6 +156,16 @@ test('a mesh of flat walls is shelled, and opens by a whole wall', () => {
   expect(built(...box, step('shell', { faces: [[25, 3, 12]], thickness: 2 })).volumes).toEqual([
     7200 - 26 * 16 * 10,
   ]);
+});
+
+test.each<[string, object, number]>([
+  ['presspull', { face: { p: [3, 2, 10] }, distance: 2 }, 1200],
+  ['offsetface', { faces: [[10, 3, 2]], distance: -3 }, 700],
+  ['draft', { faces: [[10, 3, 2]], angle: 11.309932 }, 900],
+  ['chamfer', { edges: [[5, 0, 10]], distance: 2 }, 980],
+])('on a mesh, too, %s changes the whole flat side that was picked', (type, fields, volume) => {
+  const { volumes } = built(cube, step('tessellate'), step(type, fields));
+  expect(volumes).toEqual([expect.closeTo(volume, 2)]);
 });
 
 test('a frozen body no longer follows what came before', () => {

@@ -37,7 +37,7 @@ declare module '../../types' {
   }
 }
 
-describeFeature('fillet', { numbers: ['radius'] });
+describeFeature('fillet', { numbers: ['radius'], wholeFaces: true });
 feature('fillet', (f, bodies) => {
   const radius = sizeOf(f.radius);
   onEdges(f, bodies, (shape, edges) =>
@@ -45,7 +45,7 @@ feature('fillet', (f, bodies) => {
   );
 });
 
-describeFeature('chamfer', { numbers: ['distance'] });
+describeFeature('chamfer', { numbers: ['distance'], wholeFaces: true });
 feature('chamfer', (f, bodies) => {
   const distance = sizeOf(f.distance);
   const other = otherDistance(f, distance);

@@ -36,7 +36,7 @@ declare module '../../types' {
   }
 }
 
-describeFeature('presspull', { numbers: ['distance'] });
+describeFeature('presspull', { numbers: ['distance'], wholeFaces: true });
 feature('presspull', (f, bodies) => {
   if (!f.face) throw pickGone('Face');
   const pieces = piecesOf(bodies, f.face.p);
@@ -149,6 +149,7 @@ function underWall(selection: Selection, shape: KernelShape, out: number): Selec
   });
 }
 
+describeFeature('draft', { wholeFaces: true });
 feature('draft', (f, bodies, _sketches, _ctx, resolve) => {
   const faces = f.faces ?? [];
   const body = bodyWithFaces(bodies, faces, f.body);

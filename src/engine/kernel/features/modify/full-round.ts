@@ -22,7 +22,7 @@ import { pointsWithin } from '../../occt/offsets/within';
 import { findFacesAt } from '../../picks';
 import type { FaceRef } from '../../references';
 import type { KernelShape } from '../../types';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 import { toldOf } from './lost-engraving';
 
 declare module '../../types' {
@@ -34,6 +34,7 @@ declare module '../../types' {
 /** Two rounds that meet exactly may fail by rounding; a hair smaller they leave a strip too thin to see. */
 const SHARES = [1, 1 - 2e-6, 1 - 1e-4];
 
+describeFeature('fullround', { wholeFaces: true });
 feature('fullround', (f, bodies) => {
   const pieces = f.face?.o ? findFacesAt(bodies, f.face.o) : [];
   if (!pieces.length) throw new Error('Pick the narrow face to round over');

@@ -34,7 +34,7 @@ import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
 import { pushFace } from './faces';
 import { eachOnce, piecesOf } from '../picked';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -44,6 +44,7 @@ declare module '../../types' {
 
 const NO_RADIUS = 'The radius would become zero';
 
+describeFeature('offsetface', { wholeFaces: true });
 feature('offsetface', (f, bodies) => {
   if (!f.faces?.length) throw new Error('Pick a face');
   const distance = Number(f.distance) || 0;

@@ -24,7 +24,7 @@ import { planeFromNormal } from '../../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
 import { eachOnce, piecesOf } from '../picked';
 import { GAP_LEFT, leavesRim, RIM_LEFT, withEndMoved } from './bent-end';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -41,6 +41,7 @@ interface Target {
 
 const TOUCH = 1e-6;
 
+describeFeature('replaceface', { wholeFaces: true });
 feature('replaceface', (f, bodies, _sketches, ctx) => {
   const target = targetOf(f.target, bodies, ctx.planes);
   if (!f.faces?.length) throw new Error('Pick the faces to replace');

@@ -27,7 +27,7 @@ import { planeFromNormal } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
 import { fillHoles, isHoleWall, isRoundHole } from './fill-holes';
-import { feature } from '../registry';
+import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
@@ -35,6 +35,7 @@ declare module '../../types' {
   }
 }
 
+describeFeature('removefaces', { wholeFaces: true });
 feature('removefaces', (f, bodies) => {
   const points = pointsIn(f.faces, 'p', 'point');
   if (!points.length) throw new Error('Pick the faces to remove');
