@@ -3,7 +3,7 @@ import { regenerate } from '..';
 import '../features';
 import type { FeatureRecord } from '../types';
 import type { Vec2 } from '../../../base/vec';
-import { cylinder, isValid, volume } from '.';
+import { cylinder, fuse, isValid, torus, volume } from '.';
 import { loadKernel } from './node';
 import { withPatience } from './runtime/patience';
 import { firstWay, tried } from './ways';
@@ -26,4 +26,9 @@ test('a free form that is all but round is bored out along its wall without a lo
   const bored = withPatience(50_000, () => tried('BRepAlgoAPI_Cut', [shape], [drill], way)).result;
   expect(isValid(bored)).toBe(true);
   expect(volume(bored)).toBeCloseTo(7381.717, 1);
+});
+
+test('of several solids only those that cross badly are tried in other ways', () => {
+  const rings = [0, 4, 8].map(x => torus(4, 2, [x, 0, 0], [0, 0, 1]));
+  expect(volume(withPatience(250_000, () => fuse(rings)))).toBeCloseTo(689.653, 2);
 });

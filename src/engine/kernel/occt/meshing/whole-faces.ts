@@ -88,7 +88,7 @@ function withAllFaces(shape: KernelShape, fineness: Fineness): { mesh: Mesh; use
         angularTolerance: angularTolerance * Math.sqrt(finer),
       }),
     );
-  const missingIn = (mesh: Mesh, of = shape) => {
+  const missingIn = (mesh: Mesh, of = shape): KernelShape[] => {
     const covered = new Map(mesh.faceGroups.map(group => [group.faceId, group]));
     const isMissing = (face: KernelShape) => {
       const group = covered.get(hashOf(face));
@@ -97,17 +97,21 @@ function withAllFaces(shape: KernelShape, fineness: Fineness): { mesh: Mesh; use
       // Slivers have none.
       return whole > 1e3 * tolerance ** 2 && !(group?.count && areaIn(mesh, group) > 0.75 * whole);
     };
-    return facesOf(of).some(isMissing);
+    return facesOf(of).filter(isMissing);
   };
   const mesh = meshAt(1);
-  if (!missingIn(mesh)) return { mesh, used: shape };
+  const missing = missingIn(mesh);
+  if (!missing.length) return { mesh, used: shape };
   // Of a face with a tip that booleans have cut twice, the kernel meshes only a copy.
   const copy = detached(shape);
   const copied = meshAt(1, copy);
-  if (!missingIn(copied, copy)) return { mesh: copied, used: copy };
+  if (!missingIn(copied, copy).length) return { mesh: copied, used: copy };
+  // All of a solid takes seconds at the finest, and a face that is spoilt has no triangles at any.
+  const alone = missing.map(detached);
   for (const finer of [1.9, 0.43, 4, 0.17]) {
+    if (alone.some(face => missingIn(meshAt(finer, face), face).length)) continue;
     const other = meshAt(finer);
-    if (!missingIn(other)) return { mesh: other, used: shape };
+    if (!missingIn(other).length) return { mesh: other, used: shape };
   }
   return { mesh, used: shape };
 }
