@@ -10,27 +10,34 @@ import { edgesOf, facesOf, partsOf } from './topology';
 const NEAR = 1e-3;
 /** Nothing needs more than this to be taken for touching. */
 const ENOUGH = 9e-5;
-/** What is nearer the kernel takes for touching, and cuts rightly. */
+/** What is nearer the kernel takes for touching, and mostly cuts rightly. */
 const SAME = 5e-8;
 
 export function grazesPole(inputs: readonly KernelShape[]): boolean {
   const balls = inputs.map(input => facesOf(input).filter(face => surfaceType(face) === 'SPHERE'));
-  return balls.some((faces, i) =>
-    faces.some(face => {
+  return balls.some((faces, i) => {
+    const walls = faces.length ? inputs.toSpliced(i, 1).flatMap(facesOf).filter(isFlatFace) : [];
+    return faces.some(face => {
       const ball = axisOfFace(face);
       if (!ball) return false;
       const poles = [ball.r, -ball.r].map(r => sub(ball.o, scale(ball.d, r)));
-      const isGrazed = (gap: number) => gap > SAME && gap < NEAR;
-      return inputs.some(
-        (other, j) =>
-          i !== j &&
-          facesOf(other)
-            .filter(isFlatFace)
-            .map(planeOfFace)
-            .some(({ o, n }) => poles.some(pole => isGrazed(Math.abs(dot(sub(pole, o), n))))),
-      );
-    }),
-  );
+      return walls.some(wall => poles.some(pole => isGrazed(pole, ball.d, wall)));
+    });
+  });
+}
+
+function isGrazed(pole: Vec3, axis: Vec3, wall: KernelShape): boolean {
+  const { o, n } = planeOfFace(wall);
+  const gap = Math.abs(dot(sub(pole, o), n));
+  if (gap > SAME) return gap < NEAR;
+  // Right through it, only walls that lean are lost.
+  const upright = Math.abs(dot(axis, n));
+  return upright > 1e-6 && upright < 1 - 1e-6 && isAt(pole, wall);
+}
+
+function isAt(p: Vec3, face: KernelShape): boolean {
+  const [min, max] = roughBounds(face);
+  return p.every((v, i) => v > min[i] - NEAR && v < max[i] + NEAR);
 }
 
 interface Tip {
@@ -70,14 +77,10 @@ export function gapsAtTips(inputs: readonly KernelShape[]): number[] {
   const solids = inputs.filter(input => !input.faceted);
   return solids.flatMap(solid =>
     tipsOf(solid).flatMap(({ at, axis }) => {
-      const isThere = (face: KernelShape) => {
-        const [min, max] = roughBounds(face);
-        return at.every((v, i) => v > min[i] - NEAR && v < max[i] + NEAR);
-      };
       return (
         solids
           .filter(other => other !== solid)
-          .flatMap(other => facesOf(other).filter(isFlatFace).filter(isThere))
+          .flatMap(other => facesOf(other).filter(face => isFlatFace(face) && isAt(at, face)))
           .map(planeOfFace)
           .map(({ o, n }) => ({ gap: Math.abs(dot(sub(at, o), n)), slope: axis ? len(cross(axis, n)) : 1 }))
           .filter(({ gap, slope }) => gap > SAME && gap < NEAR && slope > 0.1)

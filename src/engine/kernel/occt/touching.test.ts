@@ -61,6 +61,15 @@ test.each([1e-7, 1e-6, 1e-4])('a ball is halved by a wall that passes its middle
   }
 }); // biome-ignore format: a short list
 
+test('a bar whose ridge runs through the pole of a ball is cut, joined and shared rightly', () => {
+  const corners: Vec3[] = [[-4, 0, 8], [-4, 4, 4], [-4, 0, 0], [-4, -4, 4]]; // biome-ignore format: points
+  const [ball, bar] = [K.sphere(8, [0, 0, 0]), K.extrude(K.polygonFace(corners), [12, 0, 0])];
+  const shared = K.volume(K.common(ball, [bar]));
+  expect(shared).toBeCloseTo(332.91, 1);
+  expect(K.volume(K.cut(bar, [ball]))).toBeCloseTo(K.volume(bar) - shared, 3);
+  expect(K.volume(K.fuse([ball, bar]))).toBeCloseTo(K.volume(ball) + K.volume(bar) - shared, 3);
+});
+
 test.each([1e-6, 3e-5])(
   'a cone is halved within moments by a wall that passes its tip at %s mm',
   gap => {
