@@ -148,7 +148,8 @@ function triedOtherwise(
   for (const way of ways) {
     const used = attempt(() => withPatience(patience, () => remade(inputs, way)));
     if (!used) continue;
-    const [own, others] = [used.slice(0, shapes.length), used.slice(shapes.length)];
+    const sides = [used.slice(0, shapes.length), used.slice(shapes.length)];
+    const [own, others] = way.turned ? sides.toReversed() : sides;
     const other = attempt(() => withPatience(patience, () => tried(operation, own, others, way).result));
     if (!other || !isGood(other)) continue;
     if (!way.aside || haveRoomInCommon(other, operation, shapes, tools, way.aside)) return other;

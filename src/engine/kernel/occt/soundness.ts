@@ -13,7 +13,7 @@ import { trianglesOf } from './meshing/triangles';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { isSeenWhole } from './star-shaped';
-import { axisOfFace, isFlatFace, isFreeFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
+import { axisOfFace, isFlatFace, isFreeFace, parameterRange, placesOn, sideOf, surfacePoints, surfaceType } from './surfaces'; // biome-ignore format: one line
 import { edgesOf, facesOf, solidsOf } from './topology';
 
 const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
@@ -45,7 +45,14 @@ function mayCross(a: KernelShape, b: KernelShape): boolean {
   if (len(cross(one.d, other.d)) > 1e-6) return true;
   const way = sub(other.o, one.o);
   const apart = len(sub(way, scale(one.d, dot(way, one.d))));
-  return apart > 1e-6 && !(surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE');
+  if (surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE') return false;
+  return apart > 1e-6 || areOneSurface(a, b);
+}
+
+/** Of solids that were cut by one ball or ring, the kernel may lose one, or what they share. */
+function areOneSurface(a: KernelShape, b: KernelShape): boolean {
+  const side = surfaceType(a) === surfaceType(b) && sideOf(a);
+  return !!side && placesOn(b).every(p => Math.abs(side(p)) < 1e-6);
 }
 
 const patches = new WeakMap<KernelShape, Bounds[]>();

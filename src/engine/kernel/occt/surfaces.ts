@@ -220,6 +220,18 @@ export function placeOfSurface(face: KernelShape): SurfacePlace | undefined {
     : { points: [...low, ...high], sizes: [] };
 }
 
+const places = new WeakMap<KernelShape, Vec3[]>();
+/** Some places all over a face; where it has holes, they may lie in one. */
+export function placesOn(face: KernelShape): Vec3[] {
+  let found = places.get(face);
+  if (found) return found;
+  const { u, v } = parameterRange(face);
+  const at = ([from, to]: [number, number], t: number) => from + t * (to - from);
+  found = surfacePoints(face, point => [0.2, 0.45, 0.7].flatMap(s => [0.1, 0.8].map(t => point(at(u, s), at(v, t))))); // biome-ignore format: one call
+  places.set(face, found);
+  return found;
+}
+
 /** Tells how far a point lies on one side of the surface of a face, or below 0 on the other; null for free surfaces. */
 export function sideOf(face: KernelShape): ((p: Vec3) => number) | null {
   const type = surfaceType(face);

@@ -1,7 +1,7 @@
 // Results that look right at a glance and are not.
 import { beforeAll, expect, test } from 'vitest';
 import { built } from '../features/built.test-kit';
-import { boxBetween, closedMesh, cut, fuse, isValid, sphere } from '.';
+import { boxBetween, closedMesh, common, cut, fuse, isValid, sphere, volume } from '.';
 import { loadKernel } from './node';
 
 beforeAll(loadKernel);
@@ -56,4 +56,16 @@ test('a solid that a union would lose among others is not given up without a wor
   );
   const high = cut(boxBetween([0, -4, -4], [24, 4, 8]), [ball]);
   expect(() => fuse([low, high, boxBetween([-12, 0, -2], [4, 8, 2])])).toThrow('move or turn one');
+});
+
+test('two boxes with a dent from one ball: what they share is found, and cut away', () => {
+  const box = { type: 'box', dir: [0, -1, 0], op: 'new' };
+  const [a, b] = built(
+    { ...box, id: 'a', w: 6, d: 4, h: 6, at: [-1, 1, -1] },
+    { ...box, id: 'b', w: 8, d: 8, h: 4 },
+    { id: 'ball', type: 'sphere', radius: 4, at: [0, -1, 1], op: 'cut' },
+  ).shapes;
+  const shared = volume(common(a, [b]));
+  expect(shared).toBeCloseTo(25.19, 2);
+  expect(volume(cut(a, [b]))).toBeCloseTo(volume(a) - shared, 3);
 });

@@ -1,12 +1,12 @@
 // The ways in which a boolean can be tried. Where the kernel loses its way in one, it mostly finds it in another.
-import { cross, len, sub, type Vec3 } from '../../../base/vec';
+import { cross, len, sub } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { movedAside } from './aside';
 import { filledUp, hollowsIn } from './hollows';
 import { mergeNewSeams } from './merge-seams';
 import { type BooleanOperation, operate } from './operate';
 import { closedElsewhere, inPieces } from './seams';
-import { axisOfFace, hasFreeFace, isFreeFace, parameterRange, surfacePoints, surfaceType } from './surfaces';
+import { axisOfFace, hasFreeFace, isFreeFace, placesOn, surfaceType } from './surfaces';
 import { facesOf, solidsOf, unpack } from './topology';
 
 export interface Way {
@@ -21,8 +21,12 @@ export interface Way {
   aside?: number;
   /** Only what the others have beyond the first goes in. */
   beyond?: boolean;
+  /** Only what the others share with the first goes in. */
+  within?: boolean;
   /** The hollows of the solid are cut out anew. */
   refills?: boolean;
+  /** What is the same either way round, the other way round. */
+  turned?: boolean;
 }
 
 // The quick ones first.
@@ -64,17 +68,6 @@ function hasNearlyRound(inputs: readonly KernelShape[]): boolean {
 /** So near, in millimetres, are free forms that were fitted to something round. */
 const FITTED = 0.01;
 
-const places = new WeakMap<KernelShape, Vec3[]>();
-function placesOn(face: KernelShape): Vec3[] {
-  let found = places.get(face);
-  if (found) return found;
-  const { u, v } = parameterRange(face);
-  const at = ([from, to]: [number, number], t: number) => from + t * (to - from);
-  found = surfacePoints(face, point => [0.2, 0.45, 0.7].flatMap(s => [0.1, 0.8].map(t => point(at(u, s), at(v, t))))); // biome-ignore format: one call
-  places.set(face, found);
-  return found;
-}
-
 /**
  * Where a ring lies around the end of a hole, as a pad of a board does that stands on its case, the kernel makes nothing of
  * the solid that has the hole. What the two share is gone from the union anyway.
@@ -97,9 +90,11 @@ export function otherWays(
     ...(groupsOf(inputs).length ? [{ bySolid: !first.bySolid }] : []),
     ...(isMerged ? [{ keepsSeams: true, tolerance: first.tolerance }] : []),
     ...(operation === 'BRepAlgoAPI_Fuse' && !free ? [BEYOND] : []),
+    ...(operation === 'BRepAlgoAPI_Common' ? [{ turned: true }] : []),
     ...WAYS.toSpliced(asideAt, 0, ASIDE).map(way =>
       first.tolerance && way.tolerance === first.tolerance ? { bySolid: first.bySolid } : way,
     ),
+    ...(operation === 'BRepAlgoAPI_Cut' ? [{ within: true }] : []),
   ];
 }
 
@@ -113,11 +108,12 @@ function piecesOf(shape: KernelShape): readonly KernelShape[] {
 
 /** What an operation is tried with; nothing where that is what it was tried with before. */
 export function remade(inputs: readonly KernelShape[], way: Way): readonly KernelShape[] | undefined {
-  if (way.tolerance || way.keepsSeams || way.bySolid !== undefined) return inputs;
+  if (way.tolerance || way.keepsSeams || way.turned || way.bySolid !== undefined) return inputs;
   const [one, other, ...more] = inputs;
-  if (way.beyond) {
-    const beyond = [other, ...more].map(shape => unpack(operate('BRepAlgoAPI_Cut', [shape], [one])));
-    return [one, ...beyond.filter(shape => facesOf(shape).length)];
+  if (way.beyond || way.within) {
+    const part = way.beyond ? 'BRepAlgoAPI_Cut' : 'BRepAlgoAPI_Common';
+    const parts = [other, ...more].map(shape => unpack(operate(part, [shape], [one])));
+    return [one, ...parts.filter(shape => facesOf(shape).length)];
   }
   if (way.refills) {
     const { full, cores } = filledUp(one);
