@@ -34,6 +34,18 @@ const rod = (dia: number, from: number, to: number, y = 0, z = 0) =>
   cylinder(dia / 2, to - from, [from, y, z], [1, 0, 0]);
 const near = (p: Vec2) => p.map(value => expect.closeTo(value, 4));
 
+test('the turns of a thread seen from behind its head are drawn once', () => {
+  const { bodies } = regenerate([
+    { id: 'h', type: 'cylinder', radius: 15, height: 5 },
+    { id: 's', type: 'cylinder', radius: 10, height: 16, at: [0, 0, 5], op: 'join' },
+    { id: 't', type: 'thread', modeled: true, pitch: 2, length: 10, face: { o: [0, 10, 18] } },
+  ] as unknown as FeatureRecord[]);
+  const { sheet, front } = sheetOf([bodies[0].shape], {}, { dir: 'bottom' });
+  // Crest and root, and where the groove runs out.
+  const turns = total(sheet.geom(front).hidden) / (2 * Math.PI * 10);
+  expect([turns > 1.8, turns < 2.8]).toEqual([true, true]);
+});
+
 test.each([
   ['solid', () => block(600, 600, 3)],
   ['mesh', () => (({ pos, idx }) => shapeFromTriangles(pos, idx))(trianglesOf(block(600, 600, 3)))],

@@ -12,19 +12,21 @@ export interface Curve {
   /** Those of its points that can be measured from. */
   corners: Set<Vec2>;
   drawn: boolean;
+  /** Circles behind each other have the same chords. */
+  round: boolean;
 }
 
 /** In pixels. Shorter pieces of a silhouette are facets of a curve, and their ends mean nothing. */
 const STRAIGHT = 20;
 
 export function curvesOf(body: ProjectionBody, frame: ViewFrame, pixel: number): Curve[] {
-  const curve = (points: Vec3[], corners: number[], drawn = true): Curve => {
+  const curve = (points: Vec3[], corners: number[], drawn = true, round = false): Curve => {
     const pts = points.map(p => toView(frame, p));
     const heights = points.map(p => dot(sub(p, frame.center), frame.dir));
-    return { pts, heights, corners: new Set(corners.map(i => pts.at(i)!)), drawn };
+    return { pts, heights, corners: new Set(corners.map(i => pts.at(i)!)), drawn, round };
   };
   const edges = (body.edges ?? []).map(({ pts, arc, smooth }) =>
-    arc ? curve(...sampleArc(arc, pts[0], frame, pixel), !smooth) : curve(pts, [0, -1], !smooth),
+    arc ? curve(...sampleArc(arc, pts[0], frame, pixel), !smooth, true) : curve(pts, [0, -1], !smooth),
   );
   const outlines = silhouettes(body, frame.dir).map(({ pts, exact }) => {
     const long = dist(toView(frame, pts[0]), toView(frame, pts[1])) > STRAIGHT * pixel;

@@ -43,7 +43,7 @@ function clusters<T>(items: T[], value: (item: T) => number, width: number): T[]
 }
 
 /** `gap` is the distance below which two lines are one. */
-export function withoutOverlaps(lines: { pts: Vec2[]; visible: boolean }[], gap: number) {
+export function withoutOverlaps(lines: readonly { pts: Vec2[]; visible: boolean }[], gap: number) {
   const pieces = lines.flatMap(({ pts, visible }) =>
     pts.slice(1).map((b, i): Piece => {
       const [dx, dy] = sub(b, pts[i]);

@@ -5,6 +5,7 @@ import { mid as mid3, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, mid } from '../../base/vec2';
 import { curvesOf } from './curves';
 import { DepthImage } from './depth';
+import { withoutDoubles } from './doubles';
 import { boxAround, facesViewer, frameOf, toView } from './frame';
 import { simplify, withoutOverlaps } from './overlaps';
 import { runsOf } from './runs';
@@ -48,10 +49,10 @@ export function projectView(
   const fine = Math.min(0.001, image.pixel / 50);
   const lines = runs
     .filter(({ curve }) => curve.drawn)
-    .map(({ pts, visible }) => ({ pts: simplify(pts, fine), visible }));
+    .map(({ pts, visible, curve }) => ({ pts: simplify(pts, fine), visible, round: curve.round }));
   const spans = shown.flatMap(({ pts, curve }) => spanOf(pts, curve.corners, fine));
   return {
-    ...withoutOverlaps(lines, image.pixel / 10),
+    ...withoutOverlaps(withoutDoubles(lines, 1.5 * image.pixel), image.pixel / 10),
     circles: circlesOf(bodies, frame),
     ends: distinct(shown.flatMap(({ pts, curve }) => pts.filter(p => curve.corners.has(p)))),
     mids: distinct(spans),

@@ -1,9 +1,9 @@
 // Parts curves into the stretches that show and those that are covered.
-import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
-import { add, crs, dist, mul, sub } from '../../base/vec2';
+import { crs, dist, sub } from '../../base/vec2';
 import type { Curve } from './curves';
 import type { DepthImage } from './depth';
+import { between, SegmentGrid } from './segment-grid';
 
 export interface Run {
   pts: Vec2[];
@@ -17,30 +17,10 @@ const SAMPLE = 2.5;
 const OVERSHOOT = 12;
 const CELL = 32;
 
-const between = (a: Vec2, b: Vec2, t: number) => add(a, mul(sub(b, a), t));
-
-/** The segments of all curves by where they lie. */
-class Crossings {
-  private readonly cells = new Map<number, [Vec2, Vec2][]>();
-
-  constructor(
-    curves: Curve[],
-    private readonly size: number,
-  ) {
-    for (const { pts } of curves)
-      for (let i = 1; i < pts.length; i++) {
-        const segment: [Vec2, Vec2] = [pts[i - 1], pts[i]];
-        const steps = Math.ceil((2 * dist(...segment)) / size);
-        for (let k = 0, last = NaN; k <= steps && steps; k++) {
-          const cell = this.cellOf(between(...segment, k / steps));
-          if (cell !== last) addTo(this.cells, cell, segment);
-          last = cell;
-        }
-      }
-  }
-
-  private cellOf([x, y]: Vec2): number {
-    return Math.floor(x / this.size) * 4096 + Math.floor(y / this.size);
+class Crossings extends SegmentGrid {
+  constructor(curves: Curve[], size: number) {
+    super(size);
+    for (const { pts } of curves) this.add(pts);
   }
 
   /** Where between `from` and `to` another segment crosses a-b, as near to `from` as there is one. */
