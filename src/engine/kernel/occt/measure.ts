@@ -94,8 +94,8 @@ export const lengthOf = (shape: KernelShape): number =>
     .filter(edge => curveType(edge) === 'ELLIPSE')
     .reduce((sum, edge) => sum + ellipseLength(edge) - quickLength(edge), quickLength(shape));
 
-/** Exact but for ellipses. */
-const quickLength = (shape: KernelShape): number =>
+/** Of all edges, one twice where a face closes along it. Exact but for ellipses. */
+export const quickLength = (shape: KernelShape): number =>
   scoped(keep => {
     const props = keep(new (oc().GProp_GProps)());
     oc().BRepGProp.LinearProperties(shape.wrapped, props, false, false);
