@@ -15,3 +15,15 @@ export function stlBytes(pos: Float64Array, idx: Uint32Array): Uint8Array {
   }
   return new Uint8Array(view.buffer);
 }
+
+/** As text: larger, but the corners keep all their digits. */
+export function stlText(pos: Float64Array, idx: Uint32Array): string {
+  const lines = ['solid mesh'];
+  for (let t = 0; t < idx.length / 3; t++) {
+    lines.push(`facet normal ${triNormal(pos, idx, t).slice(0, 3).join(' ')}`, 'outer loop');
+    for (const i of idx.subarray(3 * t, 3 * t + 3))
+      lines.push(`vertex ${pos[3 * i]} ${pos[3 * i + 1]} ${pos[3 * i + 2]}`);
+    lines.push('endloop', 'endfacet');
+  }
+  return [...lines, 'endsolid mesh', ''].join('\n');
+}

@@ -4,6 +4,7 @@ import type { KernelShape } from '../types';
 import { haveRoomInCommon } from './aside';
 import { isValid } from './details';
 import { gapes } from './loose-corners';
+import { withFlatSides } from './meshing/flat-sides';
 import type { BooleanOperation } from './operate';
 import { isPile, operateOnPieces } from './piles';
 import { checkOutlines } from './pinched';
@@ -61,7 +62,8 @@ function checked(
   // Sheets have no inside to go by.
   if (inputs.some(input => (input.faceted ? !input.faceted.closed : !solidsOf(input).length)))
     return triedFirst(operation, shapes, tools, way).result;
-  if (inputs.some(input => input.faceted)) return checkedMesh(operation, shapes, tools, way);
+  if (inputs.some(input => input.faceted))
+    return checkedMesh(operation, shapes.map(withFlatSides), tools.map(withFlatSides), way);
   const first = attempt(() => triedFirst(operation, shapes, tools, way));
   const judge = judgeOf(operation, shapes, tools);
   const verdict = first ? judge.verdictOn(first.result) : 'wrong';

@@ -32,6 +32,7 @@ export * from './loft';
 export { centreOfMass } from './face-shares';
 export * from './measure';
 export { mergeFaces } from './merge-seams';
+export { withFlatSides } from './meshing/flat-sides';
 export * from './meshing/mesh';
 export * from './names';
 export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './operate';

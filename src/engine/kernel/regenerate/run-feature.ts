@@ -5,7 +5,7 @@ import { emptySheetMetal } from '../../sheetmetal/types';
 import { bodiesKeptTo } from '../bodies';
 import { evaluation, sizeOr } from '../evaluation';
 import { featureCase, traitsOf } from '../features/registry';
-import { attempt, digest, madeBy, mergeFaces, nameNew, standsOn } from '../occt';
+import { digest, madeBy, nameNew, standsOn, withFlatSides } from '../occt';
 import { noteBodies } from '../picks';
 import { frameMatrix, planeFromNormal } from '../planes';
 import { makeResolvers } from '../resolve';
@@ -60,14 +60,11 @@ export function runFeature(
   }
 }
 
-/**
- * People pick flat regions of a mesh, not triangles: so those that lie in one plane become one face. Gives what puts
- * the triangles back where nothing was changed.
- */
+/** People pick flat sides of a mesh, not triangles. Gives what puts the triangles back where nothing was changed. */
 function withWholeFaces(bodies: BodyRecord[]): () => void {
   const meshes = bodies
-    .filter(({ shape }) => shape.faceted && !shape.faceted.dense)
-    .map(body => ({ body, mesh: body.shape, whole: attempt(() => mergeFaces(body.shape)) ?? body.shape }));
+    .filter(({ shape }) => shape.faceted)
+    .map(body => ({ body, mesh: body.shape, whole: withFlatSides(body.shape) }));
   for (const { body, whole } of meshes) body.shape = whole;
   return () => {
     for (const { body, mesh, whole } of meshes) if (body.shape === whole) body.shape = mesh;

@@ -3,8 +3,9 @@ import { toBase64 } from '../../../../base/base64';
 import { eraseAndFill, runMeshTask, stlBytes, type TriMesh, triangleCount } from '../../../meshops';
 import { boxMesh, faultyEdges, ringMesh, together } from '../../../meshops/samples.test-kit';
 import { bodyInfo, clearRegenCache, loadImport, meshWorkDone, meshWorkFailed, regenerate } from '../..';
-import { serialize, solidsOf, trianglesOf } from '../../occt';
+import { facesOf, serialize, solidsOf, trianglesOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
+import { planeFromNormal, toWorld } from '../../planes';
 import { block, built } from '../built.test-kit';
 
 beforeAll(loadKernel);
@@ -158,15 +159,33 @@ test('a mesh of flat walls is shelled, and opens by a whole wall', () => {
   ]);
 });
 
+const LEANING = planeFromNormal([0, 0, 0], [1, 2, 2]);
+const on = (x: number, y: number, z: number) => toWorld(LEANING, [x, y, z]);
 test.each<[string, object, number]>([
-  ['presspull', { face: { p: [3, 2, 10] }, distance: 2 }, 1200],
-  ['offsetface', { faces: [[10, 3, 2]], distance: -3 }, 700],
-  ['draft', { faces: [[10, 3, 2]], angle: 11.309932 }, 900],
-  ['chamfer', { edges: [[5, 0, 10]], distance: 2 }, 980],
-])('on a mesh, too, %s changes the whole flat side that was picked', (type, fields, volume) => {
-  const { volumes } = built(cube, step('tessellate'), step(type, fields));
-  expect(volumes).toEqual([expect.closeTo(volume, 2)]);
-});
+  ['presspull', { face: { p: on(3, 2, 10) }, distance: 2 }, 1200],
+  ['offsetface', { faces: [on(5, 3, 2)], distance: -3 }, 700],
+  ['draft', { faces: [on(5, 3, 2)], plane: { o: [0, 0, 0], n: LEANING.n }, angle: 11.309932 }, 900],
+  ['chamfer', { edges: [on(0, 5, 10)], distance: 2 }, 980],
+  ['shell', { faces: [on(3, 2, 10)], thickness: 1 }, 424],
+])(
+  'on a mesh, too, %s changes the whole flat side that was picked, however it lies',
+  (type, fields, volume) => {
+    const leaning = step('box', { w: 10, d: 10, h: 10, dir: [1, 2, 2] });
+    const drilled = {
+      id: 'h',
+      type: 'cylinder',
+      op: 'cut',
+      radius: 1,
+      height: 90,
+      at: on(-3, -3, -9),
+      dir: LEANING.n,
+    };
+    const whole = [leaning, step('tessellate')];
+    expect(built(...whole, step(type, fields)).volumes).toEqual([expect.closeTo(volume, 2)]);
+    const { shapes } = built(...whole, drilled, step(type, fields));
+    expect(facesOf(shapes[0]).length).toBeLessThan(17);
+  },
+);
 
 test('a frozen body no longer follows what came before', () => {
   const brep = serialize(built(cube).shapes[0]);

@@ -82,7 +82,7 @@ function looksAlong(face: KernelShape, way: Vec3): boolean {
   return true;
 }
 
-describeFeature('shell', { numbers: ['thickness'] });
+describeFeature('shell', { numbers: ['thickness'], wholeFaces: true });
 feature('shell', (f, bodies) => {
   const body = bodyWithFaces(bodies, f.faces, f.body);
   if (!body) throw new Error('No body');

@@ -9,6 +9,7 @@ import {
   type MeshLump,
   sortLumps,
   stlBytes,
+  stlText,
   subMesh,
   type TriMesh,
   transformed,
@@ -78,6 +79,10 @@ export function shapeFromTriangles(pos: ArrayLike<number>, idx: ArrayLike<number
 /** The lumps of a shape made of triangles, each as a shape of its own. */
 export const lumpsOf = (shape: KernelShape): KernelShape[] => (shape as MeshShape).lumpShapes();
 
+/** A solid of the same triangles, whose corners are as exact as those of the mesh: else they are rounded to single precision. */
+export const exactSolid = (shape: KernelShape, mesh: TriMesh): KernelShape =>
+  inKernel(mesh, (shape as MeshShape).lumps, stlText);
+
 /** A shape made of triangles, with all of them turned over. */
 export const turnedOver = (shape: KernelShape): KernelShape => (shape as MeshShape).with(flipped(shape.mesh));
 
@@ -91,7 +96,7 @@ class MeshShape implements KernelShape, Faceted {
 
   constructor(
     readonly mesh: TriMesh,
-    private lumps: readonly MeshLump[],
+    readonly lumps: readonly MeshLump[],
   ) {}
 
   get faceted(): Faceted {
@@ -124,25 +129,29 @@ class MeshShape implements KernelShape, Faceted {
   }
 }
 
-function inKernel(mesh: TriMesh, lumps: readonly MeshLump[]): KernelShape {
+type WriteStl = (pos: Float64Array, idx: Uint32Array) => Uint8Array | string;
+
+function inKernel(mesh: TriMesh, lumps: readonly MeshLump[], write: WriteStl = binaryForKernel): KernelShape {
   const count = triangleCount(mesh);
   if (count > MOST_FACES)
     throw new Error(`A mesh of ${count} triangles is too fine to work on as a solid — reduce it first`);
   const { pos, idx } = withoutCaps(mesh);
   const pieces = lumps.flatMap(lump => {
-    const shells = lump.shells.map(shell => shellOf([readFaces(stlBytes(pos, cornersOfSome(idx, shell)))]));
+    const shells = lump.shells.map(shell => shellOf([readFaces(write(pos, cornersOfSome(idx, shell)))]));
     if (shells.every(isClosed)) return solidOf(shells);
     return shells.map(shell => (isClosed(shell) ? solidOf([shell]) : shell));
   });
   return pieces.length > 1 ? compound(pieces) : pieces[0];
 }
 
-const readFaces = (file: Uint8Array): KernelShape =>
+/** The kernel takes a file without such bytes near its start for text. */
+const binaryForKernel: WriteStl = (pos, idx) => stlBytes(pos, idx).fill(0xff, 0, 80);
+
+const readFaces = (file: Uint8Array | string): KernelShape =>
   scoped(keep => {
     const k = oc();
     const name = 'triangles.stl';
-    // The kernel takes a file without such bytes near its start for text.
-    k.FS.writeFile(name, file.fill(0xff, 0, 80));
+    k.FS.writeFile(name, file);
     try {
       const shape = new k.TopoDS_Shape();
       if (!keep(new k.StlAPI_Reader()).Read(shape, name)) throw new Error(NO_MESH);

@@ -1,0 +1,71 @@
+// Single-precision corners lie a hair beside the flat sides that they bound. Here they are put right into them.
+import { add, cross, dot, len, scale, sub, type Vec3 } from '../../base/vec';
+import { segmentMesh } from './groups';
+import { type TriMesh, triangleCount, triNormal } from './mesh';
+
+/** Degrees between neighbours on one side. */
+const LEVEL = 0.01;
+/** Farther apart, in millimetres, corners are no rounding errors: the side is slightly round. */
+const OFF = 1e-3;
+/** The sine below which two planes hardly tell where they meet. */
+const ASKEW = 0.01;
+
+interface Plane {
+  n: Vec3;
+  /** A point of it. */
+  o: Vec3;
+  area: number;
+}
+
+/** Null for a ball or a scan, which have next to no triangles in one plane. */
+export function withExactSides(mesh: TriMesh): TriMesh | null {
+  const { pos, idx } = mesh;
+  const { gid, count } = segmentMesh(pos, idx, LEVEL);
+  if (count > 0.8 * triangleCount(mesh)) return null;
+  const corner = (i: number): Vec3 => [pos[3 * i], pos[3 * i + 1], pos[3 * i + 2]];
+
+  const sides: Vec3[][] = Array.from({ length: count }, () => []);
+  const sums = sides.map((): Plane => ({ n: [0, 0, 0], o: [0, 0, 0], area: 0 }));
+  gid.forEach((g, t) => {
+    const corners = [0, 1, 2].map(k => corner(idx[3 * t + k]));
+    const [x, y, z, area] = triNormal(pos, idx, t);
+    const { n, o } = sums[g];
+    sums[g] = {
+      n: add(n, scale([x, y, z], area)),
+      o: add(o, scale(corners.reduce(add), area / 3)),
+      area: sums[g].area + area,
+    };
+    sides[g].push(...corners);
+  });
+  const planes = sums.map(({ n, o, area }, g): Plane | null => {
+    const plane = { n: scale(n, 1 / len(n)), o: scale(o, 1 / area), area };
+    return sides[g].length > 3 && sides[g].every(p => Math.abs(dot(sub(p, plane.o), plane.n)) < OFF)
+      ? plane
+      : null;
+  });
+
+  const around = new Map<number, Set<Plane>>();
+  idx.forEach((i, side) => {
+    const plane = planes[gid[Math.floor(side / 3)]];
+    if (plane) around.set(i, (around.get(i) ?? new Set()).add(plane));
+  });
+  const exact = pos.slice();
+  for (const [i, meeting] of around) exact.set(putInto([...meeting], corner(i)), 3 * i);
+  return { pos: exact, idx };
+}
+
+/** The nearest point that lies in the largest of the planes, and in two more where they meet in a corner. */
+function putInto(planes: Plane[], p: Vec3): Vec3 {
+  const [a, ...others] = planes.sort((one, other) => other.area - one.area);
+  const b = others.find(({ n }) => len(cross(a.n, n)) > ASKEW);
+  if (!b) return add(p, scale(a.n, gap(a, p)));
+  const along = cross(a.n, b.n);
+  const c = others.find(({ n }) => Math.abs(dot(along, n)) > ASKEW) ?? { n: along, o: p };
+  const parts = [a, b, c].map((plane, i, all) => {
+    const [next, last] = [all[(i + 1) % 3].n, all[(i + 2) % 3].n];
+    return scale(cross(next, last), gap(plane, p));
+  });
+  return add(p, scale(parts.reduce(add), 1 / dot(along, c.n)));
+}
+
+const gap = ({ n, o }: Pick<Plane, 'n' | 'o'>, p: Vec3): number => dot(sub(o, p), n);
