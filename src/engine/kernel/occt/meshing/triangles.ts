@@ -23,7 +23,8 @@ import { attempt } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
 import { isClosed, shellOf, solidOf } from '../sewing';
-import { compound, hashOf, wrap } from '../topology';
+import { compound, facesOf, hashOf, wrap } from '../topology';
+import { meshAnew } from './mesh';
 import { meshOfKernel } from './whole-faces';
 
 const DENSE = 20_000; // triangles
@@ -38,9 +39,16 @@ const usualFineness = (shape: KernelShape): number => Math.max(0.05, 5e-5 * roug
 export function trianglesOf(shape: KernelShape, wanted?: number, angular = 0.2): TriMesh {
   if (shape.faceted) return shape.faceted.mesh;
   const tolerance = wanted ?? usualFineness(shape);
-  const { vertices, triangles } = meshOfKernel(shape, { tolerance, angularTolerance: angular });
+  const faces = facesOf(shape);
+  const { vertices, triangles } =
+    faces.length > MANY_FACES
+      ? meshAnew(faces, tolerance, angular)
+      : meshOfKernel(shape, { tolerance, angularTolerance: angular });
   return { pos: Float64Array.from(vertices), idx: Uint32Array.from(triangles) };
 }
+
+/** The kernel takes 200 KB for each that it sets into triangles, and keeps it: flat ones are better filled without it. */
+const MANY_FACES = 500;
 
 /** The triangles of some faces of a solid after those of others, from one mesh of all. */
 export function trianglesOfEach(
