@@ -177,9 +177,10 @@ function branch(ends: MemberEnd[], through: readonly Member[], section: Section)
   for (const end of ends.toSorted((a, b) => lean(a) - lean(b))) {
     stopAt(end, through, section);
     const reaches = (a: MemberEnd, b: MemberEnd) => reach(a.member, b.into, section) > TOUCH - b.extension;
+    const areApart = (other: MemberEnd) =>
+      dot(end.into, other.into) < SQUARE && (!reaches(end, other) || !reaches(other, end));
     for (const other of before) {
-      if (isSquare(end) ? !reaches(end, other) || !reaches(other, end) : areOpposite(end, other, along))
-        continue;
+      if (isSquare(end) ? areApart(other) : areOpposite(end, other, along)) continue;
       end.copes.push(other.member);
       end.label = 'coped';
     }

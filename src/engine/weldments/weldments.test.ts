@@ -41,6 +41,7 @@ test.each<[string, number[][][], object, string[]]>([
   ['a brace comes aslant', [T[0], [O, [300, 300, 0]]], {}, ['1000 square,square', expect.stringMatching(/^420\.\d+ coped,square/)]],
   ['a brace ends beside a post', [T[0], [O, [300, 300, 0]], T[1]], {}, ['1000 square,square', expect.stringMatching(/^420\.\d+ coped,square/), '487.5 square,square']],
   ['posts go either way', [...T, [O, [0, -500, 0]]], {}, ['1000 square,square', '487.5 square,square', '487.5 square,square']],
+  ['a leg leans beside a post, and both stand square on a beam', [...T, [O, [0, 300, 300]]], {}, ['1000 square,square', '487.5 square,square', expect.stringContaining('coped')]],
   ['a pipe ends on a pipe', T, { profile: 'pipe' }, ['1000 square,square', expect.stringMatching(/^(500|499\.\d+) coped,square/)]],
   ['three pipes meet', [...L, [O, Z]], { profile: 'pipe' }, ['510.65 square,square', expect.stringContaining('coped'), expect.stringContaining('coped')]],
   ['two cross', [[X, [-500, 0, 0]], [[0, -300, 0], [0, 500, 0]]], {}, ['1000 square,square', '287.5 square,square', '487.5 square,square']],
