@@ -741,6 +741,29 @@ describe('faces', () => {
     expect(verdict.points).toBeGreaterThan(500);
   });
 
+  test('a bottle with a round shoulder and foot is hollowed out under its neck', () => {
+    const at = (id: string, z: number, entity: object) => ({
+      id,
+      type: 'sketch',
+      plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+      entities: [{ id: 'e', ...entity }],
+    });
+    const bottle = [
+      at('a', 0, { t: 'ellipse', c: [0, 0], rx: 35, ry: 25, rot: 0 }),
+      at('b', 90, { t: 'circle', c: [4, 3], r: 23 }),
+      { id: 'l', type: 'loft', sketches: ['a', 'b'] },
+      { id: 'n', type: 'cylinder', op: 'join', radius: 12, height: 14, at: [4, 0, 90] },
+      { id: 'r', type: 'fillet', radius: 6, edges: [[4, 26, 90]] },
+      { id: 'f', type: 'fillet', radius: 4, edges: [[-35, 0, 0]] },
+    ];
+    const [whole] = built(...bottle).shapes;
+    const [hollow] = built(...bottle, { id: 's', type: 'shell', thickness: 2, faces: [[4, 0, 104]] }).shapes;
+    const open = facesOf(whole).filter(face => isFlatFace(face) && planeOfFace(face).o[2] > 100);
+    const verdict = judged(whole, { thickness: 2, direction: 'inside', open }, hollow);
+    expect([verdict.missing, verdict.surplus]).toEqual([0, 0]);
+    expect(verdict.points).toBeGreaterThan(500);
+  });
+
   test('a post that stands on a wall leaves no line on its other side', () => {
     const post = { id: 'b', type: 'box', op: 'join', w: 4, d: 4, h: 20, at: [0, 0, 95] };
     const shaft = { id: 'c', type: 'cylinder', radius: 30, height: 100 };

@@ -174,7 +174,9 @@ const SHARES: [number, string][] = [
   [0.5, 'half'],
   [0.2, 'a fifth'],
 ];
-const ROUND_LATER = '. If its edges are rounded, hollow it out first and round them afterwards';
+/** A wide round would go through the wall while the edge within is still sharp. */
+const ROUND_LATER =
+  '. If its edges are rounded, hollow it out first, then round the edges inside, by the radius less the wall, and those outside last';
 
 /** Nothing where the general text for a shell that fails says all that is known. */
 function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reach): Error | undefined {

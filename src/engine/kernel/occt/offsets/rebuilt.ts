@@ -48,19 +48,25 @@ export function provenWall(
   solid: KernelShape,
   open: readonly KernelShape[],
   reach: Reach,
+  trims = false,
 ): KernelShape | undefined {
   const wall = attempt(() => {
     const parted = withPartedRings(solid, open);
-    const made = rebuiltWall(parted.solid, parted.open, reach);
+    const made = rebuiltWall(parted.solid, parted.open, reach, trims);
     return parted.solid === solid ? made : (attempt(() => mergeFaces(detached(made))) ?? made);
   });
   const proof = wall && wallProof(solid, open, reach);
   return proof?.hasRoom() && proof.holds(wall!) ? wall : undefined;
 }
 
-export function rebuiltWall(solid: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+export function rebuiltWall(
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  reach: Reach,
+  trims = false,
+): KernelShape {
   if (!open.every(isFlatFace)) throw new KernelFailure('an opening is not flat');
-  return inFewSteps(solid, steps => wallInSteps(solid, open, reach, steps));
+  return inFewSteps(solid, steps => wallInSteps(solid, open, reach, steps, trims));
 }
 
 export function inFewSteps(solid: KernelShape, make: (steps: number) => KernelShape): KernelShape {
@@ -80,9 +86,10 @@ function wallInSteps(
   open: readonly KernelShape[],
   { inwards, outwards }: Reach,
   steps: number,
+  trims: boolean,
 ): KernelShape {
   return scoped(keep => {
-    const model = modelOf(keep, solid, open, steps);
+    const model = modelOf(keep, solid, open, steps, trims);
     const outer = outwards ? skinBehind(model, -outwards) : oldSkin(model);
     const inner = inwards ? skinBehind(model, inwards) : oldSkin(model);
     if (!open.length) {

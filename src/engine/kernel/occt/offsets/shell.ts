@@ -86,7 +86,7 @@ export function shell(solid: KernelShape, open: readonly KernelShape[], wall: nu
     );
   const underNeck = () => wall > 0 && hasKeenCorner(solid, open) && roundUnderNeck(solid, open, wall);
   if (hasFreeNeighbours(solid)) {
-    const made = underNeck() || proven();
+    const made = underNeck() || proven() || provenWall(solid, open, reach, true);
     if (made) return finless(solid, open, wall, made);
     throw new KernelFailure('the wall does not close');
   }

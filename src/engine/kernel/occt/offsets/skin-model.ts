@@ -9,6 +9,7 @@ import { isFlatFace, planeOfFace } from '../surfaces';
 import { edgesOf, facesByEdge, facesOf, partsOf } from '../topology';
 import { type Foot, type Level, type Sheet, sheetOf } from './parallel';
 import { endSlopes } from './spline-net';
+import { trimmedAt } from './trimmed-sheet';
 
 /** How an edge lies at the border of a face, in the face's own parameters. */
 export interface Border {
@@ -29,11 +30,22 @@ export interface Model {
   borders: Map<KernelShape, Map<KernelShape, Border[]>>;
 }
 
-export function modelOf(keep: Keep, solid: KernelShape, open: readonly KernelShape[], steps: number): Model {
+/** With `trims`, a free-form face may also end at a ring within its surface. */
+export function modelOf(
+  keep: Keep,
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  steps: number,
+  trims = false,
+): Model {
   const along = inSteps(steps);
   const kept = facesOf(solid).filter(face => !open.includes(face));
   const points = new Map(edgesOf(solid).map(edge => [edge, pointsOnEdge(edge, along)]));
-  const sheets = new Map(kept.filter(face => !isFlatFace(face)).map(face => [face, sheetOf(keep, face)]));
+  const sheetUnder = (face: KernelShape) => {
+    const sheet = sheetOf(keep, face);
+    return trims ? trimmed(sheet, edgesOf(face), points) : sheet;
+  };
+  const sheets = new Map(kept.filter(face => !isFlatFace(face)).map(face => [face, sheetUnder(face)]));
   const borders = new Map(
     [...sheets].map(([face, sheet]) => [
       face,
@@ -43,17 +55,32 @@ export function modelOf(keep: Keep, solid: KernelShape, open: readonly KernelSha
   return { along, solid, kept, open, points, sheets, borders };
 }
 
+/** The surface of a tube, as far as the rings at which the face ends. */
+function trimmed(
+  sheet: Sheet,
+  edges: readonly KernelShape[],
+  points: ReadonlyMap<KernelShape, Vec3[]>,
+): Sheet {
+  const rings = edges.filter(edge => isRing(points.get(edge)!));
+  if (rings.length !== 2) return sheet;
+  const inside = rings.filter(edge => !bordersAlong(sheet, points.get(edge)!).length);
+  return inside.reduce((now, edge) => trimmedAt(now, edge, rings.find(ring => ring !== edge)!), sheet);
+}
+
 /** A line at which a face closes is two of its borders. */
 function bordersOf(sheet: Sheet, points: Vec3[]): Border[] {
-  const found: Border[] = [];
-  for (const across of ['u', 'v'] as const)
-    for (const atEnd of [false, true]) {
-      const along = alongBorder(sheet, across, atEnd, points);
-      if (along) found.push({ across, atEnd, along });
-    }
+  const found = bordersAlong(sheet, points);
   if (!found.length) throw new KernelFailure('the face ends within its surface');
   return found;
 }
+
+const bordersAlong = (sheet: Sheet, points: Vec3[]): Border[] =>
+  (['u', 'v'] as const).flatMap(across =>
+    [false, true].flatMap(atEnd => {
+      const along = alongBorder(sheet, across, atEnd, points);
+      return along ? [{ across, atEnd, along }] : [];
+    }),
+  );
 
 function alongBorder(
   { range, on }: Sheet,
