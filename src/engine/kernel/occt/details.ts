@@ -9,6 +9,7 @@ import type {
 import { toRadians } from '../../../base/numbers';
 import { dot, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { clearOfPoles } from './ball-poles';
 import { breaksThrough } from './breakthrough';
 import { detached } from './detached';
 import { distanceTo } from './distance';
@@ -159,16 +160,23 @@ function losesEngraving(
   return isLost;
 }
 
+interface Place {
+  edge: KernelShape;
+  face?: KernelShape;
+}
+
 /** Changes a shape at some of its edges, solid by solid. */
-function edged<T extends { edge: KernelShape }>(
+function edged<T extends Place>(
   shape: KernelShape,
   places: readonly T[],
+  size: number,
   what: string,
   change: (solid: KernelShape, places: readonly T[]) => Edged,
 ): Edged {
   let isLost = false;
   const made = besideHollows(shape, places, (solid, here) => {
-    const one = change(solid, here);
+    const clear = clearOfPoles(solid, here.map(({ edge }) => edge), 3 * size); // biome-ignore format: one call
+    const one = change(clear, clear === solid ? here : leftOf(here, clear));
     isLost ||= one.losesEngraving;
     return one.shape;
   });
@@ -186,7 +194,7 @@ export const filleted = (
   edges: readonly KernelShape[],
   radius: number | [number, number],
 ): Edged =>
-  edged(shape, edges.map(edge => ({ edge })), 'fillet', (solid, here) =>
+  edged(shape, edges.map(edge => ({ edge })), Math.max(...[radius].flat()), 'fillet', (solid, here) =>
     filletSolid(solid, here.map(({ edge }) => edge), radius),
   ); // biome-ignore format: one call
 
@@ -231,7 +239,7 @@ export interface ChamferEdge {
 }
 
 export const chamfered = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged =>
-  edged(shape, edges, 'chamfer', chamferSolid);
+  edged(shape, edges, Math.max(...edges.map(({ distance, other = 0 }) => Math.max(distance, other))), 'chamfer', chamferSolid); // biome-ignore format: one call
 
 /** The same where there is no engraving. */
 export const chamfer = (...of: Parameters<typeof chamfered>): KernelShape => chamfered(...of).shape;
@@ -266,10 +274,11 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged 
     return { shape: carryFromEdges(result, solid, builder, own), losesEngraving: isLost };
   });
 
-/** What is left of some edges where others have been cut off. */
-function leftOf(edges: readonly ChamferEdge[], shape: KernelShape): ChamferEdge[] {
+/** What is left of some edges where others have been cut off, or in how many pieces they are on the same solid made anew. */
+function leftOf<T extends Place>(edges: readonly T[], shape: KernelShape): T[] {
   const sides = facesByEdge(shape);
-  const left = edges.flatMap(({ edge, face, ...sizes }) => {
+  const left = edges.flatMap(place => {
+    const { edge, face } = place;
     const isOn = (other: KernelShape) =>
       pointsOnEdge(other, [0.1, 0.5, 0.9]).every(p => distanceTo(edge, p) < SAME);
     return edgesOf(shape)
@@ -277,7 +286,7 @@ function leftOf(edges: readonly ChamferEdge[], shape: KernelShape): ChamferEdge[
       .map(now => {
         const p = pointOnEdge(now, 0.5);
         const isSame = (side: KernelShape) => dot(normalAt(side, p), normalAt(face!, p)) > 1 - SAME;
-        return { edge: now, face: face && sides.get(now)?.find(isSame), ...sizes };
+        return { ...place, edge: now, face: face && sides.get(now)?.find(isSame) };
       });
   });
   if (!left.length) throw new Error(APART);

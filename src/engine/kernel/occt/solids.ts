@@ -23,9 +23,14 @@ export const cylinder = (radius: number, height: number, base: Vec3, along: Vec3
  * The line at which it closes lies in no plane that other solids are likely to touch: the kernel passes over a
  * crossing that only grazes it.
  */
-export const sphere = (radius: number, centre: Vec3): KernelShape =>
+export const sphere = (
+  radius: number,
+  centre: Vec3,
+  pole: Vec3 = [0, 0, 1],
+  closesAt: Vec3 = [0.83, 0.557763, 0],
+): KernelShape =>
   scoped(keep => {
-    const frame = frame2(keep, centre, [0, 0, 1], [0.83, 0.557763, 0]);
+    const frame = frame2(keep, centre, pole, closesAt);
     return wrap(keep(new (oc().BRepPrimAPI_MakeSphere)(frame, radius)).Shape());
   });
 

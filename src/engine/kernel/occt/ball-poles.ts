@@ -1,0 +1,77 @@
+// An edge that ends at the pole of a ball, as every corner cut out of one does, or close by. Its round or chamfer goes
+// astray there: the kernel leads its end all the way around the ball, and calls the solid valid.
+import { groupBy } from '../../../base/maps';
+import { add, dist, dot, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { distanceTo } from './distance';
+import { isPole, placeOfVertex } from './edges';
+import { giveOrigins, isNamed, originsOf } from './names';
+import { pointsWithin } from './offsets/within';
+import { splitBy } from './operate';
+import { KernelFailure } from './runtime/errors';
+import { isClosed, sew, solidOf } from './sewing';
+import { sphere } from './solids';
+import { axisOfFace, surfaceType } from './surfaces';
+import { bordersOf, edgesOf, facesOf, partsOf } from './topology';
+
+/**
+ * The same solid with the balls turned round of which a pole is no farther than `reach` from an end of these edges; the solid
+ * itself where there are none, or where an edge runs along such a ball: that goes over its poles unharmed.
+ */
+export function clearOfPoles(solid: KernelShape, edges: readonly KernelShape[], reach: number): KernelShape {
+  const balls = groupBy(facesOf(solid).filter(face => surfaceType(face) === 'SPHERE'), keyOf); // biome-ignore format: one call
+  const made = new Map<KernelShape, readonly KernelShape[]>();
+  for (const parts of balls.values()) {
+    const corners = cornersAtPoles(parts, edges, reach);
+    if (corners.length)
+      for (const [i, part] of parts.entries()) made.set(part, i ? [] : turned(parts, corners));
+  }
+  if (!made.size) return solid;
+  const faces = facesOf(solid).flatMap(face => made.get(face) ?? [face]);
+  const shells = partsOf(sew(faces), 'shell');
+  if (shells.length !== partsOf(solid, 'shell').length || !shells.every(isClosed))
+    throw new KernelFailure('the ball cannot be turned');
+  return solidOf(shells);
+}
+
+/** Equal for the faces of one ball. */
+function keyOf(face: KernelShape): string {
+  const { o, r } = axisOfFace(face)!;
+  return [...o, r].map(v => Math.round(1e5 * v)).join();
+}
+
+function cornersAtPoles(parts: readonly KernelShape[], edges: readonly KernelShape[], reach: number): Vec3[] {
+  const around = new Set(parts.flatMap(edgesOf));
+  if (edges.some(edge => around.has(edge))) return [];
+  const onBall = new Set([...around].flatMap(edge => partsOf(edge, 'vertex')));
+  const { o, d, r } = axisOfFace(parts[0])!;
+  const poles = [r, -r].map(up => add(o, scale(d, up)));
+  return edges
+    .flatMap(edge => partsOf(edge, 'vertex').filter(corner => onBall.has(corner)))
+    .map(placeOfVertex)
+    .filter(p => poles.some(pole => dist(p, pole) < reach));
+}
+
+// Askew, so that no part that stands straight has a corner there.
+const POLES: Vec3[] = [norm([0.61, 0.13, 0.78]), norm([0.42, -0.83, -0.36]), norm([-0.57, 0.68, 0.46])];
+
+/** The faces of one ball, cut out of another one whose poles lie as far from these corners as they can. */
+function turned(parts: readonly KernelShape[], corners: readonly Vec3[]): KernelShape[] {
+  const { o, r } = axisOfFace(parts[0])!;
+  const nearness = (pole: Vec3) => Math.max(...corners.map(p => Math.abs(dot(norm(sub(p, o)), pole))));
+  const pole = POLES.reduce((a, b) => (nearness(b) < nearness(a) ? b : a));
+  const within = parts.map(part => pointsWithin(part)[0]);
+  // Across a small face, the line at which the ball closes would part it.
+  const [ball] = facesOf(sphere(r, o, pole, sub(o, within[0])));
+  // Without the lines at which the old ball closed, or came apart.
+  const count = new Map<KernelShape, number>();
+  for (const { edge } of parts.flatMap(bordersOf)) count.set(edge, (count.get(edge) ?? 0) + 1);
+  const outline = [...count.keys()].filter(edge => count.get(edge) === 1 && !isPole(edge));
+  const pieces = facesOf(splitBy(ball, outline));
+  const own = within.map(p => pieces.reduce((a, b) => (distanceTo(b, p) < distanceTo(a, p) ? b : a)));
+  for (const piece of new Set(own)) {
+    const names = parts.filter((part, i) => own[i] === piece && isNamed(part)).flatMap(originsOf);
+    if (names.length) giveOrigins(piece, names);
+  }
+  return [...new Set(own)];
+}
