@@ -2,7 +2,7 @@
 // Lengths are millimetres, angles degrees, points and directions lists of three numbers.
 export * from './booleans';
 export * from './meshing/closed-mesh';
-export { APART, endsInCrowd, isSmooth, SMOOTH, turnAt } from './corners';
+export { APART, endsInCrowd, isInner, isSmooth, SMOOTH, turnAt } from './corners';
 export * from './curves';
 export { detached, scaled } from './detached';
 export * from './details';

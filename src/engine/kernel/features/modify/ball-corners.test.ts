@@ -1,4 +1,4 @@
-// Rounds and chamfers along edges that end on a ball, at its pole or beside it.
+// Rounds and chamfers along edges that end on a ball, at its pole or beside it, or at the tip of a cone.
 import { beforeAll, expect, test } from 'vitest';
 import { closedMesh } from '../../occt';
 import { loadKernel } from '../../occt/node';
@@ -29,4 +29,21 @@ test.each([
   const { shapes, volumes } = built(...solid, { id: 'f', type, edges, radius: size, distance: size });
   expect((volumes[0] - before) / (10 * size ** 2 * section)).toBeCloseTo(1, 2);
   expect(() => closedMesh(shapes[0])).not.toThrow();
+});
+
+test.each(['fillet', 'chamfer'])('a %s along an inner edge needs room at the tip of a cone', type => {
+  const cone = (top: number) => [
+    {
+      id: 's',
+      type: 'sketch',
+      plane: 'XZ',
+      constraints: [],
+      entities: [[0, 0], [8, 0], [top, 14], [0, 14]].map((a, i, all) => ({ id: `${i}`, t: 'line', a, b: all[(i + 1) % 4] })).filter(({ a, b }) => `${a}` !== `${b}`),
+    },
+    { id: 'b', type: 'revolve', sketch: 's', axis: 'y' },
+  ]; // biome-ignore format: a record
+  const edged = (top: number) =>
+    built(...cone(top), corner('cut', 0), { id: 'f', type, edges: [[0, 0, 5]], radius: 0.4, distance: 0.4 });
+  expect(() => edged(0)).toThrow('cut the tip off first');
+  expect(edged(1).warning).toBe('');
 });

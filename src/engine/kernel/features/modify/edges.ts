@@ -26,7 +26,7 @@ import { kernelText } from '../../regenerate/failure';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { describeFeature, feature } from '../registry';
 import { finestChamfer } from './finest-chamfer';
-import { groupAtFault, inWords, refuseHardCorners } from './hard-corners';
+import { groupAtFault, inWords, refuseHardCorners, refuseTips } from './hard-corners';
 import { endsAtCorner } from './just-fits';
 import { toldOf } from './lost-engraving';
 
@@ -177,6 +177,7 @@ function withRoom(
   makeSome: (edges: KernelShape[], size: number) => Edged,
   least = 0,
 ): Edged {
+  refuseTips(type, shape, edges);
   refuseHardCorners(type, shape, edges, group => makeSome(group, size * HAIR_LESS));
   // The kernel may also crash there, also over a few of the edges, and over a smaller size that is tried for a proposal.
   const makeClear = (some: KernelShape[], size: number) =>

@@ -2,7 +2,19 @@
 // tried by themselves first.
 import { dist, type Vec3 } from '../../../../base/vec';
 import { addTo } from '../../../../base/maps';
-import { attempt, endsInCrowd, partsOf, pointOnEdge, TookTooLong, Unfit } from '../../occt';
+import {
+  attempt,
+  edgesOf,
+  endsInCrowd,
+  facesOf,
+  isInner,
+  isPole,
+  partsOf,
+  pointOnEdge,
+  surfaceType,
+  TookTooLong,
+  Unfit,
+} from '../../occt';
 import type { KernelShape } from '../../types';
 
 /** Fails with the place of a corner that cannot be had. `make` works on some of the edges. */
@@ -23,6 +35,19 @@ export function refuseHardCorners(
     );
   }
 }
+
+/** Up to the tip of a cone the kernel fills an inner corner with something that does not close, and calls it valid. */
+export function refuseTips(what: string, shape: KernelShape, edges: readonly KernelShape[]): void {
+  // A ball is as round at its poles as anywhere.
+  const pointed = facesOf(shape).filter(face => !TIPLESS.has(surfaceType(face)));
+  const tips = new Set(pointed.flatMap(edgesOf).filter(isPole).flatMap(cornersOf));
+  if (!tips.size || !edges.some(edge => isInner(shape, edge) && cornersOf(edge).some(corner => tips.has(corner)))) return; // biome-ignore format: one test
+  throw new Error(
+    `The ${what} has no room where an inner edge runs into the tip of a round face — cut the tip off first, wider than the ${what}`,
+  );
+}
+
+const TIPLESS = new Set(['PLANE', 'CYLINDRE', 'TORUS', 'SPHERE']);
 
 /** Edges that hang together and fail by themselves too. Undefined where only all edges at once do. */
 export function groupAtFault(
