@@ -119,7 +119,7 @@ export function walled(
   };
   /** Behind a corner the wall may be square, and reach farther than it is thick: so all that is near must be faces. */
   const isClear = (p: Vec3, wall: number, here: boolean): boolean => {
-    const reach = 1.6 * wall;
+    const reach = 2 * wall;
     const all = look.close ? MANY : FEW;
     let hits = all
       .filter(way => isOther(add(p, scale(way, reach)), here))
