@@ -272,8 +272,8 @@ export const below = (at: Vec2 = [0, 0], z = 0) => ({
 
 /** The points of a conic from `a` to `b`. */
 const conic = (a: Vec2, apex: Vec2, b: Vec2, rho: number): Vec2[] =>
-  Array.from({ length: 401 }, (_, i) => {
-    const t = i / 400;
+  Array.from({ length: 81 }, (_, i) => {
+    const t = i / 80;
     const [u, v, w] = [(1 - t) ** 2, (2 * t * (1 - t) * rho) / (1 - rho), t * t];
     return [0, 1].map(k => (u * a[k] + v * apex[k] + w * b[k]) / (u + v + w)) as Vec2;
   });
