@@ -253,11 +253,15 @@ export function sideOf(face: KernelShape): ((p: Vec3) => number) | null {
     const slope = Math.sign(dot(along!, d)) * sizes[0];
     return p => (place(p, points[0]).out - slope * place(p, points[0]).up) / Math.hypot(1, slope);
   }
-  const [low, high] = [-1, 1].map(side => circleAt(face, (side * Math.PI) / 2));
+  const [low, high] = crestsOf(face);
   const centre = mid(low.o, high.o);
   const minor = dist(low.o, high.o) / 2;
   return p => Math.hypot(place(p, centre).out - low.r, place(p, centre).up) - minor;
 }
+
+/** The two circles in which a ring lies flat on a plate, from either side. */
+export const crestsOf = (ring: KernelShape): RoundAxis[] =>
+  [-1, 1].map(side => circleAt(ring, (side * Math.PI) / 2));
 
 /** The smallest radius with which a round face bulges out of the solid; infinite for any other face. */
 export function bulgeOf(face: KernelShape): number {

@@ -70,6 +70,13 @@ test('a bar whose ridge runs through the pole of a ball is cut, joined and share
   expect(K.volume(K.fuse([ball, bar]))).toBeCloseTo(K.volume(ball) + K.volume(bar) - shared, 3);
 });
 
+test('a ring as high as a box, whose edges touch it, is cut out of it', () => {
+  const [ring, box] = [K.torus(2, 1, [0, 0, 0], Z), K.boxBetween([0, -3, -1], [2, 3, 1])];
+  const shared = K.volume(K.common(ring, [box]));
+  expect(shared).toBeCloseTo(15.363, 2);
+  expect(K.volume(K.cut(box, [ring]))).toBeCloseTo(24 - shared, 3);
+});
+
 test.each([1e-6, 3e-5])(
   'a cone is halved within moments by a wall that passes its tip at %s mm',
   gap => {

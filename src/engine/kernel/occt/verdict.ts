@@ -7,7 +7,7 @@ import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
-import { grazesPole } from './poles';
+import { endsUnderRing, grazesPole } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
 import { surfaceKey, surfaceType } from './surfaces';
@@ -59,7 +59,7 @@ export function judgeOf(
 
   function verdictOn(result: KernelShape): Verdict {
     const isLoose = !isTight(result);
-    const isAtPole = grazesPole(inputs);
+    const isAtPole = grazesPole(inputs) || endsUnderRing(inputs);
     const isSpoilt = (isAtPole || shareRound(shapes, tools)) && !isValid(result);
     const needsCare =
       isLoose ||
