@@ -100,7 +100,7 @@ function halfByHalf(
   const [result] = halves.reduce((rest, half) => {
     if (!rest.flatMap(facesOf).length) return rest;
     if (half.length === 1) return [checked(operation, rest, half)];
-    const all = attempt(() => triedFirst(operation, rest, half, firstWay([...rest, ...half])).result);
+    const all = attempt(() => triedFirst(operation, rest, half, firstWay(rest.concat(half))).result);
     const isRight = all && judgeOf(operation, rest, half).verdictOn(all) === 'right';
     return [isRight ? all : halfByHalf(operation, rest, half)];
   }, shapes);

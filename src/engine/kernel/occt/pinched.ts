@@ -15,19 +15,22 @@ const USUAL = 125;
 export function checkOutlines(result: KernelShape, inputs: readonly KernelShape[]): void {
   const known = new Set(inputs.flatMap(facesOf));
   for (const face of facesOf(result))
-    if (!known.has(face) && meetsItself(face) && !canBeMeshed(face))
+    if (!known.has(face) && meetsItself(face, outlinesOf(face)) && !canBeMeshed(face))
       throw new Error(
         'Two walls only just touch in a point of a round face — move or turn one of them a little',
       );
 }
 
+/** Without the lines within a face, where another one ended: it is shown as if they were not there. */
+const outlinesOf = (face: KernelShape) => bordersOf(face).filter(({ way }) => way);
+
 /** Whether outlines of a round face touch in a corner. */
-export function meetsItself(face: KernelShape): boolean {
+export function meetsItself(face: KernelShape, borders = bordersOf(face)): boolean {
   // Most are the walls of plain holes.
   if (isFlatFace(face) || edgesOf(face).length < 4) return false;
   const meeting = new Map<KernelShape, number>();
   const seams = seamIds(face);
-  for (const { edge } of bordersOf(face))
+  for (const { edge } of borders)
     if (!seams.has(hashOf(edge)))
       for (const corner of partsOf(edge, 'vertex')) meeting.set(corner, (meeting.get(corner) ?? 0) + 1);
   return [...meeting.values()].some(edges => edges > 3);

@@ -17,11 +17,12 @@ const FIRST = Number(process.env.FIRST) || 1;
  * Notches whose floor or side is open: two under a wall that grows outwards, one that is cut up wrongly at first. Then a
  * sliver between two walls, a hollow whose faces the kernel joins wrongly, and a notch that stayed closed when opened.
  * One found no end, and a ledge stayed closed without a word. A thick wall filled a ball, and one left but a crack open.
- * A ball with a hole crashed the kernel, and one with a wall on both sides was refused.
+ * A ball with a hole crashed the kernel, and one with a wall on both sides was refused. So were a ball on which lines were
+ * left where others end, and a cone of which the kernel passed over all inner sides at once.
  */
 const HARD = process.env.PARTS
   ? []
-  : [23, 97, 66, 85, 131, 5006, 90072, 820027, 2000038, 2000228, 7217008, 2000057];
+  : [23, 97, 66, 85, 131, 5006, 90072, 820027, 2000038, 2000228, 7217008, 2000057, 56203032, 32432291];
 
 beforeAll(loadKernel);
 

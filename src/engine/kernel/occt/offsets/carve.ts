@@ -41,6 +41,8 @@ export interface Way {
   throughout?: boolean;
   /** One surface after the other: slower, but the kernel finds crossings that it else passes over. */
   inTurn?: boolean;
+  /** The same, but only where the kernel passes over all of them at once. */
+  inTurnAtNeed?: boolean;
   /** Faces that were cut up stay in their pieces: now and then the kernel joins them wrongly. */
   keepsSeams?: boolean;
   /** Edges of a piece are looked at too: behind an inner corner a piece may reach into the wall with no more. */
@@ -59,7 +61,7 @@ export interface Way {
 }
 const WAYS: readonly Way[] = [
   { ownRounds: true },
-  {},
+  { inTurnAtNeed: true },
   { throughout: true },
   { throughout: true, inTurn: true },
   { keepsSeams: true },
@@ -163,7 +165,7 @@ function parted(
   solid: KernelShape,
   open: readonly KernelShape[],
   wall: number,
-  { throughout, inTurn, closely, roof, longForms, ownRounds, lips, bends, dropsPatches }: Way,
+  { throughout, inTurn, inTurnAtNeed, closely, roof, longForms, ownRounds, lips, bends, dropsPatches }: Way,
 ): { walled: KernelShape[]; free: KernelShape[] } {
   const kept = facesOf(solid).filter(face => !open.includes(face) && !roof?.patches.includes(face));
   const box = roughBounds(space);
@@ -186,9 +188,11 @@ function parted(
     ...(lips && wall > 0 ? lipsAround(solid, open, wall) : []),
     ...(bends && wall > 0 ? bendsAround(solid, kept, wall) : []),
   ]; // biome-ignore format: a list
-  const pieces = inTurn
-    ? sides.reduce<KernelShape[]>((parts, side) => splitSolids(compound(parts), side), [space])
-    : splitSolids(space, ...sides);
+  const together = inTurn ? [space] : splitSolids(space, ...sides);
+  const pieces =
+    inTurn || (inTurnAtNeed && together.length === 1)
+      ? sides.reduce<KernelShape[]>((parts, side) => splitSolids(compound(parts), side), [space])
+      : together;
   trianglesOf(compound(pieces), 0.1 * Math.abs(wall), 0.5);
   const isBehind = kept.length ? withinWall(kept, lips && wall > 0 ? [] : open, wall, closely) : () => false;
   const isBelow = roof ? underRoof(roof, Math.abs(wall)) : () => false;
