@@ -82,15 +82,33 @@ export function outerToCutLater(solid: KernelShape, edges: readonly KernelShape[
   const mixed = [...meeting.values()].filter(
     here => new Set(here.flatMap(edge => isInnerEdge.get(edge) ?? [])).size > 1,
   );
-  const sides = facesByEdge(solid);
-  const staysSharp = (edge: KernelShape) => {
-    const faces = sides.get(edge) ?? [];
-    return !isInnerEdge.has(edge) && faces.length > 1 && !isSmooth(edge, faces);
-  };
-  const open = mixed.filter(here => here.some(staysSharp));
+  const open = mixed.filter(here => here.some(edge => !isInnerEdge.has(edge) && isSharp(solid, edge)));
   if (!open.length) return new Set();
   if (open.length < mixed.length) throw new Error(APART);
   return new Set([...isInnerEdge.keys()].filter(edge => !isInnerEdge.get(edge)));
+}
+
+/** Those of some edges that come, inner and outer ones, to a corner on a round face where another edge stays sharp. */
+export function mixedOnRound(solid: KernelShape, edges: readonly KernelShape[]): KernelShape[] {
+  if (edges.length < 2) return [];
+  const taken = new Set(edges);
+  const isOnRound = (edge: KernelShape) =>
+    facesByEdge(solid)
+      .get(edge)!
+      .some(face => !isFlatFace(face));
+  // Mostly all edges of a corner are taken, or one.
+  const corners = [...edgesByCorner(solid).values()].flatMap(here => {
+    const own = here.filter(edge => taken.has(edge));
+    const isOpen = own.length > 1 && own.length < here.length && here.some(isOnRound);
+    if (!isOpen || new Set(own.map(edge => isInner(solid, edge))).size < 2) return [];
+    return here.some(edge => !taken.has(edge) && isSharp(solid, edge)) ? own : [];
+  });
+  return [...new Set(corners)];
+}
+
+function isSharp(solid: KernelShape, edge: KernelShape): boolean {
+  const sides = facesByEdge(solid).get(edge) ?? [];
+  return sides.length > 1 && !isSmooth(edge, sides);
 }
 
 /** What fails at any size. */

@@ -2,7 +2,7 @@
 // Lengths are millimetres, angles degrees, points and directions lists of three numbers.
 export * from './booleans';
 export * from './meshing/closed-mesh';
-export { APART, endsInCrowd, isInner, isSmooth, SMOOTH, turnAt } from './corners';
+export { APART, endsInCrowd, isInner, isSmooth, mixedOnRound, SMOOTH, turnAt } from './corners';
 export * from './curves';
 export { detached, scaled } from './detached';
 export * from './details';
@@ -12,6 +12,7 @@ export * from './faces';
 export * from './meshing/facets';
 export * from './runtime/errors';
 export { backToBack } from './offsets/back-to-back';
+export { surfaceOf } from './offsets/behind';
 export { callAfterSkin } from './offsets/called-after';
 export { carvedWall, hasOnlyPatches, isFreeForm } from './offsets/carve';
 export * from './offsets/extend';
@@ -55,7 +56,7 @@ export { tangentPlanes } from './smooth-patch';
 export * from './offsets/sheet-proof';
 export * from './offsets/shell';
 export * from './solids';
-export { runsThroughItself } from './soundness';
+export { foldsBeside, runsThroughItself } from './soundness';
 export { polesThrough } from './offsets/spline-net';
 export { openedThrough } from './offsets/through-flats';
 export * from './sweeps';

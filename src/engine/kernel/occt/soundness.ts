@@ -14,7 +14,7 @@ import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { isSeenWhole } from './star-shaped';
 import { axisOfFace, isFlatFace, isFreeFace, parameterRange, placesOn, sideOf, surfacePoints, surfaceType } from './surfaces'; // biome-ignore format: one line
-import { edgesOf, facesOf, solidsOf } from './topology';
+import { compound, edgesOf, facesOf, solidsOf } from './topology';
 
 const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
   BRepAlgoAPI_Fuse: (a, b) => a || b,
@@ -187,8 +187,17 @@ export const runsThroughItself = (solid: KernelShape): boolean =>
 function crossesItself(solid: KernelShape, share: number, angular: number): boolean {
   const fine = share * dist(...roughBounds(solid));
   const skin = new Skin(trianglesOf(solid, fine, angular));
-  return skin
-    .points(600)
-    .flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))))
-    .some(p => ![0, 1].includes(skin.turnsAround(p)) && !skin.isNear(p, 1.5 * fine));
+  return beside(skin, fine).some(isFolded(skin, fine));
 }
+
+/** The same beside some small faces of a large solid. */
+export function foldsBeside(solid: KernelShape, faces: readonly KernelShape[], fine: number): boolean {
+  const [whole, part] = [solid, compound(faces)].map(shape => new Skin(trianglesOf(shape, fine, 0.3)));
+  return beside(part, fine).filter(isFolded(whole, fine)).length > FEW;
+}
+
+const beside = (skin: Skin, fine: number): Vec3[] =>
+  skin.points(600).flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))));
+
+const isFolded = (skin: Skin, fine: number) => (p: Vec3) =>
+  ![0, 1].includes(skin.turnsAround(p)) && !skin.isNear(p, 1.5 * fine);

@@ -220,6 +220,23 @@ describe('edges', () => {
     expect(kernelLost()).toBe(false);
   });
 
+  test.each([1.7, 2.15])(
+    'a fillet of %f neither runs through the hole beside it nor crashes the kernel',
+    radius => {
+      const parts = [
+        { id: 'a', type: 'box', w: 28.14, d: 32.36, h: 13.73 },
+        { id: 'b', type: 'sphere', radius: 5.492, at: [0, 0, 5.492], op: 'cut' },
+        { id: 'c', type: 'cylinder', radius: 11.74, height: 32.79, at: [-8.77, 12.09, 8.06], op: 'cut' },
+        { id: 'd', type: 'fillet', radius: 1.87, edges: { select: 'top' } },
+      ];
+      const edges = [[2.8288, 10.2744, 8.06], [-2.8505, 3.9296, 8.06]]; // biome-ignore format: points
+      expect(() => built(...parts, { id: 'e', type: 'fillet', radius, edges })).toThrow(
+        'do not fit together',
+      );
+      expect(kernelLost()).toBe(false);
+    },
+  );
+
   test.each<[string, string, object]>([
     ['fillet', 'try a smaller radius', { edges: { select: 'all' }, radius: 9 }],
     ['chamfer', 'try a smaller distance', { edges: { select: 'all' }, distance: 9 }],

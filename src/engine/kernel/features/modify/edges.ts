@@ -26,7 +26,14 @@ import { kernelText } from '../../regenerate/failure';
 import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
 import { describeFeature, feature } from '../registry';
 import { finestChamfer } from './finest-chamfer';
-import { groupAtFault, inWords, refuseHardCorners, refuseTips } from './hard-corners';
+import {
+  groupAtFault,
+  inWords,
+  refuseFolded,
+  refuseHardCorners,
+  refuseTips,
+  tryInnerFirst,
+} from './hard-corners';
 import { endsAtCorner } from './just-fits';
 import { toldOf } from './lost-engraving';
 
@@ -41,7 +48,11 @@ describeFeature('fillet', { numbers: ['radius'], wholeFaces: true });
 feature('fillet', (f, bodies) => {
   const radius = sizeOf(f.radius);
   onEdges(f, bodies, (shape, edges) =>
-    withRoom(f.type, shape, edges, radius, (some, r) => filleted(shape, some, r)),
+    withRoom(f.type, shape, edges, radius, (some, r) => {
+      const made = filleted(shape, some, r);
+      refuseFolded(shape, some, r, made.shape);
+      return made;
+    }),
   );
 });
 
@@ -180,8 +191,10 @@ function withRoom(
   refuseTips(type, shape, edges);
   refuseHardCorners(type, shape, edges, group => makeSome(group, size * HAIR_LESS));
   // The kernel may also crash there, also over a few of the edges, and over a smaller size that is tried for a proposal.
-  const makeClear = (some: KernelShape[], size: number) =>
-    makeSome(some, endsAtCorner(type, shape, some, size) ? size * HAIR_LESS : size);
+  const makeClear = (some: KernelShape[], size: number) => {
+    if (type === 'fillet') tryInnerFirst(shape, some, inner => makeSome(inner, size));
+    return makeSome(some, endsAtCorner(type, shape, some, size) ? size * HAIR_LESS : size);
+  };
   const make = (size: number) => makeClear(edges, size);
   return orElse(
     () => make(size),

@@ -3,14 +3,18 @@
 import { dist, type Vec3 } from '../../../../base/vec';
 import { addTo } from '../../../../base/maps';
 import {
+  APART,
   attempt,
   edgesOf,
   endsInCrowd,
   facesOf,
+  foldsBeside,
   isInner,
   isPole,
+  mixedOnRound,
   partsOf,
   pointOnEdge,
+  surfaceOf,
   surfaceType,
   TookTooLong,
   Unfit,
@@ -48,6 +52,32 @@ export function refuseTips(what: string, shape: KernelShape, edges: readonly Ker
 }
 
 const TIPLESS = new Set(['PLANE', 'CYLINDRE', 'TORUS', 'SPHERE']);
+
+/**
+ * Where an inner and an outer edge meet on a round face beside a sharp one, the kernel now and then runs a fillet through the
+ * hole beside it, without an error.
+ */
+export function refuseFolded(
+  shape: KernelShape,
+  edges: readonly KernelShape[],
+  radius: number,
+  result: KernelShape,
+): void {
+  if (!mixedOnRound(shape, edges).length) return;
+  const old = new Set(facesOf(shape).map(surfaceOf));
+  const rounds = facesOf(result).filter(face => !surfaceOf(face) || !old.has(surfaceOf(face)));
+  if (rounds.length && foldsBeside(result, rounds, 0.05 * radius)) throw new Error(APART);
+}
+
+/** The kernel crashes there over an inner edge that has no room, but not without the outer one. */
+export function tryInnerFirst(
+  shape: KernelShape,
+  edges: readonly KernelShape[],
+  make: (inner: KernelShape[]) => unknown,
+): void {
+  const inner = mixedOnRound(shape, edges).filter(edge => isInner(shape, edge));
+  if (inner.length) make(inner);
+}
 
 /** Edges that hang together and fail by themselves too. Undefined where only all edges at once do. */
 export function groupAtFault(
