@@ -1,7 +1,6 @@
 // The closed spaces that bodies and planes enclose.
-import { add, dist, dot, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import { areAllOf, bounds, boxBetween, compound, distanceTo, facesOf, normalAt, splitSolids, volOf } from '../occt'; // biome-ignore format: one line
-import { pointsWithin } from '../occt/offsets/within';
+import { add, dist, dot, mid, norm, sub, type Vec3 } from '../../../base/vec';
+import { areAllOf, bounds, boxBetween, compound, distanceTo, pointWithin, splitSolids, volOf } from '../occt';
 import { planeFromNormal } from '../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
 import { bigPlaneFace, namedPlane } from './cutting-tools';
@@ -63,21 +62,12 @@ export function cellNames(
   });
   const met = new Map<string, number>();
   return cells.map(({ shape }) => {
-    const p = pointIn(shape);
+    const p = pointWithin(shape);
     const place = holds.map(isIn => (isIn(p) ? 1 : 0)).join('');
     const nth = met.get(place) ?? 0;
     met.set(place, nth + 1);
     return `${place}#${nth}`;
   });
-}
-
-/** Well within: right under its skin the kernel cannot tell. */
-function pointIn(cell: KernelShape): Vec3 {
-  const [p] = pointsWithin(facesOf(cell)[0]);
-  const n = normalAt(facesOf(cell)[0], p);
-  const depths = Array.from({ length: 16 }, (_, i) => dist(...bounds(cell)) / 2 ** (i + 1));
-  const inner = depths.map(depth => sub(p, scale(n, depth))).find(q => distanceTo(cell, q) < 1e-9);
-  return inner ?? p;
 }
 
 function solidOfTool({ body }: CellTool, bodies: BodyRecord[]): KernelShape | undefined {

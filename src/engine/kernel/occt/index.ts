@@ -40,6 +40,7 @@ export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from '
 export { looksOutward } from './outward';
 export * from './patches';
 export { markApart } from './piles';
+export { pointWithin } from './plugs';
 export * from './plain-faces';
 export { finless, hasKeenCorner, staysShut } from './offsets/lips';
 export { hasSharpOutside } from './offsets/outer-corners';

@@ -7,6 +7,7 @@ import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
+import { leavesPlug, standInRow } from './plugs';
 import { endsUnderRing, grazesPole } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
@@ -47,7 +48,9 @@ export function judgeOf(
   // Neither is asked for unless the quick looks leave it open.
   let keepsLimits: ReturnType<typeof limitsOf> | undefined;
   let holdsAll: ReturnType<typeof soundnessOf> | undefined;
+  const hasPlug = (found: KernelShape) => operation === 'BRepAlgoAPI_Cut' && leavesPlug(found, shapes, tools);
   const isWithinLimits = (found: KernelShape) =>
+    !hasPlug(found) &&
     !facesOf(found).some(face => !old.has(face) && lacksEdge(face)) &&
     (keepsLimits ??= limitsOf(operation, shapes, tools))(found);
   const isRoughlySound = (found: KernelShape) =>
@@ -58,9 +61,10 @@ export function judgeOf(
     (attempt(() => (holdsAll ??= soundnessOf(operation, shapes, tools))(found)) ?? true);
 
   function verdictOn(result: KernelShape): Verdict {
+    if (hasPlug(result)) return 'wrong';
     const isLoose = !isTight(result);
     const isAtPole = grazesPole(inputs) || endsUnderRing(inputs);
-    const isSpoilt = (isAtPole || shareRound(shapes, tools)) && !isValid(result);
+    const isSpoilt = (isAtPole || shareRound(shapes, tools) || standInRow(tools)) && !isValid(result);
     const needsCare =
       isLoose ||
       isSpoilt ||

@@ -69,6 +69,22 @@ describe('hole', () => {
     ]);
   });
 
+  test.each([1.27, 1])(
+    'two holes side by side in a slope are both cut, also where they meet by a hair: %s',
+    depth => {
+      const side = [[0, 0], [30, 0], [30, 6], [0, 14]]; // biome-ignore format: corners
+      const entities = side.map((a, i) => ({ id: `e${i}`, t: 'line', a, b: side[(i + 1) % 4] }));
+      const slope = [{ id: 's', type: 'sketch', plane: 'XZ', entities }, { id: 'x', type: 'extrude', sketch: 's', distance: 30 }]; // biome-ignore format: two records
+      const drilled = (gap: number) => {
+        const points = [[15, -10, 10], [15, -10 - gap, 10]]; // biome-ignore format: points
+        const counterbored = { diameter: 5, depth: 5, drillpoint: 'flat', cbore: { d: 8, depth } };
+        return built(...slope, { id: 'h', type: 'hole', points, n: [0, 0, 1], ...counterbored });
+      };
+      const { volumes, shapes, warning } = drilled(8 - 1e-10);
+      expect([volumes, isValid(shapes[0]), warning]).toEqual([drilled(8.0001).volumes, true, '']);
+    },
+  );
+
   test('what rests on the drilled face keeps its own, and what stands in the hole is cut', () => {
     const lid = block('l', [-5, -5], [5, 5], 8, 10);
     const drill = { id: 'h', type: 'hole', ...hole, depth: 4 };

@@ -1,0 +1,57 @@
+// Where two bores touch along a line, but for a hair, the kernel cuts them out and leaves a plug standing in one.
+import { cross, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
+import type { KernelShape } from '../types';
+import { distanceTo } from './distance';
+import { roughSize } from './measure';
+import { pointsWithin } from './offsets/within';
+import { axisOfFace, normalAt, surfaceType } from './surfaces';
+import { facesOf, solidsOf } from './topology';
+
+type Axis = NonNullable<ReturnType<typeof axisOfFace>>;
+
+/** A point well within a solid: right under its skin the kernel cannot tell. */
+export function pointWithin(solid: KernelShape): Vec3 {
+  const [face] = facesOf(solid);
+  const [p] = pointsWithin(face);
+  const n = normalAt(face, p);
+  const depths = Array.from({ length: 16 }, (_, i) => roughSize(solid) / 2 ** (i + 1));
+  const inner = depths.map(depth => sub(p, scale(n, depth))).find(q => distanceTo(solid, q) < 1e-9);
+  return inner ?? p;
+}
+
+/** Whether two round tools stand side by side without room between them. One may be missing from the cut then. */
+export function standInRow(tools: readonly KernelShape[]): boolean {
+  if (tools.flatMap(solidsOf).length < 2) return false;
+  const bores = tools.flatMap(facesOf).flatMap(face => {
+    const axis = surfaceType(face) === 'CYLINDRE' && axisOfFace(face);
+    if (!axis) return [];
+    // Where the axis passes nearest to the origin: those of parallel bores lie as far apart as these.
+    const x = axis.o[0] - axis.d[0] * dot(axis.o, axis.d);
+    return { ...axis, from: x - axis.r, to: x + axis.r };
+  });
+  bores.sort((a, b) => a.from - b.from);
+  return bores.some((a, i) => {
+    for (let j = i + 1; j < bores.length && bores[j].from < a.to + TOUCH; j++)
+      if (areSideBySide(a, bores[j])) return true;
+    return false;
+  });
+}
+
+const areSideBySide = (a: Axis, b: Axis): boolean =>
+  Math.abs(len(cross(sub(b.o, a.o), a.d)) - a.r - b.r) < TOUCH && len(cross(a.d, b.d)) < TOUCH;
+const TOUCH = 1e-6;
+
+/** Whether a piece of what a cut has left lies in a tool. */
+export function leavesPlug(
+  rest: KernelShape,
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
+): boolean {
+  const pieces = solidsOf(rest);
+  if (pieces.length <= shapes.flatMap(solidsOf).length) return false;
+  const cutters = tools.flatMap(solidsOf);
+  return pieces.some(piece => {
+    const p = pointWithin(piece);
+    return cutters.some(cutter => distanceTo(cutter, p) < 1e-9);
+  });
+}
