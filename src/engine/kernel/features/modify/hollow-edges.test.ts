@@ -49,3 +49,14 @@ test.each<[string, object, object]>([
     expect(() => built(box, hollow, { ...change, ...wider })).toThrow(/ fit .* try a smaller .* of it/);
   }
 });
+
+test.each([
+  ['below', { at: [0, 0, -7] }],
+  ['beside it', { at: [19, 0, 8], dir: [1, 0, 0] }],
+])('a pin %s stays full behind a wall that is just as thick', (_, place) => {
+  const pin = { id: 'pin', type: 'cylinder', radius: 1, height: 8, op: 'join', ...place };
+  const hollow = { id: 'hollow', type: 'shell', thickness: 1, faces: { select: 'top' } };
+  const { volumes } = built(box, pin, hollow);
+  expect(volumes[0]).toBeCloseTo(40 * 80 * 34 - 38 * 78 * 33 + 7 * PI, 1);
+  expect(built(box, pin, { ...hollow, thickness: 2, direction: 'center' }).volumes).toHaveLength(1);
+});

@@ -66,6 +66,9 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
     failure => {
       const flat = !isSlow && attempt(() => withAllowance(patience, () => walledFlat(shape, open, reach)));
       if (flat) return flat;
+      const pinned =
+        !isSlow && attempt(() => withAllowance(patience, () => walledPastPins(shape, open, reach)));
+      if (pinned) return pinned;
       // What took all its time would mostly take it again.
       throw withAllowance(isSlow ? 0 : HELP, () => reasonFor(shape, open, reach)) ?? failure;
     },
@@ -80,6 +83,18 @@ function walledFlat(shape: KernelShape, open: readonly KernelShape[], reach: Rea
   const now = facesOf(flat);
   return walled(flat, open.map(face => now[faces.indexOf(face)]), reach); // biome-ignore format: one call
 }
+
+/** A pin that is just as thick as the wall leaves a hollow without width, where the kernel finds no end to it. */
+function walledPastPins(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  reach: Reach,
+): KernelShape | undefined {
+  const isFilled = (face: KernelShape) => Math.abs(bulgeOf(face) - reach.inwards) < 1e-6;
+  if (!facesOf(shape).some(face => !open.includes(face) && isFilled(face))) return undefined;
+  return walled(shape, open, { ...reach, inwards: reach.inwards + HAIR });
+}
+const HAIR = 1e-6; // millimetres
 
 /** Some seconds for each side of a wall. Nearly all that succeeds needs a tenth of it. */
 const PATIENCE = 500_000;
