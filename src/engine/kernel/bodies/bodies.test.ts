@@ -122,6 +122,17 @@ describe('enclosed cells', () => {
     expect(cells.map(c => [c.center[0], c.volume])).toEqual(expected.map(row => row.map(v => expect.closeTo(v, 5))));
   }); // biome-ignore format: a table
 
+  test('of a ring that touches two boxes are parted, and none is lost', () => {
+    const solids = [
+      K.boxBetween([2, -3, -1], [4, 3, 1]),
+      K.torus(2, 1, [2, 0, 0], [0, 0, 1]),
+      K.boxBetween([-4, -1, -1], [2, 1, 1]),
+    ];
+    const cells = boundaryCells(solids.map((solid, i) => body(`s${i}`, solid)), [0, 1, 2].map(i => ({ body: `s${i}` }))); // biome-ignore format: one call
+    expect(cells).toHaveLength(10);
+    expect(cells.reduce((sum, cell) => sum + cell.volume, 0)).toBeCloseTo(K.volume(K.fuse(solids)), 3);
+  });
+
   test('need a body', () => {
     const sheet = { ...body('s', K.facesOf(cube(0))[0]), surface: true };
     for (const tools of [[{ plane: 'XY' }], [{ body: 's' }]])

@@ -1,9 +1,9 @@
 // The closed spaces that bodies and planes enclose.
 import { add, dist, dot, mid, norm, sub, type Vec3 } from '../../../base/vec';
-import { areAllOf, bounds, boxBetween, compound, distanceTo, pointWithin, splitSolids, volOf } from '../occt';
+import { areAllOf, attempt, bboxOverlap, bounds, boxBetween, common, compound, cut, distanceTo, facesOf, isFlatFace, partedBy, pointWithin, solidsOf, splitSolids, volOf } from '../occt'; // biome-ignore format: one line
 import { planeFromNormal } from '../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
-import { bigPlaneFace, namedPlane } from './cutting-tools';
+import { bigPlaneFace, halfSpace, namedPlane } from './cutting-tools';
 
 export interface BoundaryCell {
   shape: KernelShape;
@@ -37,9 +37,7 @@ export function boundaryCells(
   const cuts = tools.flatMap(tool => planeOfTool(tool, planes) ?? []);
   const inside = ({ a, b }: BoundaryCell) =>
     a.every((v, i) => v > min[i] - pad / 2) && b.every((v, i) => v < max[i] + pad / 2);
-  const planesNow = cuts.map(plane => bigPlaneFace(plane, surroundings));
-  return splitSolids(surroundings, ...solids)
-    .flatMap(space => partedBy(planesNow, space))
+  return spacesBetween(surroundings, solids, cuts)
     .map(describe)
     .filter(cell => cell.volume > LEAST_VOLUME && inside(cell))
     .sort(fromLowToHigh);
@@ -75,8 +73,28 @@ function solidOfTool({ body }: CellTool, bodies: BodyRecord[]): KernelShape | un
   return found?.surface ? undefined : found?.shape;
 }
 
+/** Where round skins just touch, the kernel may lose a space or leave two as one: then one tool after the other parts them. */
+function spacesBetween(
+  surroundings: KernelShape,
+  solids: readonly KernelShape[],
+  planes: readonly PlaneFrame[],
+): KernelShape[] {
+  const planesNow = planes.map(plane => bigPlaneFace(plane, surroundings));
+  const atOnce = () =>
+    splitSolids(surroundings, ...solids).flatMap(space => partedByPlanes(planesNow, space));
+  if (solids.some(solid => solid.faceted) || solids.flatMap(facesOf).every(isFlatFace)) return atOnce();
+  const spaces = attempt(atOnce);
+  const tools = [...solids, ...planes.map(plane => halfSpace(plane, surroundings))];
+  const isParted = partedBy(tools, 2e-3 * dist(...bounds(surroundings)));
+  const isRight = (space: KernelShape) => volOf(space) > -LEAST_VOLUME && isParted(space);
+  if (spaces && areAllOf(spaces, surroundings) && spaces.every(isRight)) return spaces;
+  const halves = (space: KernelShape, tool: KernelShape) =>
+    bboxOverlap(space, tool) ? [common(space, [tool]), cut(space, [tool])].flatMap(solidsOf) : [space];
+  return tools.reduce((parts, tool) => parts.flatMap(part => halves(part, tool)), [surroundings]);
+}
+
 /** Each space by itself: of solids that touch in the plane, the kernel loses one when it cuts along all at once. */
-function partedBy(planes: readonly KernelShape[], space: KernelShape): KernelShape[] {
+function partedByPlanes(planes: readonly KernelShape[], space: KernelShape): KernelShape[] {
   if (!planes.length) return [space];
   const parts = splitSolids(space, ...planes);
   if (!areAllOf(parts, space))

@@ -162,6 +162,31 @@ export function soundnessOf(
 }
 
 /**
+ * Tells of the pieces of a solid that was cut apart by tools whether each lies all within a tool or all outside. `fine` is
+ * how far their triangles may be off.
+ */
+export function partedBy(tools: readonly KernelShape[], fine: number): (piece: KernelShape) => boolean {
+  const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.6));
+  const skins = tools.map(skinOf);
+  return piece => {
+    const own = skinOf(piece);
+    const within = own
+      .points(200)
+      .map(({ p, n }) => sub(p, scale(n, 3 * fine)))
+      .filter(p => own.has(p) && !own.isNear(p, fine));
+    const isOnBoth = (skin: Skin) =>
+      new Set(within.filter(p => !skin.isNear(p, 2 * fine)).map(p => skin.has(p))).size > 1;
+    // Coarse triangles may be torn.
+    return skins.every((skin, i) => !isOnBoth(skin) || isOnOneSide(piece, tools[i]));
+  };
+}
+
+const isOnOneSide = (piece: KernelShape, tool: KernelShape): boolean =>
+  (['BRepAlgoAPI_Cut', 'BRepAlgoAPI_Common'] as const).some(operation =>
+    soundnessOf(operation, [piece], [tool], 3)(piece),
+  );
+
+/**
  * Two solids that lie in each other still, as one, or a part of one that is inside out: the kernel calls what two share
  * inside, and what is inside out outside.
  */
