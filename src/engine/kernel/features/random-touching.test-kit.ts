@@ -28,7 +28,7 @@ const OUTLINES: Vec2[][] = [
   [[1, 0], [2, 0], [2, 2], [1, 2]],
 ]; // biome-ignore format: points
 
-function randomPart(d: Dice, id: string, op: string): Part {
+export function partOnGrid(d: Dice, id: string, op: string): Part {
   const at = [0, 1, 2].map(() => GRID * d.whole(-2, 2)) as Vec3;
   const size = (most = 4) => GRID * d.whole(1, most);
   const dir = d.pick(AXES);
@@ -106,7 +106,7 @@ const added = (d: Dice, id: string, isOne: boolean): Step => {
     'cut',
     ...(isOne ? ['intersect' as const] : []),
   ] as const);
-  const { solid, ...part } = randomPart(d, id, op);
+  const { solid, ...part } = partOnGrid(d, id, op);
   return { ...part, wanted: before => OPS[op](before, solid) };
 };
 
@@ -192,7 +192,7 @@ const changed = (d: Dice, id: string): Step => {
 };
 
 export function touching(d: Dice): Plan {
-  const first = randomPart(d, 'base', 'new');
+  const first = partOnGrid(d, 'base', 'new');
   const next = Array.from({ length: 7 }, (_, n) => (_before: Solid, _shape: KernelShape, bodies: number) =>
     bodies === 1 && d.next() < 0.25 ? changed(d, `c${n}`) : added(d, `c${n}`, bodies === 1),
   ); // biome-ignore format: a list
