@@ -45,7 +45,9 @@ export function limitsOf(
     BRepAlgoAPI_Cut: () => [a - shared, a],
     BRepAlgoAPI_Common: () => [0, shared],
   }[operation]();
-  const room = ROOM * (a + b);
+  // Not by the whole of a large tool: beside that, a small body may come out as anything.
+  const room =
+    ROOM * { BRepAlgoAPI_Fuse: a + b, BRepAlgoAPI_Cut: a, BRepAlgoAPI_Common: Math.min(a, b) }[operation];
   return result => {
     const found = eachSolid(result).map(signedVolume);
     const whole = sum(found);
