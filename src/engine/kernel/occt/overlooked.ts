@@ -1,6 +1,6 @@
 // A solid that lies in another and touches its skin from within, as a pin does whose side is flush with a wall. The kernel
 // now and then takes such two for apart: nothing is cut away, and they share nothing.
-import { dist, dot, scale, sub } from '../../../base/vec';
+import { dist, dot, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { distance, distanceTo } from './distance';
 import { bboxOverlap, roughBounds, roughVolume } from './measure';
@@ -74,6 +74,25 @@ export function mayLeaveHollow(
     isHollow(result) &&
     (shapes.some(shape => reaches(shape, tools)) || tools.some(tool => reaches(tool, shapes)))
   );
+}
+
+/** Whether a union is solid where none of its parts is, within a hollow of one of them. */
+export function fillsHollow(union: KernelShape, inputs: readonly KernelShape[]): boolean {
+  const isIn = (shape: KernelShape, p: Vec3) => distanceTo(shape, p) < TOUCH;
+  return inputs.some(input => {
+    if (input.faceted || partsOf(input, 'shell').length === solidsOf(input).length) return false;
+    return solidsOf(input)
+      .flatMap(hollowsIn)
+      .some(hollow => placesAround(hollow).some(p => !inputs.some(one => isIn(one, p)) && isIn(union, p)));
+  });
+}
+
+/** A hollow fills much of its box, and around it is its solid. */
+function placesAround(hollow: KernelShape): Vec3[] {
+  const [low, high] = roughBounds(hollow);
+  const steps = [0.15, 0.4, 0.6, 0.85];
+  const at = (i: number, t: number) => low[i] + t * (high[i] - low[i]);
+  return steps.flatMap(x => steps.flatMap(y => steps.map((z): Vec3 => [at(0, x), at(1, y), at(2, z)])));
 }
 
 /**

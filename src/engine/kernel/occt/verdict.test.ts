@@ -2,6 +2,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { built } from '../features/built.test-kit';
 import { boxBetween, closedMesh, common, cut, fuse, isValid, sphere, volume } from '.';
+import { fillsHollow } from './overlooked';
 import { loadKernel } from './node';
 
 beforeAll(loadKernel);
@@ -68,4 +69,13 @@ test('two boxes with a dent from one ball: what they share is found, and cut awa
   const shared = volume(common(a, [b]));
   expect(shared).toBeCloseTo(25.19, 2);
   expect(volume(cut(a, [b]))).toBeCloseTo(volume(a) - shared, 3);
+});
+
+test.each([
+  ['beside the hollow', 20, true],
+  ['right through it', 0, false],
+])('a union without a hollow is right only where the hollow was filled: a post %s', (_, x, isFilled) => {
+  const block = boxBetween([-30, -9, -9], [30, 9, 9]);
+  const hollow = cut(block, [sphere(5, [0, 0, 0])]);
+  expect(fillsHollow(block, [hollow, boxBetween([x - 6, -6, -9], [x + 6, 6, 20])])).toBe(isFilled);
 });

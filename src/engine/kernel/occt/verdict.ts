@@ -6,7 +6,7 @@ import { tightnessOf } from './loose-corners';
 import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
-import { hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
+import { fillsHollow, hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
 import { leavesPlug, standInRow } from './plugs';
 import { endsUnderRing, grazesPole } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
@@ -51,6 +51,7 @@ export function judgeOf(
   const hasPlug = (found: KernelShape) => operation === 'BRepAlgoAPI_Cut' && leavesPlug(found, shapes, tools);
   const isWithinLimits = (found: KernelShape) =>
     !hasPlug(found) &&
+    !(operation === 'BRepAlgoAPI_Fuse' && fillsHollow(found, inputs)) &&
     !facesOf(found).some(face => !old.has(face) && lacksEdge(face)) &&
     (keepsLimits ??= limitsOf(operation, shapes, tools))(found);
   const isRoughlySound = (found: KernelShape) =>
