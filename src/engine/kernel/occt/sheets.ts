@@ -24,6 +24,7 @@ const CALM: readonly Fineness[] = [[2, 15, 2, 1e-3, 40]];
 
 interface Fit {
   face: KernelShape;
+  size: number;
   /** How far it passes beside the edges. */
   gap: number;
   /** Around a fold, a stiff surface follows the edges by swinging out, at worst to hundreds of times its size. */
@@ -36,7 +37,7 @@ export function filling(wire: KernelShape): KernelShape {
   if (flat) return flat;
   const across = attempt(() => acrossFourSides(wire));
   const free = orElse(
-    () => freeFilling(wire),
+    () => freeFilling(wire, !across),
     failure => {
       if (!across) throw failure;
       return across.face();
@@ -47,22 +48,32 @@ export function filling(wire: KernelShape): KernelShape {
 /** So much larger than straight across, a surface bulges out between its edges. */
 const SWUNG = 1.05;
 
-function freeFilling(wire: KernelShape): KernelShape {
+/** `isAlone`: there is nothing to hold a surface against that swings out. */
+function freeFilling(wire: KernelShape, isAlone: boolean): KernelShape {
   const most = 1.5 * fanArea(wire);
   const made = (fineness: Fineness): Fit => {
     const face = fillingOf(wire, fineness);
     const size = roughArea(face);
-    return { face, gap: gapAtEdges(face), isWild: !(size > 0 && size < most) };
+    return { face, size, gap: gapAtEdges(face), isWild: !(size > 0 && size < most) };
   };
   let best = made(QUICK);
   // The kernel reports no gap where it ran out of spans, however wide it is.
   for (const fineness of best.isWild ? CALM : FINER) {
     if (!best.isWild && best.gap < SAME_IN_SOLIDS) break;
     const next = attempt(() => made(fineness));
-    if (next && (next.isWild === best.isWild ? next.gap < best.gap : best.isWild)) best = next;
+    if (next && isBetter(next, best, isAlone)) best = next;
   }
   return best.face;
 }
+
+function isBetter(one: Fit, other: Fit, isAlone: boolean): boolean {
+  if (one.isWild !== other.isWild) return other.isWild;
+  // Nearer to the edges is no gain where the surface swings out for it.
+  const isOff = one.size > SWAYED * other.size || other.size > SWAYED * one.size;
+  if (isAlone && isOff) return one.size < other.size;
+  return one.gap < other.gap;
+}
+const SWAYED = 1.2;
 
 /** The area of the triangles between a closed wire and its middle. */
 function fanArea(wire: KernelShape): number {

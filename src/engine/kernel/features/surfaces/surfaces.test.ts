@@ -13,6 +13,7 @@ import {
   gapAtEdges,
   isValid,
   normalAt,
+  pointOnEdge,
   pointsOnEdge,
   surfaceType,
   volume,
@@ -182,6 +183,18 @@ test.each([
   expect(gapAtEdges(face)).toBeLessThan(most);
   expect(areaOfFace(face)).toBeLessThan(1.2 * 25 * (30 + Math.hypot(x, y)));
   expect(warnings.p).toMatch('beside the edges');
+});
+
+test('a patch around a long floor and the wall at its end does not swing out', () => {
+  const ring = { id: 'r', type: 'torus', R: 28.11, r: 11.5251 };
+  const notch = { id: 'n', type: 'box', w: 14.055, d: 73.66, h: 6.95, at: [14.055, 0, 6.825], op: 'cut' };
+  const faces = facesOf(built(ring, notch).shapes[0]);
+  const [wall, floor] = [63, 668].map(size => faces.find(face => Math.abs(areaOfFace(face) - size) < 1)!);
+  const borders = [wall, floor].map(edgesOf);
+  const once = borders.flatMap((edges, i) => edges.filter(edge => !borders[1 - i].includes(edge)));
+  const edges = once.map(edge => pointOnEdge(edge, 0.5));
+  const [, sheet] = built(ring, notch, { id: 'p', type: 'patch', edges }).shapes;
+  expect(area(sheet)).toBeLessThan(63.3 + 668);
 });
 
 test('a ruled surface is not twisted by curves drawn against each other', () => {
