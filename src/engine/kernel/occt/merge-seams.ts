@@ -230,7 +230,7 @@ const bordersAmong = (shape: KernelShape, isOne: IsOne): KernelShape[] =>
   [...facesByEdge(shape)].filter(([, faces]) => faces.every(isOne)).map(([edge]) => edge);
 
 /** Edges between two faces of one surface. */
-const seamsOf = (shape: KernelShape): KernelShape[] =>
+export const seamsOf = (shape: KernelShape): KernelShape[] =>
   [...facesByEdge(shape)]
     .filter(([, [a, b]]) => b && surfaceKey(a) && surfaceKey(a) === surfaceKey(b))
     .map(([edge]) => edge);

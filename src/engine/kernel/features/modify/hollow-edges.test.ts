@@ -60,3 +60,14 @@ test.each([
   expect(volumes[0]).toBeCloseTo(40 * 80 * 34 - 38 * 78 * 33 + 7 * PI, 1);
   expect(built(box, pin, { ...hollow, thickness: 2, direction: 'center' }).volumes).toHaveLength(1);
 });
+
+test('a case with round corners, made higher by its top, can have its wall changed and changed back', () => {
+  const corners = { id: 'r', type: 'fillet', edges: { select: 'vertical' }, radius: 3 };
+  const higher = { id: 'p', type: 'presspull', face: { p: [0, 0, 34], n: [0, 0, 1] }, distance: 2.5 };
+  const area = (wall: number) => (40 - 2 * wall) * (80 - 2 * wall) - (4 - PI) * (3 - wall) ** 2;
+  for (const thickness of [1.2, 1.8, 1.2]) {
+    const wall = { id: 'w', type: 'shell', faces: [[0, 0, 36.5]], thickness };
+    const [volume] = built(box, corners, higher, wall).volumes;
+    expect(volume).toBeCloseTo(area(0) * 36.5 - area(thickness) * (36.5 - thickness), 2);
+  }
+});

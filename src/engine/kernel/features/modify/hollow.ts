@@ -10,6 +10,7 @@ import {
   common,
   crossedWall,
   curveType,
+  detached,
   distance,
   edgesOf,
   facesByEdge,
@@ -34,6 +35,7 @@ import {
   provenWall,
   roughBounds,
   type Reach,
+  seamsOf,
   shell,
   solidsOf,
   surfaceKey,
@@ -49,6 +51,20 @@ import { sharpened } from './sharpen';
 
 /** Leaves a wall behind the faces that are not opened. */
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  if (!hasRoundInPieces(shape)) return hollowed(shape, open, reach);
+  const copy = detached(shape);
+  const [faces, now] = [shape, copy].map(facesOf);
+  return hollowed(copy, open.map(face => now[faces.indexOf(face)]), reach); // biome-ignore format: one call
+}
+
+/**
+ * Where a round wall is in pieces, as after a face was pushed, the kernel may widen corners of the solid that it hollows
+ * out until they reach across the round: no second wall is found in it then. A copy with geometry of its own stays sound.
+ */
+const hasRoundInPieces = (shape: KernelShape): boolean =>
+  !shape.faceted && seamsOf(shape).some(edge => !isFlatFace(facesByEdge(shape).get(edge)![0]));
+
+function hollowed(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
   let isSlow = false;
   const edges = edgesOf(shape).length;
   const walls = reach.inwards && reach.outwards ? 2 : 1;
