@@ -152,16 +152,23 @@ describe('coil', () => {
   });
 });
 
-test('a coil loses no more and no less to a box that is far larger than to a small one', () => {
+test('a coil loses to a box what the two share, however much larger than the coil the box is', () => {
   const coil = [
     { id: 'a', type: 'coil', radius: 5.44, pitch: 6, height: 22.1, section: 1.04 },
     { id: 'm', type: 'move', body: 'a', rx: 80.31, ry: 56.94, pivot: [0, 0, 0] },
   ];
-  const left = (size: number) =>
-    built(...coil, { id: 'h', type: 'box', size: [size, size, size], at: [size / 2, size / 2, -size / 2], op: 'cut' }); // biome-ignore format: one line
-  const [small, large] = [40, 400].map(left);
+  const left = (half: number, op: string) =>
+    built(...coil, {
+      id: 'h',
+      type: 'box',
+      size: [2 * half, 2 * half, 2 * half],
+      at: [half, half, -half],
+      op,
+    });
+  const [small, large] = [20, 200].map(half => left(half, 'cut'));
   expect(large.volumes[0]).toBeCloseTo(small.volumes[0], 2);
   expect(isValid(large.shapes[0])).toBe(true);
+  expect(left(200, 'intersect').volumes[0]).toBeCloseTo(built(...coil).volumes[0] - small.volumes[0], 2);
 });
 
 describe('pipe', () => {

@@ -112,6 +112,15 @@ const FEW = 2;
 /** A prime number larger than there are points. */
 const FAR_APART = 104_729;
 
+/**
+ * How large a shape is where triangles only come near to it. Flat walls they match, however large: beside a wall that
+ * counted, all of a small solid would be too near to a skin to tell.
+ */
+function bentSize(shape: KernelShape): number {
+  const bent = shape.faceted ? [shape] : facesOf(shape).filter(face => !isFlatFace(face));
+  return Math.max(0, ...bent.map(face => dist(...roughBounds(face))));
+}
+
 /** Tells of results of an operation whether they hold what they should. A rough look takes a fraction of the time. */
 export function soundnessOf(
   operation: BooleanOperation,
@@ -122,7 +131,7 @@ export function soundnessOf(
   const inputs = [...shapes, ...tools];
   const sizes = inputs.map(shape => dist(...roughBounds(shape)));
   const slimmest = Math.min(...inputs.map(thickness), 0.1 * Math.min(...sizes));
-  const fine = roughness * Math.max(0.04 * slimmest, 0.0003 * Math.max(...sizes));
+  const fine = roughness * Math.max(0.04 * slimmest, 0.0003 * Math.max(...inputs.map(bentSize)));
   const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.3 * Math.sqrt(roughness)));
   const skins = inputs.map(skinOf);
   const isIn = (some: readonly Skin[], p: Vec3) => some.some(skin => skin.has(p));
