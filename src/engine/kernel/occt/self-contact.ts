@@ -22,16 +22,22 @@ const POINTS = 1500;
 /** So many points may lie beside a narrow corner. */
 const FEW = 15;
 
-/** Whether a sheet runs through itself somewhere, or lies on itself. */
-export function meetsItself(sheet: KernelShape): boolean {
+/** Whether a sheet runs through itself somewhere, or lies on itself. `closely`: its faces end where the next ones begin. */
+export function meetsItself(sheet: KernelShape, closely = false): boolean {
   const faces = facesOf(sheet);
   if (faces.length === 1 && SIMPLE.includes(surfaceType(faces[0]))) return false;
   if (isSeenWhole(sheet)) return false;
   const size = sizeOf(sheet);
   const rough = contactIn(faces, 0.002 * size);
   // Rough triangles may touch in a narrow gap where fine ones do not.
-  return rough === 'crossed' || (!!rough && !!contactIn(faces, 0.0004 * size));
+  if (!rough || rough === 'crossed') return !!rough;
+  if (contactIn(faces, 0.0004 * size)) return true;
+  // Where it only just folds over, one net shows it and the next does not.
+  const isCrossed = (fine: number) => contactIn(faces, fine * size, CLOSE) === 'crossed';
+  return closely && [1e-4, 3e-5].some(isCrossed);
 }
+/** How many steps a net has at the most, and where it is looked at closely. */
+const [STEPS, CLOSE] = [96, 192];
 
 /** The box of a surface that the kernel has filled in may reach ten times as far as its face does. */
 function sizeOf(sheet: KernelShape): number {
@@ -43,8 +49,12 @@ function sizeOf(sheet: KernelShape): number {
   return boxes.length ? Math.min(whole, 2 * Math.hypot(...spread)) : whole;
 }
 
-function contactIn(faces: readonly KernelShape[], wanted: number): 'crossed' | 'layered' | null {
-  const most = Math.max(16, Math.min(96, 8 * Math.floor(20 / Math.sqrt(faces.length))));
+function contactIn(
+  faces: readonly KernelShape[],
+  wanted: number,
+  steps = STEPS,
+): 'crossed' | 'layered' | null {
+  const most = Math.max(16, Math.min(steps, (steps / 12) * Math.floor(20 / Math.sqrt(faces.length))));
   const nets = faces.map(face => netFor(face, wanted, most));
   const whole = together(nets, wanted);
   const tree = new RayTree(whole.mesh);

@@ -60,16 +60,12 @@ feature('coil', (f, bodies) => {
   const pitch = lengthOr(f.pitch, 4, 'pitch');
   const height = lengthOr(f.height, 20, 'height');
   const width = lengthOr(f.section, 2, 'section');
-  const path = helix(
-    pitch,
-    height,
-    lengthOr(f.radius, 10, 'radius'),
-    f.at ?? [0, 0, 0],
-    [0, 0, 1],
-    !!f.lefthand,
-  );
+  const radius = lengthOr(f.radius, 10, 'radius');
+  const path = helix(pitch, height, radius, f.at ?? [0, 0, 0], [0, 0, 1], !!f.lefthand);
   const coil = ledSection(SECTIONS[f.sectionType ?? ''] ?? ROUND, width, path, { frenet: true });
-  if (height > pitch && width >= pitch) warn('The turns of the coil run into each other');
+  // Steep turns come nearer to each other than their pitch.
+  const lean = Math.cos(Math.atan(pitch / (2 * Math.PI * radius)));
+  if (height > pitch * lean ** 2 && width >= pitch * lean) warn('The turns of the coil run into each other');
   applyOp(bodies, coil, f.op ?? 'new', f.id);
 });
 

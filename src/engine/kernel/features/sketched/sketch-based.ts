@@ -21,7 +21,8 @@ export function addSurface(
   advice?: string,
 ): void {
   const shape = sheets.length > 1 ? sew(sheets) : sheets[0];
-  if (advice && sheets.some(meetsItself)) warn(`The surface runs through itself — ${advice}`);
+  if (advice && sheets.some(sheet => meetsItself(sheet, true)))
+    warn(`The surface runs through itself — ${advice}`);
   bodies.push({ key: f.id, name: nextBodyName(), shape, surface: true });
 }
 
