@@ -131,7 +131,11 @@ export function soundnessOf(
   const inputs = [...shapes, ...tools];
   const sizes = inputs.map(shape => dist(...roughBounds(shape)));
   const slimmest = Math.min(...inputs.map(thickness), 0.1 * Math.min(...sizes));
-  const fine = roughness * Math.max(0.04 * slimmest, 0.0003 * Math.max(...inputs.map(bentSize)));
+  const bent = Math.max(...inputs.map(bentSize));
+  const coarse = roughness * Math.max(0.04 * slimmest, 0.0003 * bent);
+  // Any coarser, and no point within the slimmest would be clear of its skin. Much finer would take seconds.
+  const clear = Math.max(0.3 * slimmest, 0.00004 * bent);
+  const fine = inputs.some(input => input.faceted) ? coarse : Math.min(coarse, clear);
   const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.3 * Math.sqrt(roughness)));
   const skins = inputs.map(skinOf);
   const isIn = (some: readonly Skin[], p: Vec3) => some.some(skin => skin.has(p));

@@ -4,6 +4,8 @@ import { built } from '../features/built.test-kit';
 import { boxBetween, closedMesh, common, cut, fuse, isValid, sphere, volume } from '.';
 import { fillsHollow } from './overlooked';
 import { loadKernel } from './node';
+import { compound } from './topology';
+import { judgeOf } from './verdict';
 
 beforeAll(loadKernel);
 
@@ -78,4 +80,11 @@ test.each([
   const block = boxBetween([-30, -9, -9], [30, 9, 9]);
   const hollow = cut(block, [sphere(5, [0, 0, 0])]);
   expect(fillsHollow(block, [hollow, boxBetween([x - 6, -6, -9], [x + 6, 6, 20])])).toBe(isFilled);
+});
+
+test.each([100, 1000])('a coil that a post of radius %d goes into shares something with it', radius => {
+  const coil = built({ id: 'a', type: 'coil', radius: 5, pitch: 6, height: 22, section: 1 }).shapes;
+  const post = built({ id: 'h', type: 'cylinder', radius, height: 400, at: [radius + 2, 0, -200] }).shapes;
+  const judge = judgeOf('BRepAlgoAPI_Common', coil, post);
+  expect([compound([]), common(coil[0], post)].map(judge.verdictOn)).toEqual(['wrong', 'right']);
 });
