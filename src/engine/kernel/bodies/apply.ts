@@ -113,11 +113,11 @@ function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): v
   if (!hits.length) throw new Error('Cut does not touch any body');
   let removed = 0;
   for (const { body, rest } of resultsOf(hits, shape => cut(shape, [tool]))) {
+    const pieces = solidsOf(rest).length;
+    if (pieces > 1 && pieces > solidsOf(body.shape).length)
+      warn(`The cut leaves ${calledBody(body)} in ${pieces} pieces that do not hang together`);
     // A wall where there was none is proof enough; measuring takes as long as cutting.
     if (hasNewWall(rest, body.shape)) {
-      const pieces = solidsOf(rest).length;
-      if (pieces > 1 && pieces > solidsOf(body.shape).length)
-        warn(`The cut leaves ${calledBody(body)} in ${pieces} pieces that do not hang together`);
       body.shape = rest;
       removed += 1;
       continue;

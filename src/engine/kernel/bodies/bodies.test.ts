@@ -71,6 +71,12 @@ describe('a solid meets the bodies', () => {
     expect(K.volume(shape)).toBeCloseTo(1000, 6);
   }); // biome-ignore format: a table
 
+  test('a cut between walls that go on where they were tells of the pieces that it leaves', () => {
+    const bodies = [body('a', K.cut(cube(0), [K.boxBetween([3, 0, 3], [7, 10, 10])]))];
+    applyOp(bodies, K.boxBetween([3, 0, 0], [7, 10, 3]), 'cut', 'f');
+    expect(evaluation.CUR!.warn).toEqual(['The cut leaves Body a in 2 pieces that do not hang together']);
+  });
+
   test('what lies in two bodies that touch makes them one, which is something', () => {
     const bodies = [body('a', cube(0)), body('b', K.boxBetween([0, 0, 10], [10, 10, 20]))];
     applyOp(bodies, K.cylinder(2, 4, [5, 5, 8], UP), 'join', 'f');
