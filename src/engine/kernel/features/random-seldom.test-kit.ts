@@ -14,10 +14,12 @@ const picked: Maker = (kind, size, id, before, block) => {
   const [r, s] = [size.between(5, 9), size.between(5, 9)];
   const gap = size.between(Math.abs(r - s) + 1.5, r + s - 1.5);
   const other = kind.pick(['circle', 'rect']);
+  // With its corners outside the circle, a rectangle would part it into more than these areas.
+  const from = other === 'rect' ? Math.max(gap - s, -2) : gap - s;
   const inA = (x: number, y: number) => r - Math.hypot(x, y);
   const inB = (x: number, y: number) =>
-    other === 'circle' ? s - Math.hypot(x - gap, y) : Math.min(x - gap + s, 30 - x, 4 - Math.abs(y));
-  const left = (gap - s + r) / 2; // within both
+    other === 'circle' ? s - Math.hypot(x - gap, y) : Math.min(x - from, 30 - x, 4 - Math.abs(y));
+  const left = (from + r) / 2; // within both
   const areas: [Vec2, (a: number, b: number) => number][] = [
     [[-r + 0.2, 0], (a, b) => Math.min(a, -b)],
     [[left, 0], (a, b) => Math.min(a, b)],
@@ -36,7 +38,7 @@ const picked: Maker = (kind, size, id, before, block) => {
   };
   const entities = [
     { t: 'circle', c: [0, 0], r },
-    other === 'circle' ? { t: 'circle', c: [gap, 0], r: s } : { t: 'rect', a: [gap - s, -4], b: [30, 4] },
+    other === 'circle' ? { t: 'circle', c: [gap, 0], r: s } : { t: 'rect', a: [from, -4], b: [30, 4] },
   ];
   const op = kind.pick<Op>(['join', 'cut', 'new', 'intersect']);
   const type = 'extrude';
