@@ -73,6 +73,17 @@ const alongBend =
     return atSeam ? 0 : all;
   };
 
+/** Its section and its path lie in sketches of its own. */
+const swept = (id: string, op: Op) => ({
+  id,
+  type: 'sweep',
+  op,
+  sketch: `${id}s`,
+  path: `${id}l`,
+  orientation: 'perpendicular',
+  transition: 'right',
+});
+
 const ledRound: Maker = (kind, size, id, before) => {
   const own = area(kind, size);
   const bend = bendOf(size, kind, 22);
@@ -83,16 +94,7 @@ const ledRound: Maker = (kind, size, id, before) => {
   const records = [
     sketch(`${id}s`, { o, x: [1, 0, 0], n: [0, -1, 0] }, own.entities),
     sketch(`${id}l`, { o, x: [1, 0, 0], n: [0, 0, 1] }, entitiesOf(bend)),
-    {
-      id,
-      type: 'sweep',
-      op,
-      sketch: `${id}s`,
-      path: `${id}l`,
-      orientation: 'perpendicular',
-      transition: kind.pick(['right', 'round']),
-      frenet: kind.next() < 0.3,
-    },
+    { ...swept(id, op), transition: kind.pick(['right', 'round']), frenet: kind.next() < 0.3 },
   ];
   return { name: `sweep round a bend ${op}`, records, solid: OPS[op](before, solid) };
 };
@@ -132,15 +134,7 @@ const ledAround: Maker = (kind, size, id, before) => {
   const records = [
     sketch(`${id}s`, { o: [x0, 0, z], x: [1, 0, 0], n: [0, -1, 0] }, own.entities),
     sketch(`${id}l`, level(z), what === 'circle' ? [{ t: 'circle', c: [0, 0], r }] : rounded),
-    {
-      id,
-      type: 'sweep',
-      op,
-      sketch: `${id}s`,
-      path: `${id}l`,
-      orientation: 'perpendicular',
-      transition: 'right',
-    },
+    swept(id, op),
   ];
   return { name: `sweep around a ${what} ${op}`, records, solid: OPS[op](before, solid) };
 };

@@ -1,11 +1,12 @@
 // Several solids on a grid at once, now and then with a dent from one ball in all of them. What they share with the
 // first, leave of it and make together has to add up.
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
-import { common, cut, facesOf, fuse, kernelLost, orElse, replaceKernel, volume } from '../occt';
+import { common, cut, facesOf, fuse, orElse, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { KernelShape } from '../types';
 import './index';
+import { testAddsUp } from './adds-up.test-kit';
 import { buildInTime } from './build-in-time.test-kit';
 import { partOnGrid } from './random-touching.test-kit';
 
@@ -43,14 +44,8 @@ function fault(seed: number): string | undefined {
   if (isOff(whole, left, more)) return `${whole} made of ${left} and ${more}`;
 }
 
-test.each(Array.from({ length: SEVERAL }, (_, i) => FIRST + i))(
+testAddsUp(
   'what the solids of group %i share, leave and make adds up',
-  async seed => {
-    try {
-      expect(fault(seed)).toBeUndefined();
-    } finally {
-      if (kernelLost()) await replaceKernel();
-    }
-  },
-  300_000,
+  Array.from({ length: SEVERAL }, (_, i) => FIRST + i),
+  fault,
 );
