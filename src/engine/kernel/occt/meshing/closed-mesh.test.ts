@@ -4,7 +4,7 @@ import { regenerate } from '../..';
 import type { FeatureRecord } from '../../types';
 import { cut } from '../booleans';
 import { polygonFace } from '../curves';
-import { sphere, torus } from '../solids';
+import { boxBetween, cylinder, sphere, torus } from '../solids';
 import { revolve } from '../sweeps';
 import { closedMesh } from './closed-mesh';
 import { volOf } from '../measure';
@@ -57,6 +57,16 @@ test('a hole that begins and ends in the tip of a cone stays open, also after th
     expect(faults).toEqual(SOUND);
     expect(volume / volOf(shape)).toBeCloseTo(1, 2);
   }
+});
+
+test('a flat face that is touched along a line up to its rim is there', () => {
+  const bar = boxBetween([-4, -4, -8], [4, 4, 8]);
+  const shape = cut(sphere(8, [4, 0, 0]), [bar, cylinder(8, 8, [0, -4, 4], [-1, 0, 0])]);
+  const { volume, faults } = inspect(closedMesh(shape));
+  expect(faults).toEqual(SOUND);
+  expect(volume / volOf(shape)).toBeCloseTo(1, 2);
+  const { vertices, triangles } = meshShape(shape, 0.02, 0.15).meshData;
+  expect(inspect({ pos: vertices, idx: triangles }).volume / volOf(shape)).toBeCloseTo(1, 2);
 });
 
 test('triangles follow the inner wall of a vase beside a spout', () => {

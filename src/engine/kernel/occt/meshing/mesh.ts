@@ -10,7 +10,7 @@ import { withShapeInHand } from '../runtime/in-hand';
 import { isFlatFace, planeOfFace } from '../surfaces';
 import { compound, edgesOf, facesOf, hashOf } from '../topology';
 import type { Fineness } from './refine';
-import { meshOfKernel } from './whole-faces';
+import { linesWithin, meshOfKernel } from './whole-faces';
 
 interface Piece extends FacePiece, Fineness {
   /** The lines that a flat face was filled between. */
@@ -131,7 +131,9 @@ function meshFlat(store: Store, face: KernelShape, fineness: Fineness): void {
   if (known?.border?.every((line, i) => line === border[i])) return;
   if (known && !known.border && isFineEnough(known, fineness)) return;
   const closed = border.filter(line => line !== null);
-  const piece = closed.length === border.length && fillFlat(closed, planeOfFace(face).n);
+  const within = linesWithin(face);
+  const outlines = closed.filter((_, i) => !within.includes(edges[i]));
+  const piece = closed.length === border.length && fillFlat(outlines, planeOfFace(face).n);
   if (piece) pieces.set(face, { ...piece, ...fineness, border: closed });
   else meshAll(store, [face], edges, fineness);
 }

@@ -116,12 +116,13 @@ function withAllFaces(shape: KernelShape, fineness: Fineness): { mesh: Mesh; use
   return { mesh, used: shape };
 }
 
-const linesWithin = (face: KernelShape): KernelShape[] =>
-  isFlatFace(face) ? [] : bordersOf(face).flatMap(({ edge, way }) => (way ? [] : edge));
+/** Where another part of a body touches a face along a line. */
+export const linesWithin = (face: KernelShape): KernelShape[] =>
+  bordersOf(face).flatMap(({ edge, way }) => (way ? [] : edge));
 
 /**
- * Where another part of a body touches a round face along a line, the kernel sets no corners beside that line: such a
- * face is meshed as if it were not there.
+ * Beside such a line the kernel sets no corners into a round face, and of a flat one it makes no triangles at all: the
+ * face is meshed as if the line were not there.
  */
 function withoutLines(shape: KernelShape, fineness: Fineness): Mesh | null {
   const faces = facesOf(shape);
