@@ -8,7 +8,7 @@ import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { copyOf, facesOf, hashOf, listOf, solidsOf, unpack, wrap } from './topology';
-import { separated } from './touching';
+import { separated, withoutInnerWalls } from './touching';
 
 export type BooleanOperation = 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common';
 
@@ -88,7 +88,7 @@ export const operate = (
       const removes = operation === 'BRepAlgoAPI_Cut';
       const joins = operation === 'BRepAlgoAPI_Fuse';
       return separated(
-        result,
+        operation === 'BRepAlgoAPI_Common' ? withoutInnerWalls(result) : result,
         removes ? shapes : [...shapes, ...tools],
         removes ? tools : [],
         builder,

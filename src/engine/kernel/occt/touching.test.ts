@@ -33,6 +33,17 @@ test.each<[string, () => KernelShape[], number]>([
   }
 }); // biome-ignore format: a table
 
+test('what a block has in common with solids that lie in each other is one solid, without walls inside', () => {
+  const [ball, rod] = [K.sphere(5, [0, 0, 4]), K.cylinder(2, 30, [0, 0, -5], Z)];
+  const wanted = K.common(plate(), [K.fuse([ball, rod])]);
+  for (const tools of [[ball, rod], [K.compound([ball, rod])]]) {
+    const shared = K.common(plate(), tools);
+    expect(K.solidsOf(shared)).toHaveLength(1);
+    expect(K.facesOf(shared)).toHaveLength(K.facesOf(wanted).length);
+    expect(K.volume(shared)).toBeCloseTo(K.volume(wanted), 4);
+  }
+});
+
 test('walls of posts that touch stay whole all around when they grow by their mirror image', () => {
   const [one, other] = [0, 14].map(x => K.cylinder(7, 10, [x, 0, 0], Z));
   const notched = K.cut(other, [K.boxBetween([18, -9, 4], [30, 9, 6])]);

@@ -63,6 +63,15 @@ export function solidsAround(faces: readonly KernelShape[]): KernelShape {
   return solids.length > 1 ? compound(solids) : solids[0];
 }
 
+/** Of tools that lie in each other the kernel shares out each part by itself. Those with a wall between them are one. */
+export function withoutInnerWalls(result: KernelShape): KernelShape {
+  const walls = solidsOf(result).flatMap(facesOf);
+  if (walls.length <= facesOf(result).length) return result;
+  const byHash = new Map<number, KernelShape[]>();
+  for (const wall of walls) addTo(byHash, hashOf(wall), wall);
+  return solidsAround(walls.filter(wall => byHash.get(hashOf(wall))!.length === 1));
+}
+
 function trace(
   sources: Sources,
   solid: KernelShape,
