@@ -59,10 +59,9 @@ function contactIn(
   const whole = together(nets, wanted);
   const tree = new RayTree(whole.mesh);
   if (crosses(whole, tree)) return 'crossed';
-  // Beside bent faces, the triangles of the nearly flat ones tell more than theirs do.
-  const exact = nets.filter(({ off }) => off < 0.05 * wanted);
-  if (exact.length > 1 && exact.length < nets.length) {
-    const own = together(exact, wanted);
+  // Beside rough triangles, what the finer ones tell is lost.
+  for (let some = finerOf(nets); some.length > 1; some = finerOf(some)) {
+    const own = together(some, wanted);
     if (crosses(own, new RayTree(own.mesh))) return 'crossed';
   }
   const fine = Math.max(wanted, whole.off);
@@ -117,6 +116,11 @@ function netFor(face: KernelShape, wanted: number, most: number): Net {
   // The shape on the screen keeps its own triangles.
   const off = isFlatFace(face) ? 0 : wanted;
   return net ?? { mesh: trianglesOf(detached(face), wanted, 0.3), off, most: off };
+}
+
+function finerOf(nets: readonly Net[]): Net[] {
+  const roughest = Math.max(...nets.map(({ most }) => most));
+  return nets.filter(({ most }) => most < roughest / 3);
 }
 
 function together(nets: readonly Net[], wanted: number): Net {

@@ -237,5 +237,4 @@ export function foldsBeside(solid: KernelShape, faces: readonly KernelShape[], f
 const beside = (skin: Skin, fine: number): Vec3[] =>
   skin.points(600).flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))));
 
-const isFolded = (skin: Skin, fine: number) => (p: Vec3) =>
-  ![0, 1].includes(skin.turnsAround(p)) && !skin.isNear(p, 1.5 * fine);
+const isFolded = (skin: Skin, fine: number) => (p: Vec3) => isAskew(skin, p) && !skin.isNear(p, 1.5 * fine);

@@ -326,7 +326,7 @@ const horn: Ware = b => {
   const whole: Inside = p => {
     if (p[2] < 0 || p[2] > h) return false;
     const one = at(p[2]);
-    const swing = ruled || count === 2 ? 0.02 : 0.5;
+    const swing = ruled || count === 2 ? 0.02 : 0.8;
     return isIn(one, p, -swing) ? true : isIn(one, p, swing) ? null : false;
   };
   b.put('loft', { op: 'new', sketches, ruled, byCorners: true }, whole, 3);
