@@ -56,6 +56,9 @@ function contactIn(
 ): 'crossed' | 'layered' | null {
   const most = Math.max(16, Math.min(steps, (steps / 12) * Math.floor(20 / Math.sqrt(faces.length))));
   const nets = faces.map(face => netFor(face, wanted, most));
+  // A flat face whose outline runs through itself gets no triangles.
+  if (nets.some(({ mesh }, i) => !mesh.idx.length && Math.abs(areaOfFace(faces[i])) > wanted ** 2))
+    return 'crossed';
   const whole = together(nets, wanted);
   const tree = new RayTree(whole.mesh);
   if (crosses(whole, tree)) return 'crossed';
