@@ -1,12 +1,12 @@
 // Takes the material that a feature removed from a sheet out of the same sheet with its bends lying
 // otherwise. Drilling again would not do: a hole through a flat flange would go on through the wall
 // across from it, and one across a bend would not wrap round it.
-import { add, scale, type Vec3 } from '../../base/vec';
+import { add, dot, scale, type Vec3 } from '../../base/vec';
 import { attempt, bboxOverlap, common, cut, isValid, moved, solidsOf, volOf } from '../kernel/occt';
 import type { BodyRecord, KernelShape } from '../kernel/types';
-import { bendSolid } from './bend-solids';
-import { rimPoints } from './extent';
-import { frameAt, type Hinge, hingesIn, motionAt, placeOf } from './fold-maps';
+import { bendSolid, localBox, OVER } from './bend-solids';
+import { rangeAlong, rimPoints } from './extent';
+import { frameAt, type Hinge, hingesIn, motionAt, motionBetween, placeOf } from './fold-maps';
 import { type Removed, volumeOfAll } from './removed';
 import type { BendRecord } from './types';
 import { sayUnlike } from './unlike';
@@ -59,7 +59,7 @@ function sectorsOf(hinge: Hinge) {
   return found;
 }
 
-function toolsFor(removed: KernelShape, hinges: Hinge[]): Tools {
+export function toolsFor(removed: KernelShape, hinges: Hinge[]): Tools {
   const near = hinges.flatMap(sectorsOf).filter(({ solid }) => bboxOverlap(solid, removed, -1e-4));
   const pieces = near.flatMap(({ hinge, solid }) =>
     solidsOf(common(removed, [solid])).map(piece => ({ piece, hinge })),
@@ -74,6 +74,31 @@ function toolsFor(removed: KernelShape, hinges: Hinge[]): Tools {
     solids: [...inZones.flatMap(({ solids }) => solids), ...inLegs.map(piece => moved(piece, motion(piece)))],
     volume: inZones.reduce((sum, { volume }) => sum + volume, volumeOfAll(inLegs)),
   };
+}
+
+/**
+ * A tool that cuts straight through a wall, led round the bends behind the wall, the nearest first, where it reaches so
+ * far. Beside the wall it cuts nothing: another part of the folded sheet may lie there.
+ */
+export function ledRound(tool: KernelShape, [bend, ...before]: BendRecord[]): readonly KernelShape[] {
+  if (!bend) return [tool];
+  const to = { ...bend, a: bend.a - OVER, b: bend.b + OVER };
+  const from = { ...to, ...frameAt(bend, bend.theta), flat: true };
+  const { xc, a, b, origin, w, u } = from;
+  const [start, end] = [xc + bend.BA, xc + bend.BA + bend.leg + OVER];
+  const reach = (d: Vec3) => rangeAlong(tool, d).map(v => v - dot(origin, d));
+  const [[x0, x1], [s0, s1]] = [reach(w), reach(u)];
+  const NEAR = 1e-3;
+  if (x0 > start - NEAR && x1 < end + NEAR && s0 > a - NEAR && s1 < b + NEAR) return [tool];
+  const shared = (solid: KernelShape) => solidsOf(common(tool, [solid]));
+  const onWall = x1 > start ? shared(localBox(from, start, end, a, b)) : [];
+  const inZone = x0 < start ? shared(bendSolid(from, 0)) : [];
+  const behind = x0 < xc ? shared(localBox(from, x0 - 1, xc, s0 - 1, s1 + 1)) : [];
+  return [
+    ...onWall,
+    ...inZone.flatMap(piece => toolsFor(piece, [{ from, to }]).solids),
+    ...behind.flatMap(piece => ledRound(moved(piece, motionBetween(from, to)), before)),
+  ];
 }
 
 function middleOf(piece: KernelShape): Vec3 {

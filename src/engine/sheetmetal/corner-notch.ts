@@ -30,15 +30,12 @@ export const standsOn = (bend: BendRecord, sheet: KernelShape): KernelShape[] =>
     face => surfaceType(face) === 'PLANE',
   );
 
-/** The walls that reach into a part of the sheet which is to be cut away for a bend. */
-export function wallsInTheWay(bend: BendRecord, others: BendRecord[], room: KernelShape): KernelShape[] {
-  const { xc, a, b, t } = bend;
-  const inParent = inFrame(bend, [xc - 0.02, -t / 2, (a + b) / 2]);
-  return others
-    .filter(other => other.body === bend.body && other.BA > 0)
+/** What of these walls reaches into a part of the sheet that is to be cut away for a bend. */
+export const wallsInTheWay = (others: BendRecord[], room: KernelShape): KernelShape[] =>
+  others
+    .filter(({ BA }) => BA > 0)
     .flatMap(wallSolids)
-    .filter(wall => shares(wall, room) && distanceTo(wall, inParent) > 1e-6);
-}
+    .filter(wall => shares(wall, room));
 
 /** The bends on the same flat part of a sheet, as they lie beside this one on the blank. */
 export const besideOnBlank = (bend: BendRecord, others: BendRecord[]): BendRecord[] =>

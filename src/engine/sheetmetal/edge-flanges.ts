@@ -34,10 +34,11 @@ import {
 } from '../kernel/picks';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../kernel/types';
 import { bendSolid, localBox, OVER, wallSolids } from './bend-solids';
+import { ledRound } from './carry-cuts';
 import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
 import { notched, sayIfInCorner, wallsInTheWay } from './corner-notch';
 import { extentAlong } from './extent';
-import { carriedBend, hingesOf } from './fold-maps';
+import { bendsBefore, carriedBend, hingesOf } from './fold-maps';
 import { sayWhatItLiesIn, sayWhatItLiesInOnBlank } from './lies-in';
 import type { FlangeFields, HemFields, Named, OnEdges } from './records';
 import { bendAllowance } from './rules';
@@ -264,18 +265,28 @@ function madeRoom(sheet: KernelShape, bend: BendRecord, others: BendRecord[], re
   const boxes: [x0: number, a: number, b: number][] = xc < -1e-6 ? [[xc, a, b]] : [];
   if (relief?.width && a > 1e-6) boxes.push([xc - relief.depth, a - relief.width, a]);
   if (relief?.width && b < edge - 1e-6) boxes.push([xc - relief.depth, b, b + relief.width]);
+  const before = boxes.length ? bendsBefore(bend, others) : [];
+  const beside = others.filter(other => other.body === bend.body && !before.includes(other));
   const spared: KernelShape[] = [];
-  const withoutWalls = (room: KernelShape) =>
+  const withoutWalls = (room: KernelShape) => {
+    const walls = wallsInTheWay(beside, room);
+    spared.push(...walls);
+    return walls.length ? cut(room, walls) : room;
+  };
+  const toolsFrom = (x0: number, from: number, to: number) =>
     unnamed(() => {
-      const walls = wallsInTheWay(bend, others, room);
-      spared.push(...walls);
-      return walls.length ? cut(room, walls) : room;
+      const room = localBox(bend, x0, OVER, from, to);
+      return ledRound(
+        room,
+        before.filter(({ BA }) => BA > 0),
+      ).map(withoutWalls);
     });
   let rest = sheet;
   for (const [x0, from, to] of boxes) {
     // A box without a volume would keep the kernel busy for ever.
     const isSolid = to - from > 1e-6 && OVER - x0 > 1e-6;
-    const next = isSolid && attempt(() => cut(rest, [withoutWalls(localBox(bend, x0, OVER, from, to))]));
+    const next =
+      isSolid && attempt(() => toolsFrom(x0, from, to).reduce((left, tool) => cut(left, [tool]), rest));
     if (next) rest = next;
     else warn('A setback or relief could not be cut — the flange is added without it');
   }

@@ -109,6 +109,17 @@ export function bendAt(p: Vec3, bends: BendRecord[]): BendRecord | undefined {
   return place?.inZone && place.off < 0.05 ? place.from : undefined;
 }
 
+/** The bends between the part that never moves and the one that a bend stands on, the last one first. */
+export function bendsBefore(bend: BendRecord, others: BendRecord[]): BendRecord[] {
+  const inSheet = inFrame(bend, [bend.xc - 2 * ON, -bend.t / 2, (bend.a + bend.b) / 2]);
+  const own = others.filter(other => other !== bend && other.body === bend.body);
+  const found = placeOf(
+    inSheet,
+    own.map(other => ({ from: other, to: other })),
+  );
+  return found ? [found.from, ...bendsBefore(found.from, own)] : [];
+}
+
 export function carriedPoint(p: Vec3, hinges: Hinge[]): Vec3 {
   const place = placeOf(p, hinges);
   return place ? foldPoint(place.at, place.to) : p;

@@ -84,8 +84,9 @@ export function sayWhatItLiesInOnBlank(sheet: KernelShape, wall: BendRecord, oth
 /** Whether the flat part that a wall stands on goes on across a gap, within the reach of the wall. */
 function reachesOver(sheet: KernelShape, wall: BendRecord): boolean {
   const { a, b, xc, BA, leg } = wall;
-  const MARGIN = 0.05;
-  const strip = localBox(wall, MARGIN, xc + BA + leg, a + MARGIN, b - MARGIN);
+  const [MARGIN, end] = [0.05, xc + BA + leg];
+  if (end < MARGIN) return false;
+  const strip = localBox(wall, MARGIN, end, a + MARGIN, b - MARGIN);
   return standsOn(wall, sheet).some(
     face => bboxOverlap(face, strip, -1e-3) && area(common(face, [strip])) > 0.01,
   );

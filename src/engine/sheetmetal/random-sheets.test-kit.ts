@@ -10,10 +10,20 @@ import type { BendRecord } from './types';
 const bendsOf = (records: object[]) => regenerate(records as FeatureRecord[]).bends;
 
 /** On the free edge at the end of a wall, or halfway up one beside it. */
-function onWall(bend: BendRecord, edge: 'end' | 'a' | 'b'): Vec3 {
+function onWall(bend: BendRecord, edge: WallOn[0]): Vec3 {
   const end = bend.xc + bend.BA + bend.leg;
   const [x, s] = edge === 'end' ? [end, (bend.a + bend.b) / 2] : [end - bend.leg / 2, bend[edge]];
   return inFrame(frameAt(bend, bend.theta), [x, 0, s]);
+}
+
+/** Where a flange stands on the wall before it, and its fields. */
+export type WallOn = [edge: 'end' | 'a' | 'b', fields: object];
+
+export function onEachOther(sheet: object[], first: object, ...walls: WallOn[]): object[] {
+  const records = [...sheet, first];
+  for (const [i, [edge, fields]] of walls.entries())
+    records.push(flange(`w${i}`, [onWall(bendsOf(records).at(-1)!, edge)], fields));
+  return records;
 }
 
 export function randomSheet(seed: number): object[] {

@@ -5,7 +5,7 @@ import { loadKernel } from '../kernel/occt/node';
 import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import { regenerate } from '../kernel/regenerate';
 import type { FeatureRecord } from '../kernel/types';
-import { randomSheet } from './random-sheets.test-kit';
+import { onEachOther, randomSheet, type WallOn } from './random-sheets.test-kit';
 import { blankFault } from './refold.test-kit';
 import { flange, lines, plate, sheet, sketch } from './sheets.test-kit';
 
@@ -54,6 +54,35 @@ test.each([
     {},
     told,
   ]);
+});
+
+test('a wall whose strip ends before the old edge lies in nothing on the blank', () => {
+  const wall = { angle: 150, radius: 3, height: 16, datum: 'inner', position: 'inside', width: 'width' };
+  const { said, fault } = madeAndFolded([...plate(), flange('f', [[50, 0, 2.5]], { ...wall, w1: 11 })]);
+  expect([said, fault]).toEqual([[], undefined]);
+});
+
+test.each<[string, ...WallOn[]]>([
+  ['into a bend', ['a', { width: 'width', w1: 18 }]],
+  [
+    'past the bend of a wall on a wall',
+    ['a', { angle: 60, w1: 15, width: 'width' }],
+    ['b', { width: 'offset', w1: 0.5, w2: 0.5, reliefWidth: 6 }],
+  ],
+  [
+    'out to the sheet that its wall leans over',
+    ['b', { angle: 120, height: 15 }],
+    ['end', { angle: 60, height: 12, width: 'width', w1: 16 }],
+  ],
+])('a relief that reaches %s is the same on the blank', (_, ...walls) => {
+  const raised = { radius: 1, height: 22, position: 'inside' };
+  const records = onEachOther(
+    plate(80, 60),
+    flange('wall', [[40, 0, 2.5]], raised),
+    ...walls.map(([edge, fields]): WallOn => [edge, { ...raised, ...fields }]),
+  );
+  const { folded, flat, said } = madeAndFolded(records);
+  expect([said, blankFault(folded, flat, 0.02)]).toEqual([[], undefined]);
 });
 
 test.each<[string, object, object]>([
