@@ -17,19 +17,22 @@ const NOT_CARRIED = 'The cut cannot be made in the sheet with its bends lying ot
 export function carryCuts(removed: Removed, bodies: BodyRecord[], hinges: Hinge[]): void {
   for (const body of bodies) {
     const solids = removed.get(body.key);
-    if (!solids) continue;
-    const own = hingesIn(hinges, body.key);
-    const tools = solids.map(solid => toolsFor(solid, own));
-    const wanted = tools.reduce((sum, { volume }) => sum + volume, 0);
-    const rest = cutSoundly(
-      body.shape,
-      tools.flatMap(tool => tool.solids),
-    );
-    const loss = volOf(body.shape) - volOf(rest);
-    if (!(loss > 0.2 * wanted && loss < 5 * wanted)) throw new Error(NOT_CARRIED);
-    sayUnlike(loss, wanted);
-    body.shape = rest;
+    if (solids) body.shape = cutLikewise(body.shape, solids, hingesIn(hinges, body.key));
   }
+}
+
+/** A sheet without what was removed from the same sheet with its bends lying otherwise. */
+export function cutLikewise(sheet: KernelShape, removed: readonly KernelShape[], hinges: Hinge[]) {
+  const tools = removed.map(solid => toolsFor(solid, hinges));
+  const wanted = tools.reduce((sum, { volume }) => sum + volume, 0);
+  const rest = cutSoundly(
+    sheet,
+    tools.flatMap(tool => tool.solids),
+  );
+  const loss = volOf(sheet) - volOf(rest);
+  if (!(loss > 0.2 * wanted && loss < 5 * wanted)) throw new Error(NOT_CARRIED);
+  sayUnlike(loss, wanted);
+  return rest;
 }
 
 /** Where tools share faces, one boolean with all of them may leave an open skin. */

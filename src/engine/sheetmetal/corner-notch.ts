@@ -32,10 +32,7 @@ export const standsOn = (bend: BendRecord, sheet: KernelShape): KernelShape[] =>
 
 /** What of these walls reaches into a part of the sheet that is to be cut away for a bend. */
 export const wallsInTheWay = (others: BendRecord[], room: KernelShape): KernelShape[] =>
-  others
-    .filter(({ BA }) => BA > 0)
-    .flatMap(wallSolids)
-    .filter(wall => shares(wall, room));
+  others.flatMap(wallSolids).filter(wall => shares(wall, room));
 
 /** The bends on the same flat part of a sheet, as they lie beside this one on the blank. */
 export const besideOnBlank = (bend: BendRecord, others: BendRecord[]): BendRecord[] =>

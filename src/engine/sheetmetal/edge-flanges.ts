@@ -38,7 +38,7 @@ import { ledRound } from './carry-cuts';
 import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
 import { notched, sayIfInCorner, wallsInTheWay } from './corner-notch';
 import { extentAlong } from './extent';
-import { bendsBefore, carriedBend, hingesOf } from './fold-maps';
+import { bendsBefore, carriedBend, hingesOf, sized } from './fold-maps';
 import { sayWhatItLiesIn, sayWhatItLiesInOnBlank } from './lies-in';
 import type { FlangeFields, HemFields, Named, OnEdges } from './records';
 import { bendAllowance } from './rules';
@@ -265,8 +265,9 @@ function madeRoom(sheet: KernelShape, bend: BendRecord, others: BendRecord[], re
   const boxes: [x0: number, a: number, b: number][] = xc < -1e-6 ? [[xc, a, b]] : [];
   if (relief?.width && a > 1e-6) boxes.push([xc - relief.depth, a - relief.width, a]);
   if (relief?.width && b < edge - 1e-6) boxes.push([xc - relief.depth, b, b + relief.width]);
-  const before = boxes.length ? bendsBefore(bend, others) : [];
-  const beside = others.filter(other => other.body === bend.body && !before.includes(other));
+  const own = boxes.length ? others.filter(other => other.body === bend.body).map(sized) : [];
+  const before = bendsBefore(bend, own);
+  const beside = own.filter(other => !before.includes(other));
   const spared: KernelShape[] = [];
   const withoutWalls = (room: KernelShape) => {
     const walls = wallsInTheWay(beside, room);
@@ -276,10 +277,7 @@ function madeRoom(sheet: KernelShape, bend: BendRecord, others: BendRecord[], re
   const toolsFrom = (x0: number, from: number, to: number) =>
     unnamed(() => {
       const room = localBox(bend, x0, OVER, from, to);
-      return ledRound(
-        room,
-        before.filter(({ BA }) => BA > 0),
-      ).map(withoutWalls);
+      return ledRound(room, before).map(withoutWalls);
     });
   let rest = sheet;
   for (const [x0, from, to] of boxes) {

@@ -181,6 +181,26 @@ describe('bend along a line', () => {
     expect(box[1][0]).toBeLessThan(104.1);
   });
 
+  // The bend is 5.6549 long on the blank, and 5.8905 halfway through the sheet.
+  test.each([
+    ['a hole', [{ t: 'circle', c: [63, 50], r: 1.5 }], Math.PI * 1.5 ** 2],
+    ['a notch', [{ t: 'rect', a: [55, -1], b: [62, 20] }], 2 * 20],
+    ['a slanting edge', lines([50, 0], [80, 0], [80, 30], [50, 0]), 5.6549 * (10 + 5.6549 / 2)],
+    ['a hole under the middle of its line', [{ t: 'rect', a: [55, 30], b: [62, 70] }], 2 * 40],
+  ])('%s in it goes round with the sheet', (_, shape, inBend) => {
+    const cut = { id: 'c', type: 'extrude', sketch: 'k', op: 'cut', distance: 20, symmetric: true };
+    const [base, flange, ...rest] = bent({});
+    const records = [base, flange, sketch('k', 'XY', ...shape), cut, ...rest];
+    const longer = (5.8905 / 5.6549 - 1) * 2.5 * (565.49 - inBend);
+    expect(sheet(records).volume - flat(records).volume).toBeCloseTo(longer, 1);
+  });
+
+  test('the relief of a flange that ends beside it is the same on the blank', () => {
+    const wall = flange('f', [[30, 0, 2.5]], { width: 'offset', w1: 1, w2: 1 });
+    const [folded, blank] = [sheet, flat].map(made => made([...bent({}), wall]).volume);
+    expect(folded - blank).toBeCloseTo((5.8905 / 5.6549 - 1) * 2.5 * 5.6549 * (100 + 58), 1);
+  });
+
   test('a flange on the bent part is in the flat pattern', () => {
     const records = [...bent({}), flange('f', [[62.5, 50, 39.34513]])];
     expect(flat(records).size).toEqual([110.655, 100, 2.5]);

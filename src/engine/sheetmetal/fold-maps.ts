@@ -55,8 +55,10 @@ export interface Hinge {
   to: BendRecord;
 }
 
+/** With the zone that a bend has or would have. */
+export const sized = (bend: BendRecord): BendRecord => ({ ...bend, ...bend.bent });
+
 export function hingesOf(from: BendRecord[], to: BendRecord[]): Hinge[] {
-  const sized = (bend: BendRecord): BendRecord => ({ ...bend, ...bend.bent });
   const left = [...to];
   return from.flatMap(bend => {
     const i = left.findIndex(other => other.id === bend.id);
@@ -110,14 +112,11 @@ export function bendAt(p: Vec3, bends: BendRecord[]): BendRecord | undefined {
 }
 
 /** The bends between the part that never moves and the one that a bend stands on, the last one first. */
-export function bendsBefore(bend: BendRecord, others: BendRecord[]): BendRecord[] {
-  const inSheet = inFrame(bend, [bend.xc - 2 * ON, -bend.t / 2, (bend.a + bend.b) / 2]);
-  const own = others.filter(other => other !== bend && other.body === bend.body);
-  const found = placeOf(
-    inSheet,
-    own.map(other => ({ from: other, to: other })),
-  );
-  return found ? [found.from, ...bendsBefore(found.from, own)] : [];
+export function bendsBefore(bend: BendRecord, sheet: BendRecord[]): BendRecord[] {
+  const others = sheet.filter(other => other !== bend);
+  const hinges = others.map(other => ({ from: other, to: other }));
+  const place = placeOf(inFrame(bend, [bend.xc - 2 * ON, -bend.t / 2, (bend.a + bend.b) / 2]), hinges);
+  return place ? [place.from, ...bendsBefore(place.from, others)] : [];
 }
 
 export function carriedPoint(p: Vec3, hinges: Hinge[]): Vec3 {

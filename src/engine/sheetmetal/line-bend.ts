@@ -2,15 +2,27 @@
 // what lies beyond it is turned up.
 import { sizeOr } from '../kernel/evaluation';
 import { toRadians } from '../../base/numbers';
-import { cross, dot, mid, norm, scale, sub } from '../../base/vec';
+import { add, cross, dot, norm, scale, sub } from '../../base/vec';
 import { existingBody } from '../kernel/bodies';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
-import { bounds, common, cut, facesOf, fuse, moved, normalAt, solidsOf } from '../kernel/occt';
+import {
+  attempt,
+  bounds,
+  common,
+  cut,
+  facesOf,
+  fuse,
+  moved,
+  normalAt,
+  solidsOf,
+  volOf,
+} from '../kernel/occt';
 import { findFaceAt } from '../kernel/picks';
 import { toWorld } from '../kernel/planes';
 import { holding } from '../kernel/profiles';
 import type { BodyRecord, BuiltSketch, KernelShape, RegenContext } from '../kernel/types';
 import { bendSolid, localBox } from './bend-solids';
+import { cutLikewise } from './carry-cuts';
 import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
 import { rangeAlong } from './extent';
 import { carriedBend, frameAt, hingesOf, inFrame, motionBetween, movedBend, ofFrame } from './fold-maps';
@@ -19,6 +31,8 @@ import { bendAllowance } from './rules';
 import type { BendRecord } from './types';
 
 const FAR = 10_000;
+const NOT_BENT =
+  'What is cut out of the sheet at the bend line cannot be bent with it — move the line, or cut it out after the bend';
 const NOT_ACROSS = 'The bend line has to cross the whole sheet';
 
 export function makeBend(
@@ -55,7 +69,10 @@ function bendOnLine(
   const line = picked ?? (holding(sketch, lines, f.curve.entity) ?? lines.at(0))?.one;
   if (line?.t !== 'line') throw new Error('The bend line must be a straight sketch line');
   const [A, B] = [toWorld(plane, line.a), toWorld(plane, line.b)];
-  const found = findFaceAt(bodies, mid(A, B)) ?? findFaceAt(bodies, A);
+  // The line may lead over a hole and begin outside the sheet. Its ends may lie on the sides as well.
+  const places = [0.5, 0.25, 0.75, 0.1, 0.9, 0, 1].map(k => add(scale(A, 1 - k), scale(B, k)));
+  let found: ReturnType<typeof findFaceAt> = null;
+  for (const p of places) found ??= findFaceAt(bodies, p);
   if (!found) throw new Error('The bend line has to lie on a face of the sheet');
 
   const [min, max] = bounds(found.body.shape);
@@ -99,7 +116,7 @@ function fold(body: BodyRecord, bend: BendRecord, { sm }: RegenContext): BendRec
   const strips = solidsOf(common(body.shape, [slab])).filter(strip => facesOf(strip).length);
   const zones = strips.map(strip => {
     const [a, b] = range([strip], bend.u);
-    return bendSolid({ ...bend, a, b }, 0);
+    return zoneOf(strip, { ...bend, a, b });
   });
   const m = motionBetween(bend, frameAt(bend, bend.theta));
   body.shape = fuse([...stationary, ...zones, ...moving.map(solid => moved(solid, m))]);
@@ -110,4 +127,15 @@ function fold(body: BodyRecord, bend: BendRecord, { sm }: RegenContext): BendRec
   sm.bends = sm.bends.map(other => (isMoved(other) ? movedBend(other, m) : other));
   const [a, b] = range([...moving, ...strips], bend.u);
   return { ...bend, a, b, leg: range(moving, bend.w)[1] - xc - BA };
+}
+
+/** A strip of the flat sheet in its bend, with the holes, notches and slanting ends that it has. */
+function zoneOf(strip: KernelShape, bend: BendRecord): KernelShape {
+  const [from, zone] = [{ ...bend, flat: true }, bendSolid(bend, 0)];
+  const whole = bendSolid(from, 0);
+  if (volOf(whole) - volOf(strip) < 1e-6 * volOf(whole)) return zone;
+  const missing = solidsOf(cut(whole, [strip])).filter(solid => volOf(solid) > 1e-6);
+  const bent = attempt(() => cutLikewise(zone, missing, [{ from, to: bend }]));
+  if (!bent) throw new Error(NOT_BENT);
+  return bent;
 }
