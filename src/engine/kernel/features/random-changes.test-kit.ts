@@ -18,7 +18,7 @@ import {
 } from '../occt';
 import { pointsWithin } from '../occt/offsets/within';
 import type { KernelShape } from '../types';
-import { leavesRim } from './modify/bent-end';
+import { bendsAway, leavesRim } from './modify/bent-end';
 import { joined, KINDS, less, randomPart, type Solid } from './random-solids.test-kit';
 import { byDepth, hollowed, type Plan, type Step } from './random-vessels.test-kit';
 
@@ -26,7 +26,7 @@ type Change = (d: Dice, shape: KernelShape) => Step | undefined;
 
 /** What lies between a face and its offset; nothing is sure at the rim of a bent one, and where walls lean beside it. */
 function layer(shape: KernelShape, face: KernelShape, distance: number): Solid {
-  const leans = leavesRim(shape, face, distance);
+  const leans = leavesRim(shape, face, distance) || bendsAway(shape, face, distance);
   const found = new Map<string, { gap: number; way: number }>();
   const at = (p: Vec3) => {
     const key = p.join();
@@ -148,6 +148,7 @@ const tilt: Change = (d, shape) => {
   const slope = Math.tan((angle * Math.PI) / 180);
   const beside = (q: Vec3) => dot(sub(q, p), n) + slope * (q[2] - z);
   const isGone = (q: Vec3) => beside(q) > 0 && distanceTo(side, q) < Math.abs(slope * (q[2] - z));
+  const isPastEnd = (q: Vec3) => distanceTo(side, sub(q, scale(n, dot(sub(q, p), n)))) > 1e-6;
   return {
     name: `draft ${angle}`,
     records: [{ type: 'draft', faces: [p], angle, plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] } }],
@@ -157,6 +158,7 @@ const tilt: Change = (d, shape) => {
       isNear: (q, reach) =>
         before.isNear(q, reach) ||
         Math.abs(beside(q)) < reach ||
+        (isGone(q) && isPastEnd(q)) ||
         (!before.has(q) && beside(q) < 0 && dot(sub(q, p), n) > -reach),
     }),
   };

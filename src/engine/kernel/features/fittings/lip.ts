@@ -12,6 +12,7 @@ import {
   faceIn,
   nearestTo,
   normalAt,
+  pointOnEdge,
   pointsOnEdge,
   surfaceType,
   wiresOfFace,
@@ -65,13 +66,15 @@ feature('lip', (f, bodies) => {
 
 /**
  * How far the wall below an edge of the rim comes out past that edge, down to a depth. A groove no wider than the rim
- * would leave that part of a drafted wall standing as a fin. Bevels are no draft.
+ * would leave that part of a drafted wall standing as a fin. A bevel, which ends above that depth, is no draft.
  */
 function drafted(body: KernelShape, rim: KernelShape, up: Vec3, depth: number): number {
+  const isDeep = (wall: KernelShape, p: Vec3) =>
+    edgesOf(wall).some(edge => dot(sub(p, pointOnEdge(edge, 0.5)), up) > depth);
   const pasts = edgesOf(rim).flatMap(edge =>
     pointsOnEdge(edge, PLACES).flatMap(p =>
       [...facesNear(body, p, 1e-4)]
-        .filter(face => dot(normalAt(face, p), up) < 0.5)
+        .filter(face => dot(normalAt(face, p), up) < (isDeep(face, p) ? 0.95 : 0.5))
         .flatMap(face => DEPTHS.map(share => pastAt(face, add(p, scale(up, -share * depth)), up))),
     ),
   );

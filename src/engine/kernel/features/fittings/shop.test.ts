@@ -68,10 +68,14 @@ describe('lip', () => {
     expect(added(loftedCup(radii, 10), rim)).toBeCloseTo(volume, 1);
   });
 
-  test('a groove leaves no fin of a wall that comes in only further down', () => {
-    const groove = { ...lip, id: 'g', kind: 'groove', face: { o: [19, 0, 10] }, height: 6, clearance: 0 };
-    const above = { id: 'c', type: 'cylinder', op: 'cut', radius: 18.9, height: 5.9, at: [0, 0, 4.1] };
-    expect(built(...loftedCup([14, 20, 20], 5), groove, above).warning).toContain('did not remove anything');
+  test.each([
+    ['comes in only further down', [14, 20, 20], 5, 19, 18.9, 6],
+    ['flares out by 45°', [15, 25], 10, 24, 22.1, 3],
+  ])('a groove leaves no fin of a wall that %s', (_, radii, step, rim, clear, height) => {
+    const groove = { ...lip, id: 'g', kind: 'groove', face: { o: [rim, 0, 10] }, height, clearance: 0 };
+    const at = [0, 0, 10.1 - height];
+    const above = { id: 'c', type: 'cylinder', op: 'cut', radius: clear, height: height - 0.1, at };
+    expect(built(...loftedCup(radii, step), groove, above).warning).toContain('did not remove anything');
   });
 
   test.each<[object, string]>([
