@@ -49,23 +49,24 @@ export function spared(
 }
 
 /**
- * Where an outer and an inner edge come to one corner and have no room there, the kernel crashes if a straight one was
- * rounded before a curved one. The other way round it says that they do not fit.
+ * Where edges have no room at a corner, the kernel says so or crashes, depending on which of them was rounded first. Safe are
+ * an arc before a free curve, and where an outer and an inner edge meet, a curved one before a straight one.
  */
 export function inSafeOrder(shape: KernelShape, edges: readonly KernelShape[]): readonly KernelShape[] {
-  const straight = edges.filter(edge => curveType(edge) === 'LINE');
-  if (!straight.length || straight.length === edges.length) return edges;
-  const isStraight = new Set(straight);
+  const kindOf = new Map(edges.map(edge => [edge, curveType(edge)]));
+  if (new Set(kindOf.values()).size < 2) return edges;
   const curvedAt = new Map<KernelShape, KernelShape[]>();
-  for (const edge of edges)
-    if (!isStraight.has(edge)) for (const corner of partsOf(edge, 'vertex')) addTo(curvedAt, corner, edge);
-  const late = new Set(
-    straight.filter(edge => {
-      const beside = partsOf(edge, 'vertex').flatMap(corner => curvedAt.get(corner) ?? []);
-      return beside.some(other => isInner(shape, other) !== isInner(shape, edge));
-    }),
-  );
-  return late.size ? [...edges.filter(edge => !late.has(edge)), ...late] : edges;
+  for (const [edge, kind] of kindOf)
+    if (kind !== 'LINE') for (const corner of partsOf(edge, 'vertex')) addTo(curvedAt, corner, edge);
+  const rankOf = (edge: KernelShape): number => {
+    const beside = partsOf(edge, 'vertex').flatMap(corner => curvedAt.get(corner) ?? []);
+    if (kindOf.get(edge) === 'CIRCLE') return beside.some(other => kindOf.get(other) !== 'CIRCLE') ? 0 : 1;
+    const isLate =
+      kindOf.get(edge) === 'LINE' && beside.some(other => isInner(shape, other) !== isInner(shape, edge));
+    return isLate ? 2 : 1;
+  };
+  const ranks = new Map(edges.map(edge => [edge, rankOf(edge)]));
+  return edges.toSorted((a, b) => ranks.get(a)! - ranks.get(b)!);
 }
 
 /**

@@ -989,6 +989,19 @@ describe('edges at corners without room', () => {
     expect(kernelLost()).toBe(false);
   });
 
+  test('the edges around a boss that reaches into a bore are rounded, or refused without a crash', () => {
+    const parts = [
+      block('a', [-22, -15], [22, 15], 40),
+      { id: 'b', type: 'cylinder', op: 'cut', radius: 9.4, height: 28.8, at: [0, 0, 5.6] },
+      { id: 'c', type: 'cylinder', op: 'join', radius: 6, height: 22, dir: [1, 0, 0], at: [2, 6, 32] },
+    ];
+    const round = (radius: number) =>
+      built(...parts, { id: 'd', type: 'fillet', radius, edges: { select: 'all' } });
+    expect(() => round(2)).toThrow('does not fit at the edge around (8.2, 4.5, 26.2) mm');
+    expect(kernelLost()).toBe(false);
+    expect(round(0.2).volumes).toHaveLength(1);
+  });
+
   test.each([
     ['fillet', 2],
     ['fillet', 1],
