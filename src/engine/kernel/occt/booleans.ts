@@ -2,6 +2,7 @@
 // fifty tools takes a fraction of the time of fifty booleans. The inputs stay as they are.
 import type { KernelShape } from '../types';
 import { haveRoomInCommon } from './aside';
+import { isCrowd } from './crowds';
 import { isValid } from './details';
 import { gapes } from './loose-corners';
 import { withFlatSides } from './meshing/flat-sides';
@@ -64,6 +65,8 @@ function checked(
     return triedFirst(operation, shapes, tools, way).result;
   if (inputs.some(input => input.faceted))
     return checkedMesh(operation, shapes.map(withFlatSides), tools.map(withFlatSides), way);
+  if (operation !== 'BRepAlgoAPI_Common' && isCrowd(tools))
+    return inTurn(shapes, inGroups(tools, AT_ONCE), (rest, group) => checked(operation, rest, group));
   const first = attempt(() => triedFirst(operation, shapes, tools, way));
   const judge = judgeOf(operation, shapes, tools);
   const verdict = first ? judge.verdictOn(first.result) : 'wrong';
@@ -74,17 +77,36 @@ function checked(
   const patience = patienceFor(inputs);
   const split = tools.length > 1 && operation !== 'BRepAlgoAPI_Common';
   return withAllowance(2 * patience, () => {
-    const inTurn = split && attempt(() => withPatience(patience, () => halfByHalf(operation, shapes, tools)));
-    if (inTurn && isBetter(inTurn)) return inTurn;
+    const halved = split && attempt(() => withPatience(patience, () => halfByHalf(operation, shapes, tools)));
+    if (halved && isBetter(halved)) return halved;
     const ways = otherWays(operation, inputs, way, !!first?.isMerged);
     const found = triedOtherwise(operation, shapes, tools, ways, isBetter);
     if (found) return found;
     if (first && verdict === 'loose' && !gapes(first.result, inputs)) return first.result;
-    if (inTurn) return inTurn;
+    if (halved) return halved;
     throw new Error(NO_WAY);
   });
 }
 const NO_WAY = 'The solids cross in a way that cannot be worked out — move or turn one of them a little';
+
+/** So many tools of a crowd. With twice as many it takes as long again. */
+const AT_ONCE = 4;
+
+const inGroups = (tools: readonly KernelShape[], size: number): KernelShape[][] =>
+  Array.from({ length: Math.ceil(tools.length / size) }, (_, i) => tools.slice(i * size, (i + 1) * size));
+
+/** One group of tools after the other, as long as anything is left. */
+function inTurn(
+  shapes: readonly KernelShape[],
+  groups: readonly KernelShape[][],
+  operate: (rest: readonly KernelShape[], group: KernelShape[]) => KernelShape,
+): KernelShape {
+  const [result] = groups.reduce(
+    (rest, group) => (rest.flatMap(facesOf).length ? [operate(rest, group)] : rest),
+    shapes,
+  );
+  return result;
+}
 
 /**
  * Half of the tools after the other half, down to the two solids that the kernel loses its way between: only these are then
@@ -95,16 +117,12 @@ function halfByHalf(
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
 ): KernelShape {
-  const middle = Math.ceil(tools.length / 2);
-  const halves = [tools.slice(0, middle), tools.slice(middle)];
-  const [result] = halves.reduce((rest, half) => {
-    if (!rest.flatMap(facesOf).length) return rest;
-    if (half.length === 1) return [checked(operation, rest, half)];
+  return inTurn(shapes, inGroups(tools, Math.ceil(tools.length / 2)), (rest, half) => {
+    if (half.length === 1) return checked(operation, rest, half);
     const all = attempt(() => triedFirst(operation, rest, half, firstWay(rest.concat(half))).result);
     const isRight = all && judgeOf(operation, rest, half).verdictOn(all) === 'right';
-    return [isRight ? all : halfByHalf(operation, rest, half)];
-  }, shapes);
-  return result;
+    return isRight ? all : halfByHalf(operation, rest, half);
+  });
 }
 
 /** Of meshes, which take long, one other way is tried: where facets are almost level with a wall, the kernel may miss some. */

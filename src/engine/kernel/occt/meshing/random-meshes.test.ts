@@ -73,7 +73,8 @@ function openings(d: Dice, { height, radius, bore }: Round): KernelShape[] {
       const out: Vec3 = [Math.cos(turn), Math.sin(turn), 0];
       const wall = radius(z);
       const size = (share * Math.min(step, (2 * Math.PI * wall) / around)) / 2;
-      const from = Math.max(depth > 9 ? bore / 2 : 0, wall - depth);
+      // Slanted bars that reach the axis would leave thousands of splinters there.
+      const from = Math.max(depth > 9 ? bore / 2 : 0, kind === 'knurl' ? wall / 2 : 0, wall - depth);
       const length = wall + 5 - from;
       const at = add(scale(out, from), [0, 0, z]);
       const one = kind === 'mixed' ? pick(['drills', 'slots']) : kind;
