@@ -139,6 +139,18 @@ describe('enclosed cells', () => {
     expect(cells.reduce((sum, cell) => sum + cell.volume, 0)).toBeCloseTo(K.volume(K.fuse(solids)), 3);
   });
 
+  test('are parted also where another tool lies far away', () => {
+    const [cone, rod] = [K.cone([-4, 0, -4], [0, 1, 0], 8, 8), K.cylinder(4, 4, [-4, 4, -4], [1, 0, 0])];
+    const solids = [cone, rod, K.boxBetween([3000, 0, 0], [3005, 5, 5])];
+    const cells = boundaryCells(solids.map((solid, i) => body(`s${i}`, solid)), solids.map((_, i) => ({ body: `s${i}` }))); // biome-ignore format: one call
+    const both = K.volume(K.common(cone, [rod]));
+    const wanted = [125, both, K.volume(cone) - both, K.volume(rod) - both];
+    const fromSmall = (volumes: number[]) => volumes.toSorted((a, b) => a - b);
+    expect(fromSmall(cells.map(cell => cell.volume))).toEqual(
+      fromSmall(wanted).map(v => expect.closeTo(v, 1)),
+    );
+  });
+
   test('need a body', () => {
     const sheet = { ...body('s', K.facesOf(cube(0))[0]), surface: true };
     for (const tools of [[{ plane: 'XY' }], [{ body: 's' }]])

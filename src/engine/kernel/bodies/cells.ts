@@ -1,6 +1,6 @@
 // The closed spaces that bodies and planes enclose.
 import { add, dist, dot, mid, norm, sub, type Vec3 } from '../../../base/vec';
-import { areAllOf, attempt, bboxOverlap, bounds, boxBetween, common, compound, cut, distanceTo, facesOf, isFlatFace, partedBy, pointWithin, solidsOf, splitSolids, volOf } from '../occt'; // biome-ignore format: one line
+import { areAllOf, attempt, bboxOverlap, bounds, boxBetween, common, compound, cut, distanceTo, facesOf, hasFreeFace, isFlatFace, partedBy, pointWithin, signedVolume, solidsOf, splitSolids, volOf } from '../occt'; // biome-ignore format: one line
 import { planeFromNormal } from '../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
 import { bigPlaneFace, halfSpace, namedPlane } from './cutting-tools';
@@ -85,12 +85,40 @@ function spacesBetween(
   if (solids.some(solid => solid.faceted) || solids.flatMap(facesOf).every(isFlatFace)) return atOnce();
   const spaces = attempt(atOnce);
   const tools = [...solids, ...planes.map(plane => halfSpace(plane, surroundings))];
-  const isParted = partedBy(tools, 2e-3 * dist(...bounds(surroundings)));
-  const isRight = (space: KernelShape) => volOf(space) > -LEAST_VOLUME && isParted(space);
-  if (spaces && areAllOf(spaces, surroundings) && spaces.every(isRight)) return spaces;
+  const isRight = (found: readonly KernelShape[]) =>
+    addUp(found, surroundings, solids, EXACT) && found.every(partedBy(tools));
+  if (spaces && attempt(() => isRight(spaces))) return spaces;
   const halves = (space: KernelShape, tool: KernelShape) =>
     bboxOverlap(space, tool) ? [common(space, [tool]), cut(space, [tool])].flatMap(solidsOf) : [space];
-  return tools.reduce((parts, tool) => parts.flatMap(part => halves(part, tool)), [surroundings]);
+  const inTurn = tools.reduce((parts, tool) => parts.flatMap(part => halves(part, tool)), [surroundings]);
+  if (addUp(inTurn, surroundings, solids, CLOSE)) return inTurn;
+  throw new Error('The cells cannot be told apart just here — move or turn one of the tools a little');
+}
+
+/** What spaces may weigh more or less than they should, as a share of the solids. */
+const EXACT = 1e-6;
+/** Free forms are measured less exactly, and what is cut in turn may have been moved by a hair. */
+const CLOSE = 1e-4;
+
+/** Whether spaces weigh as much as the surroundings, and those within each solid as much as that solid. */
+function addUp(
+  spaces: readonly KernelShape[],
+  surroundings: KernelShape,
+  solids: readonly KernelShape[],
+  share: number,
+): boolean {
+  const weigh = (shapes: readonly KernelShape[]) =>
+    shapes.reduce((sum, shape) => sum + signedVolume(shape), 0);
+  const room = (solids.some(hasFreeFace) ? CLOSE : share) * weigh(solids);
+  const lost = weigh([surroundings]) - weigh(spaces);
+  // Any more of large surroundings could hide a small cell.
+  if (!(Math.abs(lost) < room + 1e-7 * weigh([surroundings]))) return false;
+  const places = spaces.map(pointWithin);
+  return solids.flatMap(solidsOf).every(solid => {
+    const isIn = (space: KernelShape, i: number) =>
+      bboxOverlap(space, solid) && distanceTo(solid, places[i]) < 1e-9;
+    return Math.abs(weigh(spaces.filter(isIn)) - weigh([solid])) < room;
+  });
 }
 
 /** Each space by itself: of solids that touch in the plane, the kernel loses one when it cuts along all at once. */

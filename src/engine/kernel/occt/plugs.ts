@@ -5,18 +5,27 @@ import { distanceTo } from './distance';
 import { roughSize } from './measure';
 import { pointsWithin } from './offsets/within';
 import { axisOfFace, normalAt, surfaceType } from './surfaces';
-import { facesOf, solidsOf } from './topology';
+import { compound, facesOf, solidsOf } from './topology';
 
 type Axis = NonNullable<ReturnType<typeof axisOfFace>>;
 
 /** A point well within a solid: right under its skin the kernel cannot tell. */
 export function pointWithin(solid: KernelShape): Vec3 {
-  const [face] = facesOf(solid);
-  const [p] = pointsWithin(face);
-  const n = normalAt(face, p);
-  const depths = Array.from({ length: 16 }, (_, i) => roughSize(solid) / 2 ** (i + 1));
-  const inner = depths.map(depth => sub(p, scale(n, depth))).find(q => distanceTo(solid, q) < 1e-9);
-  return inner ?? p;
+  const size = roughSize(solid);
+  const skin = compound(facesOf(solid));
+  let inner: Vec3 | undefined;
+  for (const face of facesOf(solid).slice(0, 8)) {
+    const [p] = pointsWithin(face);
+    const n = normalAt(face, p);
+    for (let depth = size / 2; depth > 1e-5 * size; depth /= 2) {
+      const q = sub(p, scale(n, depth));
+      if (distanceTo(solid, q) > 1e-9) continue;
+      // Right below the middle of one face often stands another.
+      if (distanceTo(skin, q) > 1e-6 * size) return q;
+      inner ??= q;
+    }
+  }
+  return inner ?? pointsWithin(facesOf(solid)[0])[0];
 }
 
 /** Whether two round tools stand side by side without room between them. One may be missing from the cut then. */

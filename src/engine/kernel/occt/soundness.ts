@@ -7,7 +7,7 @@ import type { KernelShape } from '../types';
 import { isValid } from './details';
 import { distanceTo } from './distance';
 import { curveType, edgeDir } from './edges';
-import { area, type Bounds, roughBounds, volOf } from './measure';
+import { area, bboxOverlap, type Bounds, roughBounds, volOf } from './measure';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
 import type { BooleanOperation } from './operate';
@@ -174,30 +174,38 @@ export function soundnessOf(
   };
 }
 
-/**
- * Tells of the pieces of a solid that was cut apart by tools whether each lies all within a tool or all outside. `fine` is
- * how far their triangles may be off.
- */
-export function partedBy(tools: readonly KernelShape[], fine: number): (piece: KernelShape) => boolean {
-  const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.6));
-  const skins = tools.map(skinOf);
+/** Tells of the pieces of a solid that was cut apart by tools whether each lies all within a tool or all outside. */
+export function partedBy(tools: readonly KernelShape[]): (piece: KernelShape) => boolean {
+  const looks = tools.map(tool => {
+    const fine = Math.max(0.001, PARTED * bentSize(tool));
+    return { tool, fine, skin: new Skin(trianglesOf(tool, fine, 0.6)) };
+  });
   return piece => {
-    const own = skinOf(piece);
+    const fine = PARTED * dist(...roughBounds(piece));
+    const own = new Skin(trianglesOf(piece, fine, 0.6));
     const within = own
       .points(200)
       .map(({ p, n }) => sub(p, scale(n, 3 * fine)))
       .filter(p => own.has(p) && !own.isNear(p, fine));
-    const isOnBoth = (skin: Skin) =>
-      new Set(within.filter(p => !skin.isNear(p, 2 * fine)).map(p => skin.has(p))).size > 1;
-    // Coarse triangles may be torn.
-    return skins.every((skin, i) => !isOnBoth(skin) || isOnOneSide(piece, tools[i]));
+    return looks.every(({ tool, fine, skin }) => {
+      if (!bboxOverlap(piece, tool)) return true;
+      const [beside, clear] = [true, false].map(is => within.filter(p => skin.isNear(p, 2 * fine) === is));
+      const isIn = (p: Vec3) => holding([tool], p) > 0;
+      // Of a piece that is small beside the tool, all may be too near to its skin for triangles to tell.
+      const sides = [
+        ...clear.map(p => ({ p, side: skin.has(p) })),
+        ...someOf(beside).map(p => ({ p, side: isIn(p) })),
+      ];
+      // Triangles may be torn.
+      const isSure = ({ p, side }: (typeof sides)[0]) => isIn(p) === side && holding([piece], p) > 0;
+      return ![true, false].every(is => someOf(sides.filter(({ side }) => side === is)).some(isSure));
+    });
   };
 }
+const PARTED = 0.002;
 
-const isOnOneSide = (piece: KernelShape, tool: KernelShape): boolean =>
-  (['BRepAlgoAPI_Cut', 'BRepAlgoAPI_Common'] as const).some(operation =>
-    soundnessOf(operation, [piece], [tool], 3)(piece),
-  );
+/** The kernel takes a millisecond and more for each place. */
+const someOf = <T>(all: readonly T[]): T[] => all.filter((_, i) => i % Math.ceil(all.length / 16) === 0);
 
 /**
  * Two solids that lie in each other still, as one, or a part of one that is inside out: the kernel calls what two share
