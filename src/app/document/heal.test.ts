@@ -66,6 +66,13 @@ test('a dialog that is only open changes no record; after it, the records follow
   expect(A.features[0].p).toEqual([7, 8, 9]);
 });
 
+test('what a feature without picks has to remember is kept, too', () => {
+  A.features = [{ id: 's', type: 'splitbody' }];
+  healPicks({ ...noResult(), moved: { s: { pieceNames: [['a']] } } } as any);
+  expect(A.features[0]).toEqual({ id: 's', type: 'splitbody', pieceNames: [['a']] });
+  expect(A.dirty).toBe(false);
+});
+
 beforeAll(loadKernel);
 
 test('a draft from the top face keeps the top as it is, however often the height changes', () => {

@@ -18,17 +18,21 @@ const found = new Map<string, { refs: FeatureRecord['refs']; moves: Moves; now?:
 
 export function healPicks(result: RegenResult): void {
   for (const id of Object.keys(result.errors)) found.delete(id);
-  for (const [id, refs] of Object.entries(result.refs))
-    found.set(id, { refs, moves: result.remaps[id] ?? [], now: result.moved[id] });
+  for (const id of Object.keys({ ...result.refs, ...result.moved }))
+    found.set(id, { refs: result.refs[id], moves: result.remaps[id] ?? [], now: result.moved[id] });
   if (A.cmd?.preview) return;
   for (const f of A.features) {
     const news = found.get(f.id);
     if (!news) continue;
-    f.refs = news.refs;
+    if (news.refs) f.refs = news.refs;
     if (!news.moves.length && !news.now) continue;
+    // What is only noted for later is nothing to save: a design that was just opened would ask for it.
+    const isChanged = Object.entries(news.now ?? {}).some(
+      ([key, value]) => key in f && JSON.stringify(f[key]) !== JSON.stringify(value),
+    );
     movePoints(f, news.moves);
     Object.assign(f, structuredClone(news.now));
-    A.dirty = true;
+    A.dirty ||= isChanged || news.moves.length > 0;
   }
   found.clear();
 }

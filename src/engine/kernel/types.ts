@@ -171,6 +171,8 @@ export interface FeatureBase {
   targets?: string[];
   /** Pieces of bodies that there were when the targets were picked, or that were asked about since. */
   seenPieces?: string[];
+  /** Of a split: by which faces each of its pieces is known, in the order of their keys. */
+  pieceNames?: string[][];
   op?: 'new' | 'join' | 'cut' | 'intersect';
   /**
    * The bodies that a join may take in. Until that is settled: those that it touches, or of these the ones of the

@@ -1,5 +1,7 @@
-import { nextBodyName } from '../evaluation';
-import type { BodyRecord, KernelShape } from '../types';
+import { roundTo } from '../../../base/numbers';
+import { keepInRecord, nextBodyName } from '../evaluation';
+import { facesOf, namesOf } from '../occt';
+import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 
 /** What a copy is made as goes with it: a sheet, a bar of the frame, a screw, a mesh. */
 export const copyOfBody = (
@@ -7,16 +9,21 @@ export const copyOfBody = (
   own: Pick<BodyRecord, 'key' | 'name' | 'shape' | 'comp'>,
 ): BodyRecord => ({ ...own, from, surface, mesh, meshBody, sm, weld, route, fastener });
 
-/** The first piece keeps the body's key and name; the others are keyed by the feature that made them. */
+/**
+ * The first piece keeps the body's key and name; the others are keyed by the feature that made them, and by their
+ * `numbers`, which are those of the list unless told.
+ */
 export function replaceByPieces(
   bodies: BodyRecord[],
   body: BodyRecord,
   id: string,
   pieces: readonly KernelShape[],
   flags: Partial<BodyRecord> = {},
+  numbers: readonly number[] = pieces.map((_, i) => i),
 ): void {
-  const made = pieces.map(
-    (shape, i): BodyRecord => ({
+  const inOrder = pieces.map((shape, k) => ({ shape, i: numbers[k] })).sort((a, b) => a.i - b.i);
+  const made = inOrder.map(
+    ({ shape, i }): BodyRecord => ({
       key: i ? `${id}:${i}` : body.key,
       name: i ? nextBodyName() : body.name,
       shape,
@@ -29,4 +36,58 @@ export function replaceByPieces(
     }),
   );
   bodies.splice(bodies.indexOf(body), 1, ...made);
+}
+
+/** So many faces are enough to know a piece by. */
+const FEW = 8;
+
+/**
+ * The number that each piece had when the feature was first built. The kernel lists them in another order as soon as
+ * an edge is rounded or a post is gone, and what was done to one piece would be done to the next.
+ */
+export function lastingNumbers(f: FeatureRecord, pieces: readonly KernelShape[]): number[] {
+  const names = pieces.map(piece => solidNames(piece, f.id));
+  if (!names.some(own => own.length)) return pieces.map((_, k) => k);
+  const met = new Map<string, number>();
+  for (const name of names.flat()) met.set(name, (met.get(name) ?? 0) + 1);
+  const known = f.pieceNames ?? [];
+  const numbers = sameAs(known, names, met);
+  // Of a body that was made anew no piece is known.
+  const isAnew = !numbers.size;
+  const all = isAnew ? [] : [...known];
+  for (const [k, own] of names.entries()) {
+    if (numbers.has(k)) continue;
+    numbers.set(k, all.length);
+    all.push([...own].sort((a, b) => met.get(a)! - met.get(b)!).slice(0, FEW));
+  }
+  if (isAnew || all.length > known.length) keepInRecord(f, { pieceNames: all });
+  return pieces.map((_, k) => numbers.get(k)!);
+}
+
+/** Without those of the cut, which are on every piece. "p.0#6.4" is face 4 of a solid that had 6, and may get more. */
+function solidNames(piece: KernelShape, cut: string): string[] {
+  if (piece.faceted) return [];
+  const names = facesOf(piece).flatMap(namesOf);
+  const own = names.filter(name => !name.startsWith(`${cut}.`));
+  return [...new Set(own.map(name => name.replace(/#[^.#]*\./, '#')))];
+}
+
+/** Which of the known pieces each one is: those that are most alike first. A face that many have tells little. */
+function sameAs(known: string[][], names: string[][], met: Map<string, number>): Map<number, number> {
+  const likeness = (old: string[], own: Set<string>) =>
+    old.reduce((sum, name) => sum + (own.has(name) ? 1 / met.get(name)! : 0), 0);
+  const pairs = names.flatMap((own, k) => {
+    const all = new Set(own);
+    return known.map((old, i) => ({ k, i, alike: roundTo(likeness(old, all), 6) }));
+  });
+  // Of equal ones each keeps its place.
+  pairs.sort((a, b) => b.alike - a.alike || Number(a.i !== a.k) - Number(b.i !== b.k));
+  const found = new Map<number, number>();
+  const taken = new Set<number>();
+  for (const { k, i, alike } of pairs) {
+    if (!alike || found.has(k) || taken.has(i)) continue;
+    found.set(k, i);
+    taken.add(i);
+  }
+  return found;
 }

@@ -1,7 +1,7 @@
 // A body taken apart: into the pieces it is made of, by a plane, or at its outline.
 import { dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { cutMesh, outlineHeights, type TriMesh, weld } from '../../../meshops';
-import { existingBody, halfSpace, replaceByPieces } from '../../bodies';
+import { existingBody, halfSpace, lastingNumbers, replaceByPieces } from '../../bodies';
 import { warn } from '../../evaluation';
 import {
   attempt,
@@ -45,7 +45,7 @@ feature('separate', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   const pieces = separatePieces(body.shape);
   if (pieces.length < 2) throw new Error('The mesh is one connected piece');
-  replaceByPieces(bodies, body, f.id, pieces, { mesh: true });
+  replaceByPieces(bodies, body, f.id, pieces, { mesh: true }, lastingNumbers(f, pieces));
 });
 
 /** The pieces of a body on the side of a plane to which the unit vector `n` points. */
@@ -68,8 +68,10 @@ feature('planecut', (f, bodies, _sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const { o, n } = resolve.planeOf(f.plane, 'plane');
   const sides = bothSides(body, o, scale(n, f.flip ? -1 : 1), 'The plane does not cut through the mesh');
-  const kept = f.cutType === 'split' ? sides.flat() : sides[0];
-  replaceByPieces(bodies, body, f.id, kept, body.mesh || body.meshBody ? { mesh: true } : {});
+  const isSplit = f.cutType === 'split';
+  const kept = isSplit ? sides.flat() : sides[0];
+  const flags = body.mesh || body.meshBody ? { mesh: true } : {};
+  replaceByPieces(bodies, body, f.id, kept, flags, isSplit ? lastingNumbers(f, kept) : undefined);
 });
 
 /** A prime, so that no row lies right on the outline (the equator of a ball), where it would show no turn. */
@@ -123,5 +125,7 @@ feature('silhouette', (f, bodies, _sketches, _ctx, resolve) => {
       'The outline is at the very top or bottom from that direction, so there is nothing to split — try another direction',
     );
   const sides = bothSides(body, scale(d, height), d, 'The silhouette does not split this body');
-  replaceByPieces(bodies, body, f.id, sides.flat(), body.shape.faceted && { mesh: true });
+  const pieces = sides.flat();
+  const flags = body.shape.faceted && { mesh: true };
+  replaceByPieces(bodies, body, f.id, pieces, flags, lastingNumbers(f, pieces));
 });

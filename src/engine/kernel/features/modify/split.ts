@@ -9,6 +9,7 @@ import {
   existingBody,
   findBody,
   kinOf,
+  lastingNumbers,
   replaceByPieces,
   splitToolShape,
 } from '../../bodies';
@@ -79,7 +80,7 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
     warn(
       `The splitting tool ends inside ${calledBody(body)} and cuts nothing there — make it reach right through to cut that part too`,
     );
-  replaceByPieces(bodies, body, f.id, pieces);
+  replaceByPieces(bodies, body, f.id, pieces, {}, lastingNumbers(f, pieces));
 });
 
 const planeNow = (f: FeatureRecord & SplitTool, bodies: BodyRecord[], resolve: Resolvers): PlaneFrame =>

@@ -1,0 +1,51 @@
+// The pieces of a split body keep their keys, by which later features know them.
+import { beforeAll, expect, test } from 'vitest';
+import '../features';
+import { bounds } from '../occt';
+import { loadKernel } from '../occt/node';
+import { KeptDesign } from '../picks/kept-design.test-kit';
+import type { FeatureRecord } from '../types';
+
+beforeAll(loadKernel);
+
+const PLACES = [-24, -8, 8, 24];
+const post = (i: number) => ({
+  id: `p${i}`,
+  type: 'box',
+  op: 'join',
+  w: 6,
+  d: 6,
+  h: 14 + i,
+  at: [PLACES[i], 0, 3],
+});
+const bar = { id: 'a', type: 'box', op: 'new', w: 70, d: 20, h: 5, at: [0, 0, 0] };
+const line = { id: 'l', t: 'line', a: [-60, 7], b: [60, 8] };
+const sketch = { id: 'k', type: 'sketch', plane: { o: [0, 0, 0], x: [1, 0, 0], n: [0, -1, 0] }, constraints: [], entities: [line] }; // biome-ignore format: one line
+
+/** Where each body is: the number of its post, or the bar. */
+const places = ({ result }: KeptDesign) =>
+  Object.fromEntries(
+    result.bodies.map(({ key, shape }) => {
+      const [low, high] = bounds(shape);
+      return [key, high[0] - low[0] > 50 ? 'bar' : PLACES.findIndex(x => x > low[0] && x < high[0])];
+    }),
+  );
+
+test.each([
+  ['a plane', { plane: { o: [0, 0, 7], x: [1, 0, 0], n: [0, 0, 1] } }],
+  ['a curve', { curve: { sketch: 'k', entity: 'l' } }],
+])('what %s splits keeps its keys when posts are rounded, go and come', (_, tool) => {
+  const split = { id: 's', type: 'splitbody', body: 'a', ...tool };
+  const design = new KeptDesign([bar, ...PLACES.map((_, i) => post(i)), sketch, split] as FeatureRecord[]);
+  const first = places(design);
+  expect(Object.keys(first)).toHaveLength(5);
+
+  const round = { id: 'f', type: 'fillet', radius: 0.5, edges: { select: 'top' } } as FeatureRecord;
+  design.features.splice(5, 0, round);
+  expect(places(design.build())).toEqual(first);
+
+  const gone = Object.keys(first).find(key => first[key] === 1)!;
+  const { [gone]: _gone, ...left } = first;
+  expect(places(design.set('p1', { suppressed: true }))).toEqual(left);
+  expect(places(design.set('p1', { suppressed: false }))).toEqual(first);
+});
