@@ -1,8 +1,7 @@
 // A face between four sides that leads straight across from each to the one opposite: on a cylinder, a cone or a twisted
 // wall it is that wall itself.
 import { inSteps } from '../../../base/numbers';
-import { add, cross, dist, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import { SAME_IN_SOLIDS } from '../../../base/same-point';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { pointsOnEdge } from './edges';
 import { faceThroughNet, missedBetween } from './offsets/spline-net';
@@ -18,12 +17,12 @@ const EXACT = 1e-5; // millimetres
 /** The sine of the flattest corner. */
 const FLATTEST = 0.3;
 
-type Side = (ts: readonly number[]) => Vec3[];
+/** Points at shares of the way along it. */
+export type Side = (ts: readonly number[]) => Vec3[];
 
-/** Nothing where a closed wire has no four corners, or its sides bend too much. */
-export function acrossFourSides(wire: KernelShape): FourSided | undefined {
-  const sides = inTurn(edgesOf(wire));
-  if (sides?.length !== 4 || !sides.every((side, i) => isCorner(side, sides[(i + 1) % 4]))) return undefined;
+/** Nothing where there are no four corners, the sides bend too much, or what leads across them folds over. */
+export function acrossFourSides(sides: readonly Side[]): FourSided | undefined {
+  if (sides.length !== 4 || !sides.every((side, i) => isCorner(side, sides[(i + 1) % 4]))) return undefined;
   const [bottom, right, top, left] = sides;
   const pairs = [[bottom, top], [left, right]]; // biome-ignore format: pairs
   // With half of the points they are 16 times as far off.
@@ -39,21 +38,24 @@ export function acrossFourSides(wire: KernelShape): FourSided | undefined {
       return sub(add(between(low[i], high[i], v), between(near[j], far[j], u)), corners);
     }),
   );
-  return { area: areaOf(net), face: () => faceThroughNet(net, { rows: false, columns: false }) };
+  const pieces = piecesOf(net);
+  if (foldsOver(pieces)) return undefined;
+  return {
+    area: pieces.flat().reduce((sum, n) => sum + len(n), 0),
+    face: () => faceThroughNet(net, { rows: false, columns: false }),
+  };
 }
 
-/** The edges as they follow each other around. */
-function inTurn(edges: readonly KernelShape[]): Side[] | undefined {
-  const left = [...edges];
+/** The edges of a closed wire as they follow each other around. */
+export function sidesOf(wire: KernelShape): Side[] {
+  const left = [...edgesOf(wire)];
   const sides: Side[] = [];
   let [at] = pointsOnEdge(left[0], [0]);
   while (left.length) {
-    const isHere = (edge: KernelShape, t: number) => dist(pointsOnEdge(edge, [t])[0], at) < SAME_IN_SOLIDS;
-    const i = left.findIndex(edge => isHere(edge, 0) || isHere(edge, 1));
-    if (i < 0) return undefined;
+    const ends = left.flatMap((edge, i) => pointsOnEdge(edge, [0, 1]).map((p, end) => ({ i, end, off: dist(p, at) }))); // biome-ignore format: one line
+    const { i, end } = ends.reduce((a, b) => (b.off < a.off ? b : a));
     const [edge] = left.splice(i, 1);
-    const isForward = isHere(edge, 0);
-    const side: Side = ts => pointsOnEdge(edge, isForward ? ts : ts.map(t => 1 - t));
+    const side: Side = ts => pointsOnEdge(edge, end ? ts.map(t => 1 - t) : ts);
     [at] = side([1]);
     sides.push(side);
   }
@@ -66,9 +68,22 @@ function isCorner(side: Side, next: Side): boolean {
   return len(cross(norm(sub(end, before)), norm(sub(after, start)))) > FLATTEST;
 }
 
-const areaOf = (net: readonly Vec3[][]): number =>
-  net.slice(1).reduce(
-    (sum, row, j) =>
-      sum + row.slice(1).reduce((part, p, i) => part + len(cross(sub(p, net[j][i]), sub(net[j][i + 1], row[i]))) / 2, 0), // biome-ignore format: one line
-    0,
+/** The normals of a net's pieces, each as long as its piece is large. */
+export const piecesOf = (net: readonly Vec3[][]): Vec3[][] =>
+  net
+    .slice(1)
+    .map((row, j) =>
+      row.slice(1).map((p, i) => scale(cross(sub(p, net[j][i]), sub(net[j][i + 1], row[i])), 1 / 2)),
+    );
+
+/** Whether two pieces beside each other look opposite ways. */
+export const foldsOver = (
+  pieces: readonly Vec3[][],
+  counts = (_column: number, _row: number) => true,
+): boolean =>
+  pieces.some((row, j) =>
+    row.some((n, i) => {
+      const before = [i && row[i - 1], j && pieces[j - 1][i]];
+      return counts(i, j) && before.some(other => other && dot(n, other) < 0);
+    }),
   );

@@ -1,15 +1,16 @@
 // Faces and sheets that are no part of a solid.
 import { inSteps } from '../../../base/numbers';
 import { SAME_IN_SOLIDS } from '../../../base/same-point';
-import { add, cross, dist, dot, len, scale, sub } from '../../../base/vec';
+import { dist, dot, sub } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
 import { faceIn, polygonFace } from './curves';
 import { pointsOnEdge, segmentOf } from './edges';
-import { acrossFourSides } from './four-sides';
+import { type Film, filmWithin } from './film';
+import { acrossFourSides, sidesOf } from './four-sides';
 import { loft } from './loft';
 import { roughArea } from './measure';
-import { attempt, KernelFailure, orElse } from './runtime/errors';
+import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { surfacePoints, wiresOfFace } from './surfaces';
@@ -18,85 +19,80 @@ import { edgesOf, facesByEdge, unpack, wrap } from './topology';
 /** Degree, points on each edge, rounds of fitting, the gap that is asked for, and how many spans it may take. */
 type Fineness = readonly [number, number, number, number, number];
 const QUICK: Fineness = [3, 15, 2, 1e-4, 9];
+const FINE: Fineness = [3, 30, 2, 1e-4, 60];
 const FINER: readonly Fineness[] = [[3, 30, 2, 1e-3, 60], [4, 30, 2, 1e-4, 60]]; // biome-ignore format: a table
 /** Of the second degree it passes farther beside a folded outline, but stays within it. */
 const CALM: readonly Fineness[] = [[2, 15, 2, 1e-3, 40]];
 
-interface Fit {
+export interface Filling {
   face: KernelShape;
-  size: number;
   /** How far it passes beside the edges. */
   gap: number;
-  /** Around a fold, a stiff surface follows the edges by swinging out, at worst to hundreds of times its size. */
+  /** Whether it is much larger than it needs to be. */
   isWild: boolean;
 }
 
 /** The face inside a closed wire: flat where that is, else as smooth as it can be. */
-export function filling(wire: KernelShape): KernelShape {
+export function filling(wire: KernelShape): Filling {
   const flat = attempt(() => faceIn(wire));
-  if (flat) return flat;
-  const across = attempt(() => acrossFourSides(wire));
-  const free = orElse(
-    () => freeFilling(wire, !across),
-    failure => {
-      if (!across) throw failure;
-      return across.face();
-    },
-  );
-  return across && !(roughArea(free) < SWUNG * across.area) ? across.face() : free;
+  if (flat) return { face: flat, gap: 0, isWild: false };
+  const sides = sidesOf(wire);
+  const across = attempt(() => acrossFourSides(sides));
+  if (!across) return freeFilling(wire, filmWithin(sides));
+  const free = attempt(() => fitted(wire, SWUNG * across.area, QUICK));
+  return free && isGood(free) ? free : { face: across.face(), gap: 0, isWild: false };
 }
 /** So much larger than straight across, a surface bulges out between its edges. */
 const SWUNG = 1.05;
+/** So much larger than a soap film may be what bulges rightly, as the side of a long tube does. */
+const ROUND = 1.3;
 
-/** `isAlone`: there is nothing to hold a surface against that swings out. */
-function freeFilling(wire: KernelShape, isAlone: boolean): KernelShape {
-  const most = 1.5 * fanArea(wire);
-  const made = (fineness: Fineness): Fit => {
-    const face = fillingOf(wire, fineness);
-    const size = roughArea(face);
-    return { face, size, gap: gapAtEdges(face), isWild: !(size > 0 && size < most) };
+const isGood = ({ gap, isWild }: Filling, most = SAME_IN_SOLIDS): boolean => !isWild && gap < most;
+
+/**
+ * The kernel bends a plane until it follows the edges. Where some of them lie above each other there, they pull it to and
+ * fro, and it swings out, at worst to hundreds of times its size: then it begins with the soap film between them.
+ */
+function freeFilling(wire: KernelShape, film: Film): Filling {
+  const made = (fineness: Fineness, start?: KernelShape) => fitted(wire, ROUND * film.area, fineness, start);
+  let best = attempt(() => made(QUICK));
+  const improve = (enough: number, ways: (() => Filling)[]) => {
+    for (const way of ways) {
+      if (best && isGood(best, enough)) return;
+      const next = attempt(way);
+      if (next && (!best || (next.isWild === best.isWild ? next.gap < best.gap : best.isWild))) best = next;
+    }
   };
-  let best = made(QUICK);
-  // The kernel reports no gap where it ran out of spans, however wide it is.
-  for (const fineness of best.isWild ? CALM : FINER) {
-    if (!best.isWild && best.gap < SAME_IN_SOLIDS) break;
-    const next = attempt(() => made(fineness));
-    if (next && isBetter(next, best, isAlone)) best = next;
-  }
-  return best.face;
+  const fromPlane = () => (best?.isWild ? CALM : FINER).map(fineness => () => made(fineness));
+  if (best && isGood(best, NEAR)) improve(SAME_IN_SOLIDS, fromPlane());
+  else improve(CLOSE, PIECES.map(pieces => () => made(FINE, film.face(pieces)))); // biome-ignore format: one line
+  improve(NEAR, fromPlane());
+  if (!best) throw new KernelFailure('no face within these edges');
+  return best;
 }
+/** With as small a gap, a finer fit of the same kind closes it. */
+const NEAR = 0.01;
+/** Another start from the film seldom comes closer than this. */
+const CLOSE = 0.004;
+const PIECES = [16, 20, 28];
 
-function isBetter(one: Fit, other: Fit, isAlone: boolean): boolean {
-  if (one.isWild !== other.isWild) return other.isWild;
-  // Nearer to the edges is no gain where the surface swings out for it.
-  const isOff = one.size > SWAYED * other.size || other.size > SWAYED * one.size;
-  if (isAlone && isOff) return one.size < other.size;
-  return one.gap < other.gap;
-}
-const SWAYED = 1.2;
-
-/** The area of the triangles between a closed wire and its middle. */
-function fanArea(wire: KernelShape): number {
-  const lines = edgesOf(wire).map(edge => pointsOnEdge(edge, inSteps(8)));
-  const points = lines.flat();
-  const middle = scale(points.reduce(add), 1 / points.length);
-  const spokes = lines.map(line => line.map(p => sub(p, middle)));
-  return spokes
-    .flatMap(line => line.slice(1).map((p, i) => len(cross(line[i], p)) / 2))
-    .reduce((a, b) => a + b);
-}
-
-const fillingOf = (wire: KernelShape, [degree, points, rounds, gap, spans]: Fineness): KernelShape =>
-  scoped(keep => {
+/** `start`: a face that passes near the edges, in place of a plane. */
+function fitted(wire: KernelShape, most: number, fineness: Fineness, start?: KernelShape): Filling {
+  const [degree, points, rounds, wanted, spans] = fineness;
+  const face = scoped(keep => {
     const k = oc();
     const builder = keep(
-      new k.BRepOffsetAPI_MakeFilling(degree, points, rounds, false, 1e-5, gap, 0.01, 0.1, 8, spans),
+      new k.BRepOffsetAPI_MakeFilling(degree, points, rounds, false, 1e-5, wanted, 0.01, 0.1, 8, spans),
     );
+    if (start) builder.LoadInitSurface(keep(k.TopoDS.Face(start.wrapped)));
     for (const edge of edgesOf(wire)) builder.Add(edge.wrapped, k.GeomAbs_Shape.GeomAbs_C0, true);
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) throw new KernelFailure('no face within these edges');
     return unpack(wrap(builder.Shape()));
   });
+  const size = roughArea(face);
+  return { face, gap: gapAtEdges(face), isWild: !(size > 0 && size < most) };
+}
 
 /** How far the surface of a face passes beside its edges. */
 export const gapAtEdges = (face: KernelShape): number =>

@@ -10,8 +10,6 @@ import {
   distanceTo,
   facesOf,
   filling,
-  gapAtEdges,
-  isFlatFace,
   loft,
   meetsItself,
   nearestTo,
@@ -59,11 +57,11 @@ feature('patch', (f, bodies, sketches) => {
 
 /** One smooth surface cannot follow every loop: where that turns back above itself, it passes far beside the edges. */
 function patchWithin(boundary: KernelShape, bodies: BodyRecord[], f: FeatureRecord): void {
-  const face = filling(boundary);
-  const gap = isFlatFace(face) ? 0 : gapAtEdges(face);
+  const { face, gap, isWild } = filling(boundary);
   const isBeside = gap > SEEN;
-  addSurface(bodies, f, [face], isBeside ? undefined : FEWER);
+  addSurface(bodies, f, [face], isBeside || isWild ? undefined : FEWER);
   if (isBeside) warn(`The surface passes up to ${Number(gap.toPrecision(2))} mm beside the edges — ${FEWER}`);
+  else if (isWild) warn(`The surface swings out far between the edges — ${FEWER}`);
 }
 const FEWER = 'pick fewer edges at a time';
 const SEEN = 0.01;

@@ -167,9 +167,9 @@ test('a patch within edges that lie in no plane is curved', () => {
 });
 
 test.each([
-  ['stays between them, beside their fold', [20, 40], 1],
-  ['says that it cannot follow them where they turn back above themselves', [6, 10], 30],
-])('a patch within the edges of two walls %s', (_, [x, y], most) => {
+  ['beside their fold', [20, 40]],
+  ['where they turn back above themselves', [6, 10]],
+])('a patch within the edges of two walls follows them %s', (_, [x, y]) => {
   const corners = [
     [0, 0],
     [30, 0],
@@ -180,21 +180,33 @@ test.each([
   const edges = [[30, 0, 12.5], [x, y, 12.5], [15, 0, 0], [15, 0, 25], [x / 2, y / 2, 0], [x / 2, y / 2, 25]]; // biome-ignore format: points
   const { bodies, warnings } = regenerate([...wedge, { id: 'p', type: 'patch', edges }] as FeatureRecord[]);
   const [face] = facesOf(bodies[1].shape);
-  expect(gapAtEdges(face)).toBeLessThan(most);
-  expect(areaOfFace(face)).toBeLessThan(1.2 * 25 * (30 + Math.hypot(x, y)));
+  expect(gapAtEdges(face)).toBeLessThan(0.01);
+  expect(areaOfFace(face)).toBeLessThan(25 * (30 + Math.hypot(x, y)));
+  expect(warnings).toEqual({});
+});
+
+test('a patch says that it cannot follow edges that wind up and down around a step', () => {
+  const block = { id: 'b', type: 'box', w: 30, d: 20, h: 15 };
+  const step = { id: 's', type: 'box', w: 15, d: 40, h: 10, at: [15, 0, 7.5], op: 'cut' };
+  const edges = [[-15, 0, 0], [-15, 10, 7.5], [-3.75, 10, 15], [7.5, 0, 15], [7.5, -10, 11.25], [7.5, 0, 7.5], [11.25, 10, 7.5], [15, 0, 7.5], [15, -10, 3.75], [0, -10, 0]]; // biome-ignore format: points
+  const { warnings } = regenerate([block, step, { id: 'p', type: 'patch', edges }] as FeatureRecord[]);
   expect(warnings.p).toMatch('beside the edges');
 });
 
-test('a patch around a long floor and the wall at its end does not swing out', () => {
-  const ring = { id: 'r', type: 'torus', R: 28.11, r: 11.5251 };
-  const notch = { id: 'n', type: 'box', w: 14.055, d: 73.66, h: 6.95, at: [14.055, 0, 6.825], op: 'cut' };
-  const faces = facesOf(built(ring, notch).shapes[0]);
-  const [wall, floor] = [63, 668].map(size => faces.find(face => Math.abs(areaOfFace(face) - size) < 1)!);
-  const borders = [wall, floor].map(edgesOf);
+const ring = { id: 'r', type: 'torus', R: 28.11, r: 11.5251 };
+const notch = { id: 'n', type: 'box', w: 14.055, d: 73.66, h: 6.95, at: [14.055, 0, 6.825], op: 'cut' };
+const post = { id: 'b', type: 'box', w: 36.14, d: 22.12, h: 34.24 };
+const corners = { id: 'c', type: 'fillet', radius: 1.73, edges: { select: 'vertical' } };
+test.each([
+  ['a long floor and the wall at its end', [ring, notch], [63.3, 668]],
+  ['a lid and the narrow rounded corner under it', [post, corners], [796.8, 93]],
+])('a patch around %s does not swing out', (_, part, sizes) => {
+  const faces = facesOf(built(...part).shapes[0]);
+  const borders = sizes.map(size => edgesOf(faces.find(face => Math.abs(areaOfFace(face) - size) < 1)!));
   const once = borders.flatMap((edges, i) => edges.filter(edge => !borders[1 - i].includes(edge)));
   const edges = once.map(edge => pointOnEdge(edge, 0.5));
-  const [, sheet] = built(ring, notch, { id: 'p', type: 'patch', edges }).shapes;
-  expect(area(sheet)).toBeLessThan(63.3 + 668);
+  const [, sheet] = built(...part, { id: 'p', type: 'patch', edges }).shapes;
+  expect(area(sheet)).toBeLessThan(1.1 * (sizes[0] + sizes[1]));
 });
 
 test('a ruled surface is not twisted by curves drawn against each other', () => {
