@@ -16,13 +16,19 @@ import { bordersOf, edgesOf, facesOf, partsOf } from './topology';
 
 /**
  * The same solid with the balls turned round of which a pole is no farther than `reach` from an end of these edges; the solid
- * itself where there are none, or where an edge runs along such a ball: that goes over its poles unharmed.
+ * itself where there are none. Where an edge also runs along such a ball, all mostly goes well as it is: only `withRims` are
+ * these turned, too.
  */
-export function clearOfPoles(solid: KernelShape, edges: readonly KernelShape[], reach: number): KernelShape {
+export function clearOfPoles(
+  solid: KernelShape,
+  edges: readonly KernelShape[],
+  reach: number,
+  withRims = false,
+): KernelShape {
   const balls = groupBy(facesOf(solid).filter(face => surfaceType(face) === 'SPHERE'), keyOf); // biome-ignore format: one call
   const made = new Map<KernelShape, readonly KernelShape[]>();
   for (const parts of balls.values()) {
-    const corners = cornersAtPoles(parts, edges, reach);
+    const corners = cornersAtPoles(parts, edges, reach, withRims);
     if (corners.length)
       for (const [i, part] of parts.entries()) made.set(part, i ? [] : turned(parts, corners));
   }
@@ -40,13 +46,19 @@ function keyOf(face: KernelShape): string {
   return [...o, r].map(v => Math.round(1e5 * v)).join();
 }
 
-function cornersAtPoles(parts: readonly KernelShape[], edges: readonly KernelShape[], reach: number): Vec3[] {
+function cornersAtPoles(
+  parts: readonly KernelShape[],
+  edges: readonly KernelShape[],
+  reach: number,
+  withRims: boolean,
+): Vec3[] {
   const around = new Set(parts.flatMap(edgesOf));
-  if (edges.some(edge => around.has(edge))) return [];
+  const inwards = edges.filter(edge => !around.has(edge));
+  if (!withRims && inwards.length < edges.length) return [];
   const onBall = new Set([...around].flatMap(edge => partsOf(edge, 'vertex')));
   const { o, d, r } = axisOfFace(parts[0])!;
   const poles = [r, -r].map(up => add(o, scale(d, up)));
-  return edges
+  return inwards
     .flatMap(edge => partsOf(edge, 'vertex').filter(corner => onBall.has(corner)))
     .map(placeOfVertex)
     .filter(p => poles.some(pole => dist(p, pole) < reach));

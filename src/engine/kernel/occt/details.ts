@@ -34,7 +34,7 @@ import { trianglesOf } from './meshing/triangles';
 import { inOrder } from './in-order';
 import { carry, carryFromEdges } from './names';
 import { dir, pnt } from './points';
-import { withPatience } from './runtime/patience';
+import { TookTooLong, withPatience } from './runtime/patience';
 import { type Keep, scoped } from './runtime/scope';
 import { closedBehind } from './round-walls';
 import { solidOf } from './sewing';
@@ -175,12 +175,33 @@ function edged<T extends Place>(
 ): Edged {
   let isLost = false;
   const made = besideHollows(shape, places, (solid, here) => {
-    const clear = clearOfPoles(solid, here.map(({ edge }) => edge), 3 * size); // biome-ignore format: one call
-    const one = change(clear, clear === solid ? here : leftOf(here, clear));
+    const one = besidePoles(solid, here, 3 * size, change);
     isLost ||= one.losesEngraving;
     return one.shape;
   });
   return { shape: whole(made, what, shape), losesEngraving: isLost };
+}
+
+/** With the balls turned round whose poles are in the way. */
+function besidePoles<T extends Place>(
+  solid: KernelShape,
+  places: readonly T[],
+  reach: number,
+  change: (solid: KernelShape, places: readonly T[]) => Edged,
+): Edged {
+  const clear = (withRims: boolean) => clearOfPoles(solid, places.map(({ edge }) => edge), reach, withRims); // biome-ignore format: one call
+  const onTurned = (turned: KernelShape) => change(turned, leftOf(places, turned));
+  const first = clear(false);
+  if (first !== solid) return onTurned(first);
+  return orElse(
+    () => change(solid, places),
+    failure => {
+      const turned = failure instanceof TookTooLong ? solid : attempt(() => clear(true));
+      const made = turned && turned !== solid && attempt(() => onTurned(turned));
+      if (made) return made;
+      throw failure;
+    },
+  );
 }
 
 function refuseSwallowing(...[builder, solid, edges, result]: Parameters<typeof swallowedCorner>): void {

@@ -31,6 +31,24 @@ test.each([
   expect(() => closedMesh(shapes[0])).not.toThrow();
 });
 
+test.each([
+  ['fillet', 1 - Math.PI / 4],
+  ['chamfer', 0.5],
+])('a %s around all of a quarter ball, whose corners are the poles', (type, section) => {
+  const size = 0.1;
+  const quarter = [ball, { id: 'c', type: 'box', op: 'intersect', w: 30, d: 30, h: 60, at: [15, 15, -30] }];
+  const [before] = built(...quarter).volumes;
+  const { volumes } = built(...quarter, {
+    id: 'f',
+    type,
+    edges: { select: 'all' },
+    radius: size,
+    distance: size,
+  });
+  const length = 20 + 20 * Math.PI;
+  expect((before - volumes[0]) / (length * size ** 2 * section)).toBeCloseTo(1, 1);
+});
+
 test.each(['fillet', 'chamfer'])('a %s along an inner edge needs room at the tip of a cone', type => {
   const cone = (top: number) => [
     {
