@@ -1,5 +1,5 @@
 // Single-precision corners lie a hair beside the flat sides that they bound. Here they are put right into them.
-import { add, cross, dot, len, scale, sub, type Vec3 } from '../../base/vec';
+import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { segmentMesh } from './groups';
 import { type TriMesh, triangleCount, triNormal } from './mesh';
 
@@ -9,6 +9,10 @@ const LEVEL = 0.01;
 const OFF = 1e-3;
 /** The sine below which two planes hardly tell where they meet. */
 const ASKEW = 0.01;
+/** The sine below which sides are meant to be parallel, or square to each other. */
+const ASLANT = 1e-4;
+/** So many of the largest sides give the directions. */
+const LEADERS = 20;
 
 interface Plane {
   n: Vec3;
@@ -39,10 +43,9 @@ export function withExactSides(mesh: TriMesh): TriMesh | null {
   });
   const planes = sums.map(({ n, o, area }, g): Plane | null => {
     const plane = { n: scale(n, 1 / len(n)), o: scale(o, 1 / area), area };
-    return sides[g].length > 3 && sides[g].every(p => Math.abs(dot(sub(p, plane.o), plane.n)) < OFF)
-      ? plane
-      : null;
+    return sides[g].length > 3 && holds(plane, sides[g]) ? plane : null;
   });
+  makeSquare(planes, sides);
 
   const around = new Map<number, Set<Plane>>();
   idx.forEach((i, side) => {
@@ -52,6 +55,29 @@ export function withExactSides(mesh: TriMesh): TriMesh | null {
   const exact = pos.slice();
   for (const [i, meeting] of around) exact.set(putInto([...meeting], corner(i)), 3 * i);
   return { pos: exact, idx };
+}
+
+const holds = (plane: Pick<Plane, 'n' | 'o'>, corners: Vec3[]): boolean =>
+  corners.every(p => Math.abs(gap(plane, p)) < OFF);
+
+/** What grows out of a side then goes on level with the sides around it. */
+function makeSquare(planes: (Plane | null)[], sides: Vec3[][]): void {
+  const leaders: Vec3[] = [];
+  const bySize = planes.flatMap((plane, g) => (plane ? { plane, corners: sides[g] } : []));
+  for (const { plane, corners } of bySize.sort((one, other) => other.plane.area - one.plane.area)) {
+    const n = ledBy(leaders, plane.n);
+    if (holds({ n, o: plane.o }, corners)) plane.n = n;
+    if (leaders.length < LEADERS && leaders.every(way => len(cross(way, n)) > ASLANT)) leaders.push(plane.n);
+  }
+}
+
+function ledBy(leaders: Vec3[], n: Vec3): Vec3 {
+  const along = leaders.find(way => len(cross(way, n)) < ASLANT);
+  const square = leaders.filter(way => Math.abs(dot(way, n)) < ASLANT);
+  const other = square.find(way => len(cross(way, square[0])) > ASKEW);
+  if (!along && !square.length) return n;
+  const way = along ?? (other ? cross(square[0], other) : sub(n, scale(square[0], dot(square[0], n))));
+  return norm(dot(way, n) < 0 ? scale(way, -1) : way);
 }
 
 /** The nearest point that lies in the largest of the planes, and in two more where they meet in a corner. */

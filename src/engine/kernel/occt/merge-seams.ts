@@ -5,13 +5,14 @@ import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
 import { curveType } from './edges';
 import { isValid } from './details';
+import { onOneSurface } from './one-surface';
 import { areaOfFace } from './measure';
 import { carryMerged } from './names';
 import { hasLooseCorner } from './loose-corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { pointAt, surfaceKey, surfaceType } from './surfaces';
+import { axisOfFace, parameterRange, pointAt, surfaceKey, surfaceType } from './surfaces';
 import { detached } from './detached';
 import {
   bordersOf,
@@ -168,9 +169,15 @@ function isBetweenArcs(wall: KernelShape): boolean {
   return arcs === 2 && lines <= 2 && arcs + lines === edges.length;
 }
 
+/** In millimetres and radians: as far apart as surfaces of one key. Those of many a file are no more exact. */
+const ALIKE = 1e-5;
+
 const merged = (shape: KernelShape, keepEdges: readonly KernelShape[]): KernelShape =>
   scoped(keep => {
-    const merger = keep(new (oc().ShapeUpgrade_UnifySameDomain)(shape.wrapped, true, true, false));
+    const whole = shape.faceted ? shape : onOneSurface(shape, keepEdges);
+    const merger = keep(new (oc().ShapeUpgrade_UnifySameDomain)(whole.wrapped, true, true, false));
+    merger.SetAngularTolerance(ALIKE);
+    merger.SetLinearTolerance(ALIKE);
     for (const edge of keepEdges) merger.KeepShape(edge.wrapped);
     // On a ring the kernel joins edges the wrong way round, and spoils the solids that the ring came from as well.
     const rings = facesOf(shape).filter(face => isRing(shape, face));
@@ -189,10 +196,16 @@ function coversTheSame(merged: KernelShape, shape: KernelShape): boolean {
   /** The size of what the one has and the other has not. */
   const sizeOfNew = (one: KernelShape, other: KernelShape) => {
     const old = new Set(facesOf(other));
-    return facesOf(one).reduce((sum, face) => sum + (old.has(face) ? 0 : areaOfFace(face)), 0);
+    return facesOf(one).reduce((sum, face) => sum + (old.has(face) ? 0 : sizeOfFace(face)), 0);
   };
   const size = sizeOfNew(shape, merged);
   return Math.abs(sizeOfNew(merged, shape) - size) <= 1e-3 * size + 1e-6;
+}
+
+function sizeOfFace(face: KernelShape): number {
+  if (surfaceType(face) !== 'CYLINDRE' || !isBetweenArcs(face)) return areaOfFace(face);
+  const { u, v } = parameterRange(face);
+  return axisOfFace(face)!.r * (u[1] - u[0]) * (v[1] - v[0]);
 }
 
 const NEVER_RINGS = ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE'];

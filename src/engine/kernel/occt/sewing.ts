@@ -52,14 +52,20 @@ export const shellOf = (parts: readonly KernelShape[]): KernelShape =>
 export const isClosed = (sheet: KernelShape): boolean => oc().BRep_Tool.IsClosed(sheet.wrapped);
 
 /** The solid inside a closed sheet, less the hollows that further ones enclose. */
-export const solidOf = (shells: readonly KernelShape[]): KernelShape =>
+export function solidOf(shells: readonly KernelShape[]): KernelShape {
+  const solid = solidWithin(shells);
+  oc().BRepLib.OrientClosedSolid(solid.wrapped);
+  return solid;
+}
+
+/** The same where the sheets are known to look outward. */
+export const solidWithin = (shells: readonly KernelShape[]): KernelShape =>
   scoped(keep => {
     const k = oc();
     const solid = new k.TopoDS_Solid();
     const builder = keep(new k.TopoDS_Builder());
     builder.MakeSolid(solid);
     for (const shell of shells) builder.Add(solid, shell.wrapped);
-    k.BRepLib.OrientClosedSolid(solid);
     return wrap(solid);
   });
 

@@ -187,6 +187,21 @@ test.each<[string, object, number]>([
   },
 );
 
+test('a mesh that was pushed can be pushed at its sides, and these move whole, also far from the origin', () => {
+  const frame = planeFromNormal([2000, 1000, 500], [3, -7, 4]);
+  const at = (x: number, y: number, z: number) => toWorld(frame, [x, y, z]);
+  const push = (id: string, p: number[]) => ({ id, type: 'presspull', face: { p }, distance: 2 });
+  const leaning = step('box', { w: 10, d: 10, h: 10, at: frame.o, dir: frame.n });
+  const { faces, volumes } = built(
+    leaning,
+    step('tessellate'),
+    push('a', at(3, 2, 10)),
+    push('b', at(5, 2, 3)),
+  );
+  expect(faces).toEqual([6]);
+  expect(volumes[0]).toBeCloseTo(1440, 0);
+});
+
 test('a frozen body no longer follows what came before', () => {
   const brep = serialize(built(cube).shapes[0]);
   const frozen = step('basefeat', {
