@@ -171,7 +171,7 @@ export interface FeatureBase {
   targets?: string[];
   /** Pieces of bodies that there were when the targets were picked, or that were asked about since. */
   seenPieces?: string[];
-  /** Of a split: by which faces each of its pieces is known, in the order of their keys. */
+  /** Of what makes several bodies: by which faces each is known, in the order of their keys. */
   pieceNames?: string[][];
   op?: 'new' | 'join' | 'cut' | 'intersect';
   /**

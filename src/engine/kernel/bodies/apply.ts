@@ -17,18 +17,22 @@ import {
 } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 import { boardUnder } from './find';
+import { lastingNumbersOfNew } from './pieces';
 
 export type Operation = 'new' | 'join' | 'cut' | 'intersect';
 
 /** Adds the solids of a shape as bodies: the first under the key, the others under key:1, key:2 … */
 export function pushNew(bodies: BodyRecord[], shape: KernelShape, key: string): void {
-  let n = 0;
-  solidsIn(shape).forEach((part, i) => {
-    if (i) n++;
-    const keyOfPart = () => (n ? `${key}:${n}` : key);
-    while (bodies.some(b => b.key === keyOfPart())) n++;
+  const solids = solidsIn(shape);
+  const { CUR } = evaluation;
+  const numbers = lastingNumbersOfNew(CUR?.f.id === key ? CUR.f : undefined, solids);
+  const inOrder = solids.map((part, k) => ({ part, n: numbers[k] })).sort((a, b) => a.n - b.n);
+  let more = 0;
+  for (const { part, n } of inOrder) {
+    const keyOfPart = () => (n + more ? `${key}:${n + more}` : key);
+    while (bodies.some(b => b.key === keyOfPart())) more++;
     bodies.push({ key: keyOfPart(), name: nextBodyName(), shape: part });
-  });
+  }
 }
 
 /**

@@ -1,4 +1,4 @@
-// The pieces of a split body keep their keys, by which later features know them.
+// Several bodies of one feature keep their keys, by which later features know them.
 import { beforeAll, expect, test } from 'vitest';
 import '../features';
 import { bounds } from '../occt';
@@ -48,4 +48,19 @@ test.each([
   const { [gone]: _gone, ...left } = first;
   expect(places(design.set('p1', { suppressed: true }))).toEqual(left);
   expect(places(design.set('p1', { suppressed: false }))).toEqual(first);
+});
+
+test('bodies from several areas keep their keys when one area goes, or comes between', () => {
+  const circle = (x: number) => ({ id: `c${x}`, t: 'circle', c: [x, 0], r: 3 });
+  const drawn = (...at: number[]) => ({ ...sketch, entities: at.map(circle) });
+  const extrusion = { id: 'e', type: 'extrude', op: 'new', sketch: 'k', distance: 5 };
+  const design = new KeptDesign([drawn(0, 10, 20), extrusion] as FeatureRecord[]);
+  const middles = (...at: number[]) => {
+    const { result } = design.set('k', drawn(...at));
+    return Object.fromEntries(
+      result.bodies.map(({ key, shape }) => [key, Math.round(bounds(shape)[0][0] + 3)]),
+    );
+  };
+  expect(middles(10, 20)).toEqual({ 'e:1': 10, 'e:2': 20 });
+  expect(middles(0, 30, 10, 20)).toEqual({ e: 0, 'e:1': 10, 'e:2': 20, 'e:3': 30 });
 });

@@ -42,12 +42,24 @@ export function replaceByPieces(
 const FEW = 8;
 
 /**
- * The number that each piece had when the feature was first built. The kernel lists them in another order as soon as
- * an edge is rounded or a post is gone, and what was done to one piece would be done to the next.
+ * The number that each piece of a split had when the feature was first built. The kernel lists them in another order as
+ * soon as an edge is rounded or a post is gone, and what was done to one piece would be done to the next.
  */
-export function lastingNumbers(f: FeatureRecord, pieces: readonly KernelShape[]): number[] {
-  const names = pieces.map(piece => solidNames(piece, f.id));
-  if (!names.some(own => own.length)) return pieces.map((_, k) => k);
+export const lastingNumbers = (f: FeatureRecord, pieces: readonly KernelShape[]): number[] =>
+  numbersByNames(
+    f,
+    // Those of the cut are on every piece.
+    pieces.map(piece => namesIn(piece).filter(name => !name.startsWith(`${f.id}.`))),
+  );
+
+/** The same for the solids that one feature makes of several areas, of which one may go. */
+export function lastingNumbersOfNew(f: FeatureRecord | undefined, solids: readonly KernelShape[]): number[] {
+  if (!f || (solids.length < 2 && !f.pieceNames)) return solids.map((_, k) => k);
+  return numbersByNames(f, solids.map(namesIn));
+}
+
+function numbersByNames(f: FeatureRecord, names: string[][]): number[] {
+  if (!names.some(own => own.length)) return names.map((_, k) => k);
   const met = new Map<string, number>();
   for (const name of names.flat()) met.set(name, (met.get(name) ?? 0) + 1);
   const known = f.pieceNames ?? [];
@@ -61,16 +73,20 @@ export function lastingNumbers(f: FeatureRecord, pieces: readonly KernelShape[])
     all.push([...own].sort((a, b) => met.get(a)! - met.get(b)!).slice(0, FEW));
   }
   if (isAnew || all.length > known.length) keepInRecord(f, { pieceNames: all });
-  return pieces.map((_, k) => numbers.get(k)!);
+  return names.map((_, k) => numbers.get(k)!);
 }
 
-/** Without those of the cut, which are on every piece. "p.0#6.4" is face 4 of a solid that had 6, and may get more. */
-function solidNames(piece: KernelShape, cut: string): string[] {
-  if (piece.faceted) return [];
-  const names = facesOf(piece).flatMap(namesOf);
-  const own = names.filter(name => !name.startsWith(`${cut}.`));
-  return [...new Set(own.map(name => name.replace(/#[^.#]*\./, '#')))];
-}
+/** "p.0#6.4" is face 4 of a solid that had 6, and may get more. */
+const namesIn = (piece: KernelShape): string[] =>
+  piece.faceted
+    ? []
+    : [
+        ...new Set(
+          facesOf(piece)
+            .flatMap(namesOf)
+            .map(name => name.replace(/#[^.#]*\./, '#')),
+        ),
+      ];
 
 /** Which of the known pieces each one is: those that are most alike first. A face that many have tells little. */
 function sameAs(known: string[][], names: string[][], met: Map<string, number>): Map<number, number> {

@@ -21,10 +21,12 @@ export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signatur
   return { text: textOf(rest), file: data, refs };
 }
 
+const FOLLOWING = new Set(['refs', 'areas', 'pieceNames']);
+
 function textOf(record: object): string {
   const text = JSON.stringify(record);
-  return /"(refs|areas)":/.test(text)
-    ? JSON.stringify(record, (key, value) => (key === 'refs' || key === 'areas' ? undefined : value))
+  return /"(refs|areas|pieceNames)":/.test(text)
+    ? JSON.stringify(record, (key, value) => (FOLLOWING.has(key) ? undefined : value))
     : text;
 }
 
