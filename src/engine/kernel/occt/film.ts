@@ -1,6 +1,6 @@
 // The least surface within a closed line in space, as a soap film spans it. Laid flat, it keeps parts of the line apart that
 // lie above each other in any plane.
-import { inSteps } from '../../../base/numbers';
+import { clamp, inSteps } from '../../../base/numbers';
 import { inPoly } from '../../../base/polygon';
 import { add, cross, dist, dot, len, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { gaussSolve } from '../../sketchcore/solver';
@@ -128,7 +128,7 @@ function gridOver(flat: readonly Vec2[], pieces: number): Grid {
 /** The sixteen points around a place, with what each adds to the surface there. */
 function partsAt({ low, step, width, height }: Grid, place: Vec2): Wish['parts'] {
   const [x, y] = place.map((value, c) => (value - low[c]) / step);
-  const [column, row] = [Math.min(Math.floor(x), width - 3), Math.min(Math.floor(y), height - 3)];
+  const [column, row] = [clamp(Math.floor(x), 1, width - 3), clamp(Math.floor(y), 1, height - 3)];
   const [across, along] = [sharesAt(x - column), sharesAt(y - row)];
   const first = (row - 1) * width + column - 1;
   return along.flatMap((v, j) => across.map((u, k): [number, number] => [first + j * width + k, u * v]));

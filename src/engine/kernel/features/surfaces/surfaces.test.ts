@@ -185,6 +185,14 @@ test.each([
   expect(warnings).toEqual({});
 });
 
+test('a patch goes around three sides of a box', () => {
+  const [x, y, z] = [13.38, 17.565, 30.16];
+  const box = { id: 'b', type: 'box', w: 2 * x, d: 2 * y, h: z };
+  const edges = [-1, 1].flatMap(side => [[x, side * y, z / 2], [-x, side * y, z / 2], [0, side * y, z], [side * x, 0, 0]]); // biome-ignore format: points
+  const [, sheet] = built(box, { id: 'p', type: 'patch', edges }).shapes;
+  expect(area(sheet)).toBeLessThan(4 * (x * y + x * z));
+});
+
 test('a patch says that it cannot follow edges that wind up and down around a step', () => {
   const block = { id: 'b', type: 'box', w: 30, d: 20, h: 15 };
   const step = { id: 's', type: 'box', w: 15, d: 40, h: 10, at: [15, 0, 7.5], op: 'cut' };
