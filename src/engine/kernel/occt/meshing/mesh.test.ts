@@ -1,10 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
-import { cross, dot, scale, sub, type Vec3 } from '../../../../base/vec';
+import { cross, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { regenerate } from '../..';
 import type { FeatureRecord, KernelShape, MeshData } from '../../types';
 import { area as areaOf, volOf } from '../measure';
 import { meshShape } from './mesh';
 import { loadKernel } from '../node';
+import { type Corner, refine } from './refine';
 import { surfaceType } from '../surfaces';
 import { facesOf } from '../topology';
 import { trianglesOf } from './triangles';
@@ -102,4 +103,14 @@ test('of copper with many corners no piece is left open', () => {
   const { shape } = bodies.find(({ key }) => key === 'p:cu_top')!;
   const { pos, idx } = trianglesOf(shape);
   expect(measure({ vertices: pos, triangles: idx }).area / areaOf(shape)).toBeCloseTo(1, 3);
+});
+
+test('beside an outline that lies off its surface, triangles are not parted for ever', () => {
+  const onTube = ([u, v]: Vec2): Corner => {
+    const n: Vec3 = [Math.cos(u), Math.sin(u), 0];
+    return { at: [u, v], p: [n[0], n[1], v], n };
+  };
+  const corners = [[0, 0], [1.5, 0], [1.5, 1], [0, 1]].map(at => onTube(at as Vec2)); // biome-ignore format: a square
+  refine(corners, [0, 1, 2, 0, 2, 3], onTube, 0.01);
+  expect(corners.length).toBeLessThan(500);
 });

@@ -20,6 +20,8 @@ export interface Fineness {
 
 /** As many corners as a sound mesh may become; with more, something else is wrong with the face. */
 const mostFrom = (corners: number): number => 10 * corners + 2000;
+/** A side may be halved so often. Beside one of the outline that lies off its surface there is no end to it. */
+const ROUNDS = 16;
 const next = (i: number): number => (i % 3 === 2 ? i - 2 : i + 1);
 
 /** A tip has one place for all values of a parameter, so there that of the other corner counts. */
@@ -62,7 +64,7 @@ export function refine(
   };
 
   let todo = triangles.map((from, i): Vec2 => [from, triangles[next(i)]]).filter(([a, b]) => a < b);
-  while (todo.length) {
+  for (let round = 0; todo.length && round < ROUNDS; round++) {
     const inner = todo.filter(([a, b]) => sides.has(key(a, b)) && sides.has(key(b, a)));
     const long = inner.flatMap(([a, b]) => longSide(a, b)).sort((s, t) => t.length - s.length);
     if (corners.length + long.length > most) return;
