@@ -9,6 +9,8 @@ export interface Segment {
   p1: Vec3;
   n: Vec3;
   x: Vec3;
+  /** What it was drawn as. */
+  of?: string;
 }
 
 export interface FrameOptions {
@@ -42,6 +44,8 @@ export interface Member {
   /** From the line to the middle of the section. */
   offset: Vec3;
   ends: MemberEnd[];
+  /** The line under it. */
+  of?: string;
 }
 
 const TOUCH = 0.001;
@@ -97,7 +101,7 @@ function crossing(a: Segment, b: Segment): number | null {
 }
 
 function memberOn(
-  { p0, p1, n, x }: Segment,
+  { p0, p1, n, x, of }: Segment,
   { rotate = 0, flip, offsetX = 0, offsetY = 0 }: FrameOptions,
 ): Member {
   const d = norm(sub(p1, p0));
@@ -106,7 +110,7 @@ function memberOn(
   const side = add(scale(across, Math.cos(turn)), scale(cross(d, across), Math.sin(turn)));
   const up = cross(d, side);
   const offset = add(scale(side, flip ? -offsetX : offsetX), scale(up, offsetY));
-  const member: Member = { d, side, up, length: dist(p0, p1), offset, ends: [] };
+  const member: Member = { d, side, up, length: dist(p0, p1), offset, ends: [], of };
   const end = (point: Vec3, into: Vec3) => ({
     member,
     point,

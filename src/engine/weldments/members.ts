@@ -28,6 +28,8 @@ export interface BuiltMember {
   weld: WeldInfo;
   /** The place of an earlier member that it runs into. Told of one only. */
   into?: number;
+  /** The line under it. */
+  of?: string;
 }
 
 /** Angles may lie in each other: only the solids tell. A few pairs are enough to find a mistake of drawing. */
@@ -81,7 +83,7 @@ export function buildMembers(
     const solid = solidOf(member);
     const length = solid ? roundTo(bounds(solid)[1][2] - bounds(solid)[0][2], 2) : 0;
     const weld = { ...kind, length, ends: member.ends.map(end => end.label) };
-    return { shape: solid && moved(solid, toWorld(member)), weld };
+    return { shape: solid && moved(solid, toWorld(member)), weld, of: member.of };
   });
   tellOverlap(built, members, section);
   return built;

@@ -64,3 +64,34 @@ test('bodies from several areas keep their keys when one area goes, or comes bet
   expect(middles(10, 20)).toEqual({ 'e:1': 10, 'e:2': 20 });
   expect(middles(0, 30, 10, 20)).toEqual({ e: 0, 'e:1': 10, 'e:2': 20, 'e:3': 30 });
 });
+
+test('faces taken apart and bars of a frame keep theirs', () => {
+  const block = { id: 'b', type: 'box', op: 'new', w: 10, d: 20, h: 30, at: [0, 0, 0] };
+  const apart = new KeptDesign([block, { id: 'u', type: 'unstitch', body: 'b' }] as FeatureRecord[]);
+  const middles = ({ result: { bodies } }: KeptDesign, isOld = (_key: string) => true) =>
+    bodies.flatMap(({ key, shape }) => {
+      const [low, high] = bounds(shape);
+      return isOld(key) ? `${key} ${low.map((v, i) => Math.round((v + high[i]) / 2) + 0)}` : [];
+    });
+  const first = middles(apart).sort();
+  apart.features.splice(1, 0, {
+    id: 'f',
+    type: 'fillet',
+    radius: 0.5,
+    edges: { select: 'top' },
+  } as FeatureRecord);
+  expect(middles(apart.build(), key => Number(key.slice(2)) < 6).sort()).toEqual(first);
+
+  const rail = (n: number) => ({ id: `r${n}`, t: 'line', a: [0, 100 * n], b: [500, 100 * n] });
+  const drawn = {
+    ...sketch,
+    plane: { o: [0, 0, 0], x: [1, 0, 0], n: [0, 0, 1] },
+    entities: [0, 1, 2].map(rail),
+  };
+  const frame = new KeptDesign([
+    drawn,
+    { id: 'w', type: 'weldment', members: [{ s: 'k' }] },
+  ] as FeatureRecord[]);
+  const [, second, third] = middles(frame);
+  expect(middles(frame.set('k', { entities: [1, 2].map(rail) }))).toEqual([second, third]);
+});

@@ -1,3 +1,4 @@
+import { addTo } from '../../../base/maps';
 import { roundTo } from '../../../base/numbers';
 import { keepInRecord, nextBodyName } from '../evaluation';
 import { facesOf, namesOf } from '../occt';
@@ -58,7 +59,8 @@ export function lastingNumbersOfNew(f: FeatureRecord | undefined, solids: readon
   return numbersByNames(f, solids.map(namesIn));
 }
 
-function numbersByNames(f: FeatureRecord, names: string[][]): number[] {
+/** By what each body is known, which may be a curve that it follows. */
+export function numbersByNames(f: FeatureRecord, names: string[][]): number[] {
   if (!names.some(own => own.length)) return names.map((_, k) => k);
   const met = new Map<string, number>();
   for (const name of names.flat()) met.set(name, (met.get(name) ?? 0) + 1);
@@ -77,31 +79,28 @@ function numbersByNames(f: FeatureRecord, names: string[][]): number[] {
 }
 
 /** "p.0#6.4" is face 4 of a solid that had 6, and may get more. */
-const namesIn = (piece: KernelShape): string[] =>
-  piece.faceted
-    ? []
-    : [
-        ...new Set(
-          facesOf(piece)
-            .flatMap(namesOf)
-            .map(name => name.replace(/#[^.#]*\./, '#')),
-        ),
-      ];
+function namesIn(piece: KernelShape): string[] {
+  const names = piece.faceted ? [] : facesOf(piece).flatMap(namesOf);
+  return [...new Set(names.map(name => name.replace(/#[^.#]*\./, '#')))];
+}
 
 /** Which of the known pieces each one is: those that are most alike first. A face that many have tells little. */
 function sameAs(known: string[][], names: string[][], met: Map<string, number>): Map<number, number> {
-  const likeness = (old: string[], own: Set<string>) =>
-    old.reduce((sum, name) => sum + (own.has(name) ? 1 / met.get(name)! : 0), 0);
+  const owners = new Map<string, number[]>();
+  for (const [i, name] of known.flatMap((own, i) => own.map(name => [i, name] as const)))
+    addTo(owners, name, i);
   const pairs = names.flatMap((own, k) => {
-    const all = new Set(own);
-    return known.map((old, i) => ({ k, i, alike: roundTo(likeness(old, all), 6) }));
+    const alike = new Map<number, number>();
+    for (const name of own)
+      for (const i of owners.get(name) ?? []) alike.set(i, (alike.get(i) ?? 0) + 1 / met.get(name)!);
+    return [...alike].map(([i, much]) => ({ k, i, much: roundTo(much, 6) }));
   });
   // Of equal ones each keeps its place.
-  pairs.sort((a, b) => b.alike - a.alike || Number(a.i !== a.k) - Number(b.i !== b.k));
+  pairs.sort((a, b) => b.much - a.much || Number(a.i !== a.k) - Number(b.i !== b.k));
   const found = new Map<number, number>();
   const taken = new Set<number>();
-  for (const { k, i, alike } of pairs) {
-    if (!alike || found.has(k) || taken.has(i)) continue;
+  for (const { k, i } of pairs) {
+    if (found.has(k) || taken.has(i)) continue;
     found.set(k, i);
     taken.add(i);
   }

@@ -1,6 +1,7 @@
 // Structural members: one body for each straight line of a frame.
 import type { Vec2, Vec3 } from '../../../base/vec';
 import { buildMembers, type FrameOptions, type Segment } from '../../weldments';
+import { numbersByNames } from '../bodies';
 import { warn } from '../evaluation';
 import { toWorld } from '../planes';
 import { entityPoints } from '../profiles';
@@ -21,16 +22,21 @@ declare module '../types' {
 }
 
 function segmentsIn({ feature: { entities }, plane }: BuiltSketch, id?: string | null): Segment[] {
-  const between = (a: Vec2, b: Vec2): Segment => ({
+  const between = (a: Vec2, b: Vec2, of: string): Segment => ({
     p0: toWorld(plane, a),
     p1: toWorld(plane, b),
     n: plane.n,
     x: plane.x,
+    of,
   });
   return entities.flatMap(entity => {
     if (entity.cons || (id && entity.id !== id)) return [];
-    if (entity.t === 'line') return between(entity.a, entity.b);
-    return entityPoints(entity)?.map((p, i, corners) => between(p, corners[(i + 1) % corners.length])) ?? [];
+    if (entity.t === 'line') return between(entity.a, entity.b, entity.id);
+    return (
+      entityPoints(entity)?.map((p, i, corners) =>
+        between(p, corners[(i + 1) % corners.length], `${entity.id}.${i}`),
+      ) ?? []
+    );
   });
 }
 
@@ -43,13 +49,20 @@ feature('weldment', (f, bodies, sketches) => {
   if (!segments.length) throw new Error('Pick the sketch lines the members run along');
   if (drawn.some(lines => !lines.length))
     warn('Only straight lines get members — some picks are none, or are gone');
-  for (const [i, { shape, weld, into }] of buildMembers(segments, f).entries()) {
+  const members = buildMembers(segments, f);
+  // A bar goes by its line: when another one is deleted, what was done to this bar stays on it.
+  const numbers = numbersByNames(
+    f,
+    members.map(({ of }) => (of ? [of] : [])),
+  );
+  for (const [k, { shape, weld, into }] of members.entries()) {
+    const i = numbers[k];
     const name = `${weld.label} (${i + 1})`;
     if (shape) bodies.push({ key: `${f.id}#${i}`, name, shape, weld });
     else warn(`Nothing is left of ${name} — its line is too short for this profile`);
     if (into !== undefined)
       warn(
-        `${name} and number ${into + 1} stand closer than they are wide, and overlap — move their lines apart`,
+        `${name} and number ${numbers[into] + 1} stand closer than they are wide, and overlap — move their lines apart`,
       );
   }
 });

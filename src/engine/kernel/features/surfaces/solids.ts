@@ -1,5 +1,5 @@
 // From surfaces to solids, by giving them a thickness or by sewing them up, and back.
-import { applyOp, existingBody } from '../../bodies';
+import { applyOp, existingBody, lastingNumbers } from '../../bodies';
 import { nextBodyName, sizeOr, warn } from '../../evaluation';
 import { compound, facesOf, freeEdges, partsOf, sew, shellOf, solidOf, volume } from '../../occt';
 import { unite } from '../../profiles';
@@ -67,10 +67,11 @@ feature('unstitch', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   if (body.shape.faceted?.dense) throw new Error('The mesh has too many faces to unstitch — reduce it first');
   const faces = facesOf(body.shape);
+  const numbers = lastingNumbers(f, faces);
   takeOut(bodies, [body]);
-  for (const [i, shape] of faces.entries())
+  for (const [k, shape] of faces.entries())
     bodies.push({
-      key: `${f.id}:${i}`,
+      key: `${f.id}:${numbers[k]}`,
       name: nextBodyName(),
       shape,
       surface: true,
