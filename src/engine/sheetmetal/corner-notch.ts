@@ -89,3 +89,13 @@ export function sayIfInCorner(bend: BendRecord, sheet: KernelShape): void {
       'The blank hangs together in the inner corner and cannot be folded there — leave room with Width Extents: Offset',
     );
 }
+
+/** A bend that begins farther inside its edge than the sheet reaches hangs on nothing. */
+export function sayIfInTheAir(bend: BendRecord, sheet: KernelShape): void {
+  const { a, b, xc } = bend;
+  const isHeld = [0.5, 0.1, 0.9, 0.3, 0.7].some(k => isSheet(sheet, bend, xc - 0.02, a + (b - a) * k));
+  if (xc < -1e-6 && !isHeld)
+    warn(
+      `The sheet ends before the bend, which begins ${roundTo(-xc, 2)} mm inside its edge — choose another Bend Position or a smaller radius`,
+    );
+}

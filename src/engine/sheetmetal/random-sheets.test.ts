@@ -56,6 +56,25 @@ test.each([
   ]);
 });
 
+test.each([
+  [
+    'begins where its sheet has ended',
+    { w1: 1 },
+    /^The sheet ends before the bend, which begins 6 mm inside/,
+  ],
+  [
+    'has reliefs through all of its sheet',
+    { w1: 20, radius: 0.5, reliefDepth: 5 },
+    /in 3 pieces that do not hang together/,
+  ],
+])('a flange that %s says so', (_, fields, said) => {
+  const strip = [
+    ...plate(60, 5),
+    flange('f', [[30, 5, 2.5]], { radius: 3.5, height: 20, position: 'inside', width: 'width', ...fields }),
+  ];
+  expect(madeAndFolded(strip).folded.warnings.f).toMatch(said);
+});
+
 test('a wall whose strip ends before the old edge lies in nothing on the blank', () => {
   const wall = { angle: 150, radius: 3, height: 16, datum: 'inner', position: 'inside', width: 'width' };
   const { said, fault } = madeAndFolded([...plate(), flange('f', [[50, 0, 2.5]], { ...wall, w1: 11 })]);
