@@ -3,7 +3,8 @@
 import type { Dice } from '../../../../base/dice.test-kit';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
-import { joined, less, shared, type Solid } from '../random-solids.test-kit';
+import { planeFromNormal, toLocal3, toWorld } from '../../planes';
+import { joined, less, placed, shared, type Solid } from '../random-solids.test-kit';
 import { byDepth } from '../random-vessels.test-kit';
 
 export interface Case {
@@ -294,7 +295,73 @@ const undone = (d: Dice): Case => {
   };
 };
 
-const CASES = [moved, moved, swollen, tilted, tilted, tiltedRound, replaced, replaced, beveled, rounded, roundedOver, undone, undone]; // biome-ignore format: a list
+/** An end moved, then a side, then a corner rounded, or a round one swollen: each runs on past where the end was. */
+const grown = (d: Dice): Case => {
+  const { w, d: depth, h } = randomBlock(d);
+  const frame = planeFromNormal(
+    [d.between(-200, 200), d.between(-200, 200), d.between(-200, 200)],
+    d.pick([[0, 0, 1], [d.between(-1, 1), d.between(-1, 1), d.between(0.1, 1)]]),
+  ); // biome-ignore format: a choice
+  const at = (x: number, y: number, z: number) => toWorld(frame, [x, y, z]);
+  const isMesh = d.next() < 0.3;
+  const r = isMesh || d.next() < 0.3 ? 0 : d.between(0.1, 0.45) * min(w, depth);
+  const hole = isMesh || d.next() < 0.5 ? 0 : d.between(0.05, 0.2) * min(w, depth);
+  const place: Vec2 = [0.2 * w, -0.2 * depth];
+  const [up, out] = [d.pick([d.between(0.5, 12), -d.between(0.1, 0.5) * h]), d.between(0.5, 12)];
+  const low = d.next() < 0.5;
+  const [bottom, top] = low ? [-up, h] : [0, h + up];
+  const middle = (bottom + top) / 2;
+  const swells = r > 0 && d.next() < 0.5;
+  const round = swells ? 0 : d.between(0.1, 0.45) * min(w, depth);
+  const swell = d.between(0.2, 4);
+  const push = (p: Vec3, distance: number) =>
+    d.pick([{ type: 'presspull', face: { p } }, { type: 'offsetface', faces: [p] }].map(one => ({ ...one, distance }))); // biome-ignore format: a choice
+  /** Within a corner of the outline, that far round. */
+  const corner = (inX: number, inY: number, radius: number) =>
+    inX < radius && inY < radius ? radius - hypot(radius - inX, radius - inY) : min(inX, inY);
+  const part = byDepth(([x, y, z]) =>
+    min(
+      corner(x + w / 2, depth / 2 - abs(y), r),
+      corner(w / 2 + out - x, depth / 2 - y, round),
+      w / 2 + out - x,
+      z - bottom,
+      top - z,
+    ),
+  );
+  const [cx, cy] = [r - w / 2, depth / 2 - r];
+  const swollen = byDepth(([x, y, z]) =>
+    min(r + swell - hypot(x - cx, y - cy), cx - x, y - cy, z - bottom, top - z),
+  );
+  const changed = swells ? joined(part, swollen) : part;
+  const rounds = { type: 'fillet', edges: [at(-w / 2, depth / 2, h / 2), at(-w / 2, -depth / 2, h / 2)], radius: r }; // biome-ignore format: a record
+  const drill = {
+    type: 'cylinder',
+    radius: hole,
+    height: h + 2,
+    at: at(...place, -1),
+    dir: frame.n,
+    op: 'cut',
+  };
+  return {
+    name: `${low ? 'foot' : 'top'} moved by ${up}, side by ${out}, ${swells ? `corner swollen by ${swell}` : `corner rounded by ${round}`} ${isMesh ? 'on a mesh' : ''}`,
+    before: [
+      box({ w, d: depth, h }, { at: frame.o, dir: frame.n }),
+      ...(r ? [rounds] : []),
+      ...(hole ? [drill] : []),
+      ...(isMesh ? [{ type: 'tessellate' }] : []),
+    ],
+    change: [
+      push(at(-0.1 * w, 0.1 * depth, low ? 0 : h), up),
+      push(at(w / 2, 0, middle), out),
+      swells
+        ? { type: 'offsetface', faces: [at(cx - SQRT1_2 * r, cy + SQRT1_2 * r, middle)], distance: swell }
+        : { type: 'fillet', edges: [at(w / 2 + out, depth / 2, middle)], radius: round },
+    ],
+    wanted: placed(hole ? less(changed, rod(hole, -99, 199, place)) : changed, p => toLocal3(frame, p)),
+  };
+};
+
+const CASES = [moved, moved, swollen, tilted, tilted, tiltedRound, replaced, replaced, beveled, rounded, roundedOver, undone, undone, grown, grown]; // biome-ignore format: a list
 
 export function randomCase(d: Dice): Case {
   const { change, before, ...rest } = d.pick(CASES)(d);
