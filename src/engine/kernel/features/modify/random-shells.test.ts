@@ -18,11 +18,15 @@ const FIRST = Number(process.env.FIRST) || 1;
  * sliver between two walls, a hollow whose faces the kernel joins wrongly, and a notch that stayed closed when opened.
  * One found no end, and a ledge stayed closed without a word. A thick wall filled a ball, and one left but a crack open.
  * A ball with a hole crashed the kernel, and one with a wall on both sides was refused. So were a ball on which lines were
- * left where others end, and a cone of which the kernel passed over all inner sides at once.
+ * left where others end, a cone of which the kernel passed over all inner sides at once, and a notch whose floor is all but
+ * as high as the wall is thick.
  */
 const HARD = process.env.PARTS
   ? []
-  : [23, 97, 66, 85, 131, 5006, 90072, 820027, 2000038, 2000228, 7217008, 2000057, 56203032, 32432291];
+  : [
+      23, 97, 66, 85, 131, 5006, 90072, 820027, 2000038, 2000228, 7217008, 2000057, 56203032, 32432291,
+      64401011,
+    ];
 
 beforeAll(loadKernel);
 

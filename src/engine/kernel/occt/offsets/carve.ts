@@ -62,10 +62,10 @@ export interface Way {
 const WAYS: readonly Way[] = [
   { ownRounds: true },
   { inTurnAtNeed: true },
+  { closely: true },
   { throughout: true },
   { throughout: true, inTurn: true },
   { keepsSeams: true },
-  { closely: true },
 ];
 /** For each of them, some seconds. */
 const PATIENCE = 1_500_000;
