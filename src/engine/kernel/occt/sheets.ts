@@ -45,7 +45,7 @@ export function filling(wire: KernelShape): Filling {
 /** So much larger than straight across, a surface bulges out between its edges. */
 const SWUNG = 1.05;
 /** So much larger than a soap film may be what bulges rightly, as the side of a long tube does. */
-const ROUND = 1.3;
+const ROUND = 1.15;
 
 const isGood = ({ gap, isWild }: Filling, most = SAME_IN_SOLIDS): boolean => !isWild && gap < most;
 
@@ -64,17 +64,22 @@ function freeFilling(wire: KernelShape, film: Film): Filling {
     }
   };
   const fromPlane = () => (best?.isWild ? CALM : FINER).map(fineness => () => made(fineness));
-  if (best && isGood(best, NEAR)) improve(SAME_IN_SOLIDS, fromPlane());
-  else improve(CLOSE, PIECES.map(pieces => () => made(FINE, film.face(pieces)))); // biome-ignore format: one line
-  improve(NEAR, fromPlane());
+  const isNear = best && isGood(best, NEAR);
+  if (isNear) improve(SAME_IN_SOLIDS, fromPlane());
+  improve(
+    CLOSE,
+    PIECES.map(pieces => () => made(FINE, film.face(pieces))),
+  );
+  if (!isNear) improve(CLOSE, fromPlane());
   if (!best) throw new KernelFailure('no face within these edges');
   return best;
 }
 /** With as small a gap, a finer fit of the same kind closes it. */
-const NEAR = 0.01;
-/** Another start from the film seldom comes closer than this. */
-const CLOSE = 0.004;
-const PIECES = [16, 20, 28];
+const NEAR = 0.05;
+/** Nobody sees a smaller one. */
+const CLOSE = 0.01;
+/** With more of them, the kernel has run out of memory. */
+const PIECES = [16, 20];
 
 /** `start`: a face that passes near the edges, in place of a plane. */
 function fitted(wire: KernelShape, most: number, fineness: Fineness, start?: KernelShape): Filling {

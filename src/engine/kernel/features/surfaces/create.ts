@@ -61,7 +61,7 @@ function patchWithin(boundary: KernelShape, bodies: BodyRecord[], f: FeatureReco
   const isBeside = gap > SEEN;
   addSurface(bodies, f, [face], isBeside || isWild ? undefined : FEWER);
   if (isBeside) warn(`The surface passes up to ${Number(gap.toPrecision(2))} mm beside the edges — ${FEWER}`);
-  else if (isWild) warn(`The surface swings out far between the edges — ${FEWER}`);
+  else if (isWild) warn(`The surface swings out between the edges — ${FEWER}`);
 }
 const FEWER = 'pick fewer edges at a time';
 const SEEN = 0.01;
