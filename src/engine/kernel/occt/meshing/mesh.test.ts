@@ -6,6 +6,8 @@ import { area as areaOf, volOf } from '../measure';
 import { meshShape } from './mesh';
 import { loadKernel } from '../node';
 import { type Corner, refine } from './refine';
+import { splitSolids } from '../operate';
+import { boxBetween, cylinder, sphere } from '../solids';
 import { surfaceType } from '../surfaces';
 import { facesOf } from '../topology';
 import { trianglesOf } from './triangles';
@@ -81,6 +83,18 @@ test('a ball of which the kernel leaves out half a face is whole', () => {
   ];
   const [{ shape }] = regenerate(records as FeatureRecord[]).bodies;
   expect(measure(meshShape(shape, 0.02, 0.15).meshData).area / areaOf(shape)).toBeCloseTo(1, 2);
+});
+
+test('a narrow piece of a ball with a corner where the ball closes does not run around all of it', () => {
+  const [one, other] = [sphere(8, [4, 4, 4]), sphere(8, [-4, -4, 4])];
+  const pieces = splitSolids(
+    boxBetween([-20, -20, -20], [20, 20, 20]),
+    one,
+    other,
+    cylinder(8, 4, [0, 4, 4], [1, 0, 0]),
+  );
+  const ratios = pieces.map(piece => measure(meshShape(piece, 0.02, 0.15).meshData).area / areaOf(piece));
+  expect(ratios).toEqual(pieces.map(() => expect.closeTo(1, 2)));
 });
 
 test('of copper with many corners no piece is left open', () => {

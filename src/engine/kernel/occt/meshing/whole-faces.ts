@@ -31,7 +31,7 @@ export const meshOfKernel = (shape: KernelShape, fineness: Fineness): Mesh =>
 
 function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   const { mesh, used } = withAllFaces(shape, fineness);
-  const sharp = Math.cos(Math.max(0.8, 2.5 * fineness.angularTolerance));
+  const sharp = sharpAt(fineness);
   const faces = new Map(facesOf(used).map(face => [hashOf(face), face]));
   const wholeOf = (face: KernelShape, group: Group): Piece | null => {
     if (isFlatFace(face)) return isFlawed(mesh, group, face) ? flatFace(face, fineness) : null;
@@ -51,6 +51,9 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   const found = whole.length ? withPieces(mesh, new Map(whole)) : mesh;
   return used === shape ? found : meshFor(facesOf(shape), facesOf(used), found);
 }
+
+/** The cosine of a bend that no side of a triangle spans. */
+const sharpAt = ({ angularTolerance }: Fineness): number => Math.cos(Math.max(0.8, 2.5 * angularTolerance));
 
 /** The mesh of some faces as that of others, which stand for them. */
 function meshFor(faces: readonly KernelShape[], meshed: readonly KernelShape[], mesh: Mesh): Mesh {
@@ -81,6 +84,7 @@ function areaIn(
 /** A face that the kernel cannot mesh at one fineness, and leaves out, or half of it, without a word, it often can at the next. */
 function withAllFaces(shape: KernelShape, fineness: Fineness): { mesh: Mesh; used: KernelShape } {
   const { tolerance, angularTolerance } = fineness;
+  const sharp = sharpAt(fineness);
   const meshAt = (finer: number, of = shape): Mesh =>
     unbroken(() =>
       (of as unknown as InstanceType<typeof R.Solid>).mesh({
@@ -92,10 +96,14 @@ function withAllFaces(shape: KernelShape, fineness: Fineness): { mesh: Mesh; use
     const covered = new Map(mesh.faceGroups.map(group => [group.faceId, group]));
     const isMissing = (face: KernelShape) => {
       const group = covered.get(hashOf(face));
-      if (group?.count ? !hasManyBorders(face) : isFlatFace(face) && flatFace(face, fineness)) return false;
+      // Of a narrow face with a corner where its surface closes, some triangles may reach around all of that.
+      const isDoubtful = (own: Group) =>
+        hasManyBorders(face) || (ELEMENTARY.has(surfaceType(face)) && hasGap(mesh, own, sharp));
+      if (group?.count ? !isDoubtful(group) : isFlatFace(face) && flatFace(face, fineness)) return false;
       const whole = areaOfFace(face);
+      const share = group?.count ? areaIn(mesh, group) / whole : 0;
       // Slivers have none.
-      return whole > 1e3 * tolerance ** 2 && !(group?.count && areaIn(mesh, group) > 0.75 * whole);
+      return whole > 1e3 * tolerance ** 2 && !(share > 0.75 && share < 1.3);
     };
     return facesOf(of).filter(isMissing);
   };
