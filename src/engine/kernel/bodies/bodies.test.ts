@@ -151,6 +151,12 @@ describe('enclosed cells', () => {
     );
   });
 
+  test('may be slivers, where round skins all but touch', () => {
+    const solids = [K.cylinder(8, 4, [4, 0, 4], [1, 0, 0]), K.torus(6, 4, [0, -4, 0], [0, 0, -1]), K.cone([0, 0, 0], [1, 0, 0], 8, 8)]; // biome-ignore format: a list
+    const cells = boundaryCells(solids.map((solid, i) => body(`s${i}`, solid)), [0, 1, 2].map(i => ({ body: `s${i}` }))); // biome-ignore format: one call
+    expect(cells.reduce((sum, cell) => sum + cell.volume, 0)).toBeCloseTo(2649.63, 1);
+  });
+
   test('need a body', () => {
     const sheet = { ...body('s', K.facesOf(cube(0))[0]), surface: true };
     for (const tools of [[{ plane: 'XY' }], [{ body: 's' }]])

@@ -1,8 +1,8 @@
 // Where two bores touch along a line, but for a hair, the kernel cuts them out and leaves a plug standing in one.
-import { cross, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
+import { cross, dot, len, mid, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { distanceTo } from './distance';
-import { roughSize } from './measure';
+import { roughBounds, roughSize } from './measure';
 import { pointsWithin } from './offsets/within';
 import { axisOfFace, normalAt, surfaceType } from './surfaces';
 import { compound, facesOf, solidsOf } from './topology';
@@ -16,6 +16,7 @@ export function pointWithin(solid: KernelShape): Vec3 {
   let inner: Vec3 | undefined;
   for (const face of facesOf(solid).slice(0, 8)) {
     const [p] = pointsWithin(face);
+    if (!p) continue; // a sliver
     const n = normalAt(face, p);
     for (let depth = size / 2; depth > 1e-5 * size; depth /= 2) {
       const q = sub(p, scale(n, depth));
@@ -25,7 +26,7 @@ export function pointWithin(solid: KernelShape): Vec3 {
       inner ??= q;
     }
   }
-  return inner ?? pointsWithin(facesOf(solid)[0])[0];
+  return inner ?? mid(...roughBounds(solid));
 }
 
 /** Whether two round tools stand side by side without room between them. One may be missing from the cut then. */
