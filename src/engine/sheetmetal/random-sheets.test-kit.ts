@@ -42,7 +42,18 @@ export function randomSheet(seed: number): object[] {
     height: num(12, 25) + 3 * (radius + t),
     position: pick(['inside', 'inside', 'outside', 'adjacent', 'tangent']),
     flip: next() < 0.1,
+    datum: pick(['outer', 'inner']),
+    k: pick([0.33, 0.44, 0.5]),
+    reliefDepth: pick([0.5, t, 4]),
   });
+  const narrow = () =>
+    pick([
+      {},
+      {},
+      {},
+      { width: 'offset', w1: num(0, 12), w2: num(0, 8) },
+      { width: 'width', w1: num(15, 40) },
+    ]);
   const hem = () => ({ type: 'hem', htype: pick(['open', 'closed']), gap: 1, length: num(3, 10) });
 
   function channel(): object[] {
@@ -67,7 +78,6 @@ export function randomSheet(seed: number): object[] {
         return [(x + x1) / 2, (y + y1) / 2, t];
       })
       .filter(() => next() < 0.8);
-    const narrow = () => (next() < 0.2 ? { width: 'offset', w1: num(5, 12), w2: num(0, 8) } : {});
     const walls =
       next() < 0.3
         ? [flange('all', edges, wall(pick([90, 90, 60])))]
@@ -91,10 +101,10 @@ export function randomSheet(seed: number): object[] {
   if (!walls.length) return records;
   let carrier: BendRecord | undefined;
   if (next() < 0.6) {
-    const lip = { ...sized, height: 8 + 3 * (radius + t), position: pick(['inside', 'outside']) };
+    const lip = { ...sized, height: 8 + 3 * (radius + t), position: pick(['inside', 'outside', 'adjacent']) };
     carrier = pick(walls);
     const mid = onWall(carrier, pick(['end', 'end', 'a', 'b']));
-    records.push(flange('more', [mid], next() < 0.5 ? hem() : lip));
+    records.push(flange('more', [mid], next() < 0.5 ? hem() : { ...lip, ...narrow() }));
   }
   for (let i = below(3); i > 0; i--) {
     const bend = pick(walls);

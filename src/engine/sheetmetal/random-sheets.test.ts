@@ -20,7 +20,7 @@ function madeAndFolded(records: object[]) {
   const folded = regenerate(features);
   const flat = regenerate(features, features.length, { flat: 'all', folded });
   const said = [folded, flat].flatMap(({ warnings, errors }) => Object.values({ ...warnings, ...errors }));
-  const told = said.filter(text => /^Lies in|hangs together|could not be built/.test(text));
+  const told = said.filter(text => /Lies in|hangs? together|could not be built/.test(text));
   // What lies in something else by a hair may be told.
   return { folded, flat, said, told, fault: blankFault(folded, flat, told.length ? 0.01 : 0.3) };
 }
