@@ -28,6 +28,10 @@ function stateOf(key: unknown): [state: string, cure: string] | undefined {
   return maker.type === 'sketch' ? [`${name} could not be built`, 'mend that first'] : undefined;
 }
 
+/** Whether a body is gone although the feature that makes it is at work: another one may have taken it in. */
+export const isTakenIn = (key: unknown): boolean =>
+  typeof key === 'string' && !!makerOf(key) && !stateOf(key);
+
 /** For a feature that goes on without it. */
 export const whyMissing = (key: unknown, gone: string): string => stateOf(key)?.[0] ?? gone;
 

@@ -148,3 +148,15 @@ test('bodies are laid in rows, or taken out', () => {
   expect(() => corners({ type: 'arrange', bodies: ['x'] })).toThrow('no longer there');
   expect(result(...sheets, { type: 'arrange', bodies: ['x', 'c'] }).warning).toContain('only the rest');
 });
+
+test('a body that another one has taken in cannot be removed, and that is said', () => {
+  const [a, b] = [block('a', [0, 0], [10, 10], 10), { ...block('b', [20, 0], [30, 10], 10), op: 'join' }];
+  const without = { id: 'r', type: 'remove', body: 'b' };
+  expect(result(a, b, without)).toMatchObject({ volumes: [1000], warning: '' });
+  const wide = { ...b, w: 30 };
+  expect(result(a, wide, without)).toMatchObject({
+    volumes: [4000],
+    warning: expect.stringContaining('nothing was removed'),
+  });
+  expect(result(a, { ...wide, suppressed: true }, without).warning).toBe('');
+});

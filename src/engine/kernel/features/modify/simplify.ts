@@ -4,6 +4,7 @@ import { cross, dist, dot, len, m4Move, mid, sub, type Vec3 } from '../../../../
 import { carry, existingBody, findBody } from '../../bodies';
 import { attempt, bounds, boxBetween, cylinder, facesOf, mergeFaces, trianglesOf } from '../../occt';
 import { atLeast, orNone, sizeOr, warn } from '../../evaluation';
+import { isTakenIn } from '../../missing';
 import type { KernelShape } from '../../types';
 import { pickedBodies } from '../picked';
 import { feature } from '../registry';
@@ -29,6 +30,8 @@ feature('mergefaces', (f, bodies) => {
 feature('remove', (f, bodies) => {
   const body = findBody(bodies, f.body);
   if (body) bodies.splice(bodies.indexOf(body), 1);
+  else if (isTakenIn(f.body))
+    warn('The body to remove is not there, so nothing was removed — it may have become part of another one');
 });
 
 // ---------- a box or a cylinder in its place
