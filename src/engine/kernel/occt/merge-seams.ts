@@ -12,7 +12,7 @@ import { hasLooseCorner } from './loose-corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { axisOfFace, parameterRange, pointAt, surfaceKey, surfaceType } from './surfaces';
+import { axisOfFace, parameterRange, placesOn, pointAt, sideOf, surfaceKey, surfaceType } from './surfaces';
 import { detached } from './detached';
 import {
   bordersOf,
@@ -48,9 +48,16 @@ export function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[
     const sources = new Set(faces.map(face => from.get(face)));
     return faces.length > 1 && (sources.size > 1 || sources.has(undefined)) && haveCommonEdge(faces);
   });
-  if (!mayMerge) return result;
+  const isNew = (edge: KernelShape) => {
+    const [a, b] = facesByEdge(result)
+      .get(edge)!
+      .map(face => from.get(face));
+    return a === undefined || a !== b;
+  };
+  if (!mayMerge && !roundSeamsOf(result).some(isNew)) return result;
   return attempt(() => {
-    const kept = [...inputs.flatMap(seamsOf), ...rimsOutOfLine(result)];
+    const seams = inputs.flatMap(input => [...seamsOf(input), ...roundSeamsOf(input)]);
+    const kept = [...seams, ...rimsOutOfLine(result)];
     const merged = mergeFaces(result, kept);
     const rings = linesOnWalls(merged).some(edge => !kept.includes(edge)) ? ringsOnWalls(merged) : [];
     return rings.length ? mergeFaces(merged, [...kept, ...rings]) : merged;
@@ -247,3 +254,14 @@ export const seamsOf = (shape: KernelShape): KernelShape[] =>
   [...facesByEdge(shape)]
     .filter(([, [a, b]]) => b && surfaceKey(a) && surfaceKey(a) === surfaceKey(b))
     .map(([edge]) => edge);
+
+/** Those on cones and balls, which have no key. */
+const roundSeamsOf = (shape: KernelShape): KernelShape[] =>
+  [...facesByEdge(shape)].filter(([, [a, b]]) => b && areOneRound(a, b)).map(([edge]) => edge);
+
+function areOneRound(a: KernelShape, b: KernelShape): boolean {
+  const type = surfaceType(a);
+  if ((type !== 'CONE' && type !== 'SPHERE') || surfaceType(b) !== type) return false;
+  const side = sideOf(a)!;
+  return placesOn(b).every(p => Math.abs(side(p)) < ALIKE);
+}

@@ -76,6 +76,16 @@ describe('split body', () => {
     expect(() => split({ plane: 'pl' }, level(11))).toThrow('does not cut through the body'));
 });
 
+test.each([
+  ['ball', [{ id: 'c', type: 'sphere', radius: 5, at: [0, 0, 4] }], 1],
+  ['cone', [rod('c', 5, 10), { id: 'd', type: 'chamfer', edges: [[5, 0, 10]], distance: 3 }], 4],
+])('the halves of a %s become whole when they are joined', (_, part, faces) => {
+  const halves = { id: 's', type: 'splitbody', body: 'c', plane: { o: [0, 0, 8], n: [0, 0, 1] } };
+  expect(built(...part, halves, { id: 'j', type: 'combine', target: 'c', tool: 's:1' }).faces).toEqual([
+    faces,
+  ]);
+});
+
 describe('split face', () => {
   const split = { id: 's', type: 'splitface', faces: [{ p: [0, 5, 5] }], plane: 'pl' };
   test('one solid is left, its sides in two; a body that is gone is found by the face', () => {
