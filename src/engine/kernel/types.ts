@@ -277,6 +277,8 @@ export interface BodyRecord {
   from?: string;
   /** It was cut off that body, not copied. */
   piece?: true;
+  /** The keys of the bodies that have been joined to it, and of the features that would have made one. */
+  took?: string[];
   /** How it has been moved as a whole since it was made, one after the other; written by `carry` alone. */
   moves?: Placement[];
   /** Of a sheet. `converted`: it was declared one, and has no bends but those added since. */

@@ -65,7 +65,7 @@ export function applyOp(
     b => mayChange(b) && !options.except?.includes(b) && bboxOverlap(b.shape, shape),
   );
   if (op === 'join' && !hits.length) pushNew(bodies, shape, key);
-  else if (op === 'join') join(bodies, hits, shape);
+  else if (op === 'join') join(bodies, hits, shape, key);
   else if (op === 'cut') cutFrom(bodies, hits, shape);
   else if (op === 'intersect') intersectWith(bodies, hits, shape);
   else throw new Error(`"${op}" is no operation — use new, join, cut or intersect`);
@@ -81,17 +81,32 @@ export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[]
     Array.isArray(joins)
       ? joins.includes(body.key) && !body.fastener
       : !staysApart(body) && (joins === 'touching' || !component || body.comp === component);
-  const found = bodies.filter(
-    body =>
-      mayJoin(body) &&
-      bboxOverlap(body.shape, shape) &&
-      (body.shape.faceted || (attempt(() => distance(body.shape, shape)) ?? 0) < 1e-4),
-  );
+  const reaches = (body: BodyRecord) =>
+    bboxOverlap(body.shape, shape) &&
+    (body.shape.faceted || (attempt(() => distance(body.shape, shape)) ?? 0) < 1e-4);
+  let found = bodies.filter(body => mayJoin(body) && reaches(body));
+  if (!found.length && Array.isArray(joins))
+    found = bodies.filter(body => standsFor(body, joins, bodies) && reaches(body));
   if (CUR) CUR.touched = [...new Set([...(CUR.touched ?? []), ...found.map(body => body.key)])];
   return found;
 }
 
-function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): void {
+/** Whether a body has taken in one of these since they were picked, or was split off one of them. */
+function standsFor(body: BodyRecord, keys: readonly string[], bodies: readonly BodyRecord[]): boolean {
+  if (body.fastener) return false;
+  if (body.took?.some(key => keys.includes(key))) return true;
+  if (!body.piece || !body.from) return false;
+  const whole = bodies.find(({ key }) => key === body.from);
+  return keys.includes(body.from) || (!!whole && standsFor(whole, keys, bodies));
+}
+
+/** Notes which bodies, or what would have been bodies, are a part of this one now. */
+export function noteTaken(body: BodyRecord, key: string, others: readonly BodyRecord[]): void {
+  const taken = others.flatMap(other => [other.key, ...(other.took ?? [])]);
+  body.took = [...new Set([...(body.took ?? []), key, ...taken])];
+}
+
+function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape, key: string): void {
   const [first, ...others] = hits;
   const before = first.shape;
   first.shape = fuse([before, shape, ...others.map(b => b.shape)]);
@@ -104,6 +119,7 @@ function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape): voi
   const pieces = solidsOf(first.shape).length;
   if (pieces > Math.max(...walls.map(one => solidsOf(one).length)))
     warn(`The join leaves ${calledBody(first)} in ${pieces} pieces that do not hang together`);
+  noteTaken(first, key, others);
   for (const b of others) remove(bodies, b);
 }
 

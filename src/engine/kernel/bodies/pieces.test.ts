@@ -95,3 +95,26 @@ test('faces taken apart and bars of a frame keep theirs', () => {
   const [, second, third] = middles(frame);
   expect(middles(frame.set('k', { entities: [1, 2].map(rail) }))).toEqual([second, third]);
 });
+
+test('what was joined to a body is joined to the one that takes it in later, or to the piece that it stands on', () => {
+  const a = { id: 'a', type: 'box', op: 'new', w: 10, d: 10, h: 10, at: [0, 0, 0] };
+  const b = { ...a, id: 'b', op: 'join', joins: 'touching', at: [20, 0, 0] };
+  const pin = { ...a, id: 'c', op: 'join', joins: ['b'], w: 4, d: 4, h: 15, at: [20, 0, 0] };
+  const keys = ({ result }: KeptDesign) => result.bodies.map(({ key }) => key);
+  const design = new KeptDesign([a, b, pin] as FeatureRecord[]);
+  expect(keys(design)).toEqual(['a', 'b']);
+  expect(keys(design.set('b', { w: 30 }))).toEqual(['a']);
+
+  const pinned = new KeptDesign([
+    { ...a, w: 60 },
+    { ...pin, joins: ['a'] },
+  ] as FeatureRecord[]);
+  const halved = {
+    id: 's',
+    type: 'splitbody',
+    body: 'a',
+    plane: { o: [0, 0, 0], x: [0, 1, 0], n: [-1, 0, 0] },
+  };
+  pinned.features.splice(1, 0, halved as unknown as FeatureRecord);
+  expect(keys(pinned.build())).toEqual(['a', 's:1']);
+});

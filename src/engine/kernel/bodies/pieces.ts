@@ -31,6 +31,7 @@ export function replaceByPieces(
       ...(i ? { from: body.key, piece: true as const } : { from: body.from, piece: body.piece }),
       ...(body.comp && { comp: body.comp }),
       ...(body.moves && { moves: body.moves.map(move => ({ ...move, forgotten: true as const })) }),
+      ...(body.took && { took: body.took }),
       ...(body.surface && { surface: true }),
       ...(body.weld && { weld: body.weld }),
       ...flags,
