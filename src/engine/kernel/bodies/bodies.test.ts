@@ -151,6 +151,12 @@ describe('enclosed cells', () => {
     );
   });
 
+  test('of a cone with its foot in the middle of a rod are told apart', () => {
+    const solids = [K.cylinder(4, 8, [4, 4, 4], [1, 0, 0]), K.cone([4, 4, 4], [0, 0, 1], 4, 4)];
+    const cells = boundaryCells(solids.map((solid, i) => body(`s${i}`, solid)), [0, 1].map(i => ({ body: `s${i}` }))); // biome-ignore format: one call
+    expect(cells).toHaveLength(3);
+  });
+
   test('may be slivers, where round skins all but touch', () => {
     const solids = [K.cylinder(8, 4, [4, 0, 4], [1, 0, 0]), K.torus(6, 4, [0, -4, 0], [0, 0, -1]), K.cone([0, 0, 0], [1, 0, 0], 8, 8)]; // biome-ignore format: a list
     const cells = boundaryCells(solids.map((solid, i) => body(`s${i}`, solid)), [0, 1, 2].map(i => ({ body: `s${i}` }))); // biome-ignore format: one call

@@ -13,7 +13,7 @@ type Axis = NonNullable<ReturnType<typeof axisOfFace>>;
 export function pointWithin(solid: KernelShape): Vec3 {
   const size = roughSize(solid);
   const skin = compound(facesOf(solid));
-  let inner: Vec3 | undefined;
+  let [deepest, inner]: [number, Vec3] = [-1, mid(...roughBounds(solid))];
   for (const face of facesOf(solid).slice(0, 8)) {
     const [p] = pointsWithin(face);
     if (!p) continue; // a sliver
@@ -22,11 +22,12 @@ export function pointWithin(solid: KernelShape): Vec3 {
       const q = sub(p, scale(n, depth));
       if (distanceTo(solid, q) > 1e-9) continue;
       // Right below the middle of one face often stands another.
-      if (distanceTo(skin, q) > 1e-6 * size) return q;
-      inner ??= q;
+      const clear = distanceTo(skin, q);
+      if (clear > 1e-3 * size) return q;
+      if (clear > deepest) [deepest, inner] = [clear, q];
     }
   }
-  return inner ?? mid(...roughBounds(solid));
+  return inner;
 }
 
 /** Whether two round tools stand side by side without room between them. One may be missing from the cut then. */
