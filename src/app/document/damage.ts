@@ -154,6 +154,7 @@ const FEATURE: Fields = {
   refs: byKey(isFingerprint),
   targets: each(isText),
   areas: is(listOf(isKnownAreas)),
+  pieceNames: is(listOf(listOf(isText))),
 };
 const TYPES: Record<string, Fields> = {
   sketch: { ...FEATURE, entities: each(isEntity), constraints: each(isConstraint) },

@@ -61,8 +61,10 @@ export function lastingNumbersOfNew(f: FeatureRecord | undefined, solids: readon
 }
 
 /** By what each body is known, which may be a curve that it follows. */
-export function numbersByNames(f: FeatureRecord, names: string[][]): number[] {
-  if (!names.some(own => own.length)) return names.map((_, k) => k);
+export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
+  if (!given.some(own => own.length)) return given.map((_, k) => k);
+  // Those without any are known by that, or each rebuild would take them for new ones.
+  const names = given.map(own => (own.length ? own : ['']));
   const met = new Map<string, number>();
   for (const name of names.flat()) met.set(name, (met.get(name) ?? 0) + 1);
   const known = f.pieceNames ?? [];
@@ -96,8 +98,8 @@ function sameAs(known: string[][], names: string[][], met: Map<string, number>):
       for (const i of owners.get(name) ?? []) alike.set(i, (alike.get(i) ?? 0) + 1 / met.get(name)!);
     return [...alike].map(([i, much]) => ({ k, i, much: roundTo(much, 6) }));
   });
-  // Of equal ones each keeps its place.
-  pairs.sort((a, b) => b.much - a.much || Number(a.i !== a.k) - Number(b.i !== b.k));
+  // Equal ones, such as the two halves of a line, keep their order.
+  pairs.sort((a, b) => b.much - a.much || a.k - b.k || a.i - b.i);
   const found = new Map<number, number>();
   const taken = new Set<number>();
   for (const { k, i } of pairs) {

@@ -21,15 +21,16 @@ declare module '../types' {
   }
 }
 
-function segmentsIn({ feature: { entities }, plane }: BuiltSketch, id?: string | null): Segment[] {
+function segmentsIn({ feature: sketch, plane }: BuiltSketch, id?: string | null): Segment[] {
   const between = (a: Vec2, b: Vec2, of: string): Segment => ({
     p0: toWorld(plane, a),
     p1: toWorld(plane, b),
     n: plane.n,
     x: plane.x,
-    of,
+    // A copied sketch has lines of the same names.
+    of: `${sketch.id}.${of}`,
   });
-  return entities.flatMap(entity => {
+  return sketch.entities.flatMap(entity => {
     if (entity.cons || (id && entity.id !== id)) return [];
     if (entity.t === 'line') return between(entity.a, entity.b, entity.id);
     return (
