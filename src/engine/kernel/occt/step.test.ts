@@ -152,3 +152,12 @@ describe('walls at a distance from a curve, which the kernel describes by that c
     expect([K.volume(back), K.isValid(back)]).toEqual([expect.closeTo(K.volume(shape), 0), true]);
   });
 });
+
+test('a solid with arcs so short that they are read as whole circles is named', () => {
+  const rims = [[14.19, 14.02, 0], [15.1833, 15.0014, 38.43], [11.4939, 11.3562, 52.6], [8.7978, 8.6924, 77.01]]; // biome-ignore format: a table
+  const wires = rims.map(([x, y, z]) => K.wiresOfFace(K.polygonFace([[-x, -y, z], [x, -y, z], [x, y, z], [-x, y, z]])).outer); // biome-ignore format: corners
+  const whole = K.loft(wires, { ruled: true });
+  const cup = K.shell(whole, [K.facesOf(whole).find(face => K.faceCentre(face)[2] > 77)!], 1.13);
+  const isRead = Math.abs(K.volume(K.readStep(K.writeStep([cup]))) / K.volume(cup) - 1) < 1e-3;
+  expect(K.doubtfulInStep([cup])).toHaveLength(isRead ? 0 : 1);
+});

@@ -3,8 +3,9 @@ import { withBegunSeams } from '../../importers/step-seams';
 import { withOpenSpheres } from '../../importers/step-spheres';
 import { add, dist, scale } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { curveType } from './edges';
 import { hasLooseCorner } from './loose-corners';
-import { area, roughBounds } from './measure';
+import { area, lengthOf, roughBounds } from './measure';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
 import { withoutOffsetCurves } from './offset-curves';
@@ -13,7 +14,7 @@ import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { withCavity } from './sewing';
 import { surfaceType } from './surfaces';
-import { compound, facesOf, solidsOf, wrap } from './topology';
+import { compound, edgesOf, facesOf, solidsOf, wrap } from './topology';
 
 /** So written that the kernel, and others, find every face whole. */
 const withClearFaces = (text: string): string => withBegunSeams(withOpenSpheres(text));
@@ -100,10 +101,15 @@ export const writeStep = (shapes: readonly KernelShape[], names: readonly string
     return new TextEncoder().encode(named(withClearFaces(text), names));
   });
 
+/** An arc whose ends all but meet may be read as the rest of its circle. */
+const isSpeck = (edge: KernelShape) => curveType(edge) !== 'LINE' && lengthOf(edge) < 0.01;
+
 /** Those of some shapes that a program may read otherwise from the file that `writeStep` makes of them. */
 export function doubtfulInStep(shapes: readonly KernelShape[]): KernelShape[] {
   const isDelicate = (shape: KernelShape) =>
-    facesOf(shape).some(face => surfaceType(face) === 'SPHERE' || meetsItself(face)) || hasLooseCorner(shape);
+    facesOf(shape).some(face => surfaceType(face) === 'SPHERE' || meetsItself(face)) ||
+    hasLooseCorner(shape) ||
+    edgesOf(shape).some(isSpeck);
   const delicate = shapes.filter(shape => !shape.faceted && isDelicate(shape));
   return delicate.filter(shape => {
     const [made, read] = [shape, readAsIs(writeStep([shape]))].map(whole => solidsOf(whole).map(area));
