@@ -277,7 +277,7 @@ export interface BodyRecord {
   from?: string;
   /** It was cut off that body, not copied. */
   piece?: true;
-  /** The keys of the bodies that have been joined to it, and of the features that would have made one. */
+  /** The keys of the bodies that have been joined to it, and of those that joins would have made by themselves. */
   took?: string[];
   /** How it has been moved as a whole since it was made, one after the other; written by `carry` alone. */
   moves?: Placement[];

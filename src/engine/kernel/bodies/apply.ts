@@ -100,10 +100,10 @@ function standsFor(body: BodyRecord, keys: readonly string[], bodies: readonly B
   return keys.includes(body.from) || (!!whole && standsFor(whole, keys, bodies));
 }
 
-/** Notes which bodies, or what would have been bodies, are a part of this one now. */
-export function noteTaken(body: BodyRecord, key: string, others: readonly BodyRecord[]): void {
+/** Notes which bodies are a part of this one now. */
+export function noteTaken(body: BodyRecord, others: readonly Pick<BodyRecord, 'key' | 'took'>[]): void {
   const taken = others.flatMap(other => [other.key, ...(other.took ?? [])]);
-  body.took = [...new Set([...(body.took ?? []), key, ...taken])];
+  body.took = [...new Set([...(body.took ?? []), ...taken])];
 }
 
 function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape, key: string): void {
@@ -119,7 +119,8 @@ function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape, key:
   const pieces = solidsOf(first.shape).length;
   if (pieces > Math.max(...walls.map(one => solidsOf(one).length)))
     warn(`The join leaves ${calledBody(first)} in ${pieces} pieces that do not hang together`);
-  noteTaken(first, key, others);
+  const wouldBe = solidsOf(shape).map((_, i) => ({ key: i ? `${key}:${i}` : key }));
+  noteTaken(first, [...wouldBe, ...others]);
   for (const b of others) remove(bodies, b);
 }
 

@@ -119,6 +119,14 @@ test('what was joined to a body is joined to the one that takes it in later, or 
   expect(keys(design)).toEqual(['a', 'b']);
   expect(keys(design.set('b', { w: 30 }))).toEqual(['a']);
 
+  const circle = (x: number) => ({ id: `c${x}`, t: 'circle', c: [x, 0], r: 4 });
+  const posts = { id: 'b', type: 'extrude', op: 'join', joins: 'touching', sketch: 'k', distance: -5 };
+  const onSecond = { ...pin, joins: ['b:1'] };
+  const drawn = { ...sketch, entities: [circle(40), circle(20)] };
+  const two = new KeptDesign([a, drawn, posts, onSecond] as unknown as FeatureRecord[]);
+  expect(keys(two)).toEqual(['a', 'b', 'b:1']);
+  expect(keys(two.set('a', { w: 90 }))).toEqual(['a']);
+
   const pinned = new KeptDesign([
     { ...a, w: 60 },
     { ...pin, joins: ['a'] },

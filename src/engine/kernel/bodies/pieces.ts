@@ -63,8 +63,9 @@ export function lastingNumbersOfNew(f: FeatureRecord | undefined, solids: readon
 /** By what each body is known, which may be a curve that it follows. */
 export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
   if (!given.some(own => own.length)) return given.map((_, k) => k);
-  // Those without any are known by that, or each rebuild would take them for new ones.
-  const names = given.map(own => (own.length ? own : ['']));
+  // Those without any go by their order, or each rebuild would take them for new ones.
+  let unnamed = 0;
+  const names = given.map(own => (own.length ? own : [`#${unnamed++}`]));
   const met = new Map<string, number>();
   for (const name of names.flat()) met.set(name, (met.get(name) ?? 0) + 1);
   const known = f.pieceNames ?? [];
