@@ -3,13 +3,27 @@ import type { KernelShape } from '../types';
 import { lasting, oc } from './runtime/kernel';
 import { pnt, take } from './points';
 import { scoped } from './runtime/scope';
+import { isKind, solidsOf } from './topology';
+
+interface Nearest {
+  distance: number;
+  a: Vec3;
+  b: Vec3;
+}
 
 /** The shortest distance between two shapes; 0 where they touch or one lies in the other. */
 export const distance = (a: KernelShape, b: KernelShape): number => nearest(a, b).distance;
 
 /** The shortest distance between two shapes, and the points between which it lies. */
-export const nearest = (a: KernelShape, b: KernelShape): { distance: number; a: Vec3; b: Vec3 } =>
-  measured(a.wrapped, b.wrapped);
+export function nearest(a: KernelShape, b: KernelShape): Nearest {
+  const found = measured(a.wrapped, b.wrapped);
+  if (!found.distance) return found;
+  return (
+    firstWithin(a, one => measured(one, b.wrapped)) ??
+    firstWithin(b, one => measured(a.wrapped, one)) ??
+    found
+  );
+}
 
 /** From a point to a face, edge or solid, within its bounds. */
 export const distanceTo = (shape: KernelShape, p: Vec3): number => nearestTo(shape, p).distance;
@@ -17,13 +31,23 @@ export const distanceTo = (shape: KernelShape, p: Vec3): number => nearestTo(sha
 /** The same, with the place on the shape that is nearest. */
 export const nearestTo = (shape: KernelShape, p: Vec3): { distance: number; a: Vec3 } =>
   scoped(keep => {
-    const vertex = keep(new (oc().BRepBuilderAPI_MakeVertex)(keep(pnt(p))));
-    return measured(shape.wrapped, keep(vertex.Vertex()));
+    const vertex = keep(keep(new (oc().BRepBuilderAPI_MakeVertex)(keep(pnt(p)))).Vertex());
+    const found = measured(shape.wrapped, vertex);
+    return (found.distance && firstWithin(shape, one => measured(one, vertex))) || found;
   });
+
+/** Of a shape that holds solids the kernel measures to the skin alone: what lies in one of them seems to lie beside it. */
+function firstWithin(shape: KernelShape, measure: (solid: any) => Nearest): Nearest | undefined {
+  if (!isKind(shape, 'compound')) return undefined;
+  for (const solid of solidsOf(shape)) {
+    const found = measure(solid.wrapped);
+    if (!found.distance) return found;
+  }
+}
 
 const meter = lasting(k => new k.BRepExtrema_DistShapeShape());
 
-const measured = (a: any, b: any): { distance: number; a: Vec3; b: Vec3 } =>
+const measured = (a: any, b: any): Nearest =>
   scoped(keep => {
     const tool = meter();
     tool.LoadS1(a);

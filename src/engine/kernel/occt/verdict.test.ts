@@ -1,7 +1,7 @@
 // Results that look right at a glance and are not.
 import { beforeAll, expect, test } from 'vitest';
 import { built } from '../features/built.test-kit';
-import { boxBetween, closedMesh, common, cut, fuse, isValid, sphere, volume } from '.';
+import { boxBetween, closedMesh, common, cut, distanceTo, fuse, isValid, sphere, volume } from '.';
 import { fillsHollow } from './overlooked';
 import { loadKernel } from './node';
 import { compound } from './topology';
@@ -80,6 +80,14 @@ test.each([
   const block = boxBetween([-30, -9, -9], [30, 9, 9]);
   const hollow = cut(block, [sphere(5, [0, 0, 0])]);
   expect(fillsHollow(block, [hollow, boxBetween([x - 6, -6, -9], [x + 6, 6, 20])])).toBe(isFilled);
+});
+
+test('two posts made at once are joined to the inside of a closed case', () => {
+  const box = (x: number, y: number, z: number) => boxBetween([-x, -y, -z], [x, y, z]);
+  const posts = compound([-9, 9].map(x => boxBetween([x - 3, -3, -9.5], [x + 3, 3, 9.5])));
+  expect(distanceTo(posts, [9, 0, 0])).toBe(0);
+  const union = fuse([cut(box(20, 10, 10), [box(19, 9, 9)]), posts]);
+  expect(volume(union)).toBeCloseTo(8 * (2000 - 19 * 81) + 2 * 36 * 18, 6);
 });
 
 test.each([100, 1000])('a coil that a post of radius %d goes into shares something with it', radius => {
