@@ -7,7 +7,7 @@ import { isFreeFace, parameterRange, surfacePoints } from './surfaces';
 
 const STEPS = 64;
 
-export function foldsOver(face: KernelShape): boolean {
+export function isFoldedRuling(face: KernelShape): boolean {
   if (!isFreeFace(face)) return false;
   const { u, v } = parameterRange(face);
   const at = ([from, to]: [number, number], step: number) => from + ((to - from) * step) / STEPS;

@@ -7,7 +7,7 @@ import { RayTree } from '../../inspect/ray-tree';
 import { meshArea, type TriMesh, vertexAt } from '../../meshops';
 import type { KernelShape } from '../types';
 import { distanceTo } from './distance';
-import { foldsOver } from './folds';
+import { isFoldedRuling } from './folds';
 import { areaOfFace, roughBounds } from './measure';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
@@ -31,7 +31,7 @@ export function meetsItself(sheet: KernelShape, closely = false): boolean {
   const size = sizeOf(sheet);
   const rough = contactIn(faces, 0.002 * size);
   // Rough triangles may touch in a narrow gap where fine ones do not.
-  if (rough === 'crossed' || faces.some(foldsOver)) return true;
+  if (rough === 'crossed' || faces.some(isFoldedRuling)) return true;
   if (!rough) return false;
   if (contactIn(faces, 0.0004 * size)) return true;
   // Where it only just folds over, one net shows it and the next does not.

@@ -21,12 +21,13 @@ export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signatur
   return { text: textOf(rest), file: data, refs };
 }
 
-const FOLLOWING = new Set(['refs', 'areas', 'pieceNames']);
+const FOLLOWING = ['refs', 'areas', 'pieceNames'];
+const HAS_FOLLOWING = new RegExp(`"(${FOLLOWING.join('|')})":`);
 
 function textOf(record: object): string {
   const text = JSON.stringify(record);
-  return /"(refs|areas|pieceNames)":/.test(text)
-    ? JSON.stringify(record, (key, value) => (FOLLOWING.has(key) ? undefined : value))
+  return HAS_FOLLOWING.test(text)
+    ? JSON.stringify(record, (key, value) => (FOLLOWING.includes(key) ? undefined : value))
     : text;
 }
 
