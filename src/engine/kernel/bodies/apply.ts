@@ -54,6 +54,7 @@ export function applyOp(
       warn(
         `It touches ${listInWords(joined.map(calledBody))}, so it is a body of its own — choose Join to unite them`,
       );
+    if (op === 'join') warnLeftAlone();
     pushNew(bodies, shape, key);
     return;
   }
@@ -64,11 +65,21 @@ export function applyOp(
   const hits = bodies.filter(
     b => mayChange(b) && !options.except?.includes(b) && bboxOverlap(b.shape, shape),
   );
-  if (op === 'join' && !hits.length) pushNew(bodies, shape, key);
-  else if (op === 'join') join(bodies, hits, shape, key);
+  if (op === 'join' && !hits.length) {
+    warnLeftAlone();
+    pushNew(bodies, shape, key);
+  } else if (op === 'join') join(bodies, hits, shape, key);
   else if (op === 'cut') cutFrom(bodies, hits, shape);
   else if (op === 'intersect') intersectWith(bodies, hits, shape);
   else throw new Error(`"${op}" is no operation — use new, join, cut or intersect`);
+}
+
+/** What was joined to a body may have lost it since: that one moved away, or is deleted. */
+function warnLeftAlone(): void {
+  if (Array.isArray(evaluation.joins) && evaluation.joins.length)
+    warn(
+      'It no longer touches what it was joined to, and is a body of its own — move it there, or choose New Body',
+    );
 }
 
 /** Bought parts and copper are not joined to the model just because they stand near what is added. */

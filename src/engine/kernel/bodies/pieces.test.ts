@@ -119,6 +119,9 @@ test('what was joined to a body is joined to the one that takes it in later, or 
   expect(keys(design)).toEqual(['a', 'b']);
   expect(keys(design.set('b', { w: 30 }))).toEqual(['a']);
 
+  design.set('b', { at: [50, 0, 0], w: 10 });
+  expect(design.result.warnings.c).toContain('no longer touches what it was joined to');
+
   const circle = (x: number) => ({ id: `c${x}`, t: 'circle', c: [x, 0], r: 4 });
   const posts = { id: 'b', type: 'extrude', op: 'join', joins: 'touching', sketch: 'k', distance: -5 };
   const onSecond = { ...pin, joins: ['b:1'] };
