@@ -1,41 +1,38 @@
-// Where a ruled sheet folds over, it begins to run through itself in a single point: there its lines run alongside the way
-// from one to the next. On a round about that point one turns once around the other, however thin the fold is.
-import { add, cross, dist, dot, mid, norm, scale, squareTo, sub, type Vec3 } from '../../../base/vec';
+// Where a ruled sheet folds over, it begins to run through itself in a single point. There its normal vanishes: those at the
+// two ends of a line are opposite, and from one line to the next the turn between them jumps from one side to the other,
+// however thin the fold is.
+import { inSteps } from '../../../base/numbers';
+import { add, cross, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { distanceTo } from './distance';
 import { isFreeFace, parameterRange, surfacePoints } from './surfaces';
 
-const STEPS = 64;
+const LINES = 128;
+/** At the very end of a line may be a tip, where there is no normal. */
+const ENDS = [0.01, 0.99];
 
 export function isFoldedRuling(face: KernelShape): boolean {
   if (!isFreeFace(face)) return false;
   const { u, v } = parameterRange(face);
-  const at = ([from, to]: [number, number], step: number) => from + ((to - from) * step) / STEPS;
-  const steps = Array.from({ length: STEPS + 1 }, (_, i) => i);
-  const netOf = (lines: number[]) =>
-    surfacePoints(face, point => lines.map(i => steps.map(j => point(at(u, i), at(v, j)))));
+  const at = ([from, to]: [number, number], share: number) => from + (to - from) * share;
+  const linesAt = (us: readonly number[], vs: readonly number[]): Vec3[][] =>
+    surfacePoints(face, point => us.map(s => vs.map(t => point(at(u, s), at(v, t)))));
   const isStraight = (line: Vec3[]) =>
-    [16, 32, 48].every(i => dist(line[i], mid(line[i - 16], line[i + 16])) < 1e-6);
-  if (!netOf([7, 31, 50]).every(isStraight)) return false;
-  const net = netOf(steps);
-  const inner = steps.slice(1, -2);
-  // What the surface does beside its face is no matter.
-  const isOnFace = (i: number, j: number) =>
-    distanceTo(face, net[i][j]) < 0.1 * dist(net[i][j], net[i + 1][j + 1]);
-  return inner.some(i => inner.some(j => isTurning(net, i, j) && isOnFace(i, j)));
+    [1, 2, 3].every(i => dist(line[i], mid(line[i - 1], line[i + 1])) < 1e-6);
+  if (!linesAt([0.11, 0.48, 0.78], inSteps(4)).every(isStraight)) return false;
+  const lines = linesAt(inSteps(LINES), ENDS);
+  const turns = lines.slice(1, -1).map((line, i) => turnAlong(line, lines[i], lines[i + 2]));
+  return turns.some(
+    // What the surface does beside its face is no matter.
+    ({ angle, p }, i) =>
+      i > 0 && Math.abs(angle - turns[i - 1].angle) > Math.PI && distanceTo(face, p) < 1e-3,
+  );
 }
 
-/** Whether the ways across turn around those along, once around a mesh of the net. */
-function isTurning(net: readonly Vec3[][], i: number, j: number): boolean {
-  const corners = [[i, j], [i + 1, j], [i + 1, j + 1], [i, j + 1]]; // biome-ignore format: a round
-  const along = norm(corners.map(([i, j]) => sub(net[i][j + 1], net[i][j - 1])).reduce(add));
-  const [x, y] = [squareTo(along), cross(along, squareTo(along))];
-  const angles = corners.map(([i, j]) => {
-    const own = norm(sub(net[i][j + 1], net[i][j - 1]));
-    const across = sub(net[i + 1][j], net[i - 1][j]);
-    const aside = sub(across, scale(own, dot(across, own)));
-    return Math.atan2(dot(aside, y), dot(aside, x));
-  });
-  const turns = angles.map((angle, k) => Math.round((angles[(k + 1) % 4] - angle) / (2 * Math.PI)));
-  return turns.reduce((a, b) => a + b) !== 0;
+/** By how much the normal turns along a line, and where it is the shortest if it turns right round. */
+function turnAlong([start, end]: Vec3[], before: Vec3[], after: Vec3[]): { angle: number; p: Vec3 } {
+  const way = sub(end, start);
+  const [a, b] = [0, 1].map(i => cross(sub(after[i], before[i]), way));
+  const angle = Math.atan2(dot(cross(a, b), norm(way)), dot(a, b));
+  return { angle, p: add(start, scale(way, len(a) / (len(a) + len(b)))) };
 }
