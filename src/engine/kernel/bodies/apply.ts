@@ -96,16 +96,27 @@ export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[]
     bboxOverlap(body.shape, shape) &&
     (body.shape.faceted || (attempt(() => distance(body.shape, shape)) ?? 0) < 1e-4);
   let found = bodies.filter(body => mayJoin(body) && reaches(body));
-  if (!found.length && Array.isArray(joins))
-    found = bodies.filter(body => standsFor(body, joins, bodies) && reaches(body));
+  if (!found.length && Array.isArray(joins)) {
+    const keys = withWholes(joins);
+    found = bodies.filter(body => standsFor(body, keys, bodies) && reaches(body));
+  }
   if (CUR) CUR.touched = [...new Set([...(CUR.touched ?? []), ...found.map(body => body.key)])];
   return found;
 }
 
-/** Whether a body has taken in one of these since they were picked, or was split off one of them. */
+/** These, and what pieces among them are a part of while their split is suppressed. */
+function withWholes(keys: readonly string[]): string[] {
+  const all = [...keys];
+  for (const { id, suppressed, pieceNames, body } of evaluation.features.toReversed())
+    if (suppressed && pieceNames && typeof body === 'string' && all.some(key => key.startsWith(`${id}:`)))
+      all.push(body);
+  return all;
+}
+
+/** Whether a body is one of these, has taken one in since they were picked, or was split off one of them. */
 function standsFor(body: BodyRecord, keys: readonly string[], bodies: readonly BodyRecord[]): boolean {
   if (body.fastener) return false;
-  if (body.took?.some(key => keys.includes(key))) return true;
+  if (keys.includes(body.key) || body.took?.some(key => keys.includes(key))) return true;
   if (!body.piece || !body.from) return false;
   const whole = bodies.find(({ key }) => key === body.from);
   return keys.includes(body.from) || (!!whole && standsFor(whole, keys, bodies));

@@ -142,4 +142,11 @@ test('what was joined to a body is joined to the one that takes it in later, or 
   };
   pinned.features.splice(1, 0, halved as unknown as FeatureRecord);
   expect(keys(pinned.build())).toEqual(['a', 's:1']);
+
+  const round = { id: 'f', type: 'fillet', radius: 1, edges: { select: 'top' }, body: 's:1' };
+  pinned.features.push(round as unknown as FeatureRecord);
+  pinned.set('c', { joins: ['s:1'] });
+  expect(keys(pinned)).toEqual(['a', 's:1']);
+  expect(keys(pinned.set('s', { suppressed: true, name: 'Halves' }))).toEqual(['a']);
+  expect(pinned.result.errors).toEqual({ f: 'Halves is suppressed — unsuppress it in the timeline' });
 });

@@ -1,5 +1,6 @@
 // A raised lip, or the groove that takes it, along the rim of a hollow part.
 import { orNone, sizeOr, warn } from '../../evaluation';
+import { notThere } from '../../missing';
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import {
@@ -35,7 +36,7 @@ const CLEAR = 1e-3; // millimetres
 describeFeature('lip', { wholeFaces: true });
 feature('lip', (f, bodies) => {
   const found = faceOnBody(bodies, f.face?.o, f.body);
-  if (!found) throw new Error('Pick the flat rim face of the part');
+  if (!found) throw notThere(f.body, 'Pick the flat rim face of the part');
   if (surfaceType(found.face) !== 'PLANE') throw new Error('Pick a flat rim face');
   // What grows from the body's own edges changes them, and the next lip would not fit.
   const { outer, holes } = wiresOfFace(detached(found.face));

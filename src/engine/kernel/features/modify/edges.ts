@@ -2,6 +2,7 @@
 import { toRadians } from '../../../../base/numbers';
 import type { Vec3 } from '../../../../base/vec';
 import { sizeOr, warn, warnLost } from '../../evaluation';
+import { notThere } from '../../missing';
 import {
   APART,
   attempt,
@@ -105,7 +106,7 @@ function onEdges(
   change: (shape: KernelShape, edges: KernelShape[], sidesOf: SidesOf) => Edged,
 ): void {
   const targets = edgeTargets(bodies, f.edges, f.body);
-  if (!targets.length) throw new Error('No body');
+  if (!targets.length) throw notThere(f.body, 'No body');
   let count = 0;
   let lost = 0;
   let closing = 0;

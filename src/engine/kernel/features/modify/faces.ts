@@ -1,5 +1,5 @@
 // Faces pushed, opened and tilted.
-import { pickGone } from '../../missing';
+import { notThere, pickGone } from '../../missing';
 import { add, cross, dot, len, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp, existingBody, kinOf } from '../../bodies';
 import { calledBody, evaluation, sizeOr, warn } from '../../evaluation';
@@ -85,7 +85,7 @@ function looksAlong(face: KernelShape, way: Vec3): boolean {
 describeFeature('shell', { numbers: ['thickness'], wholeFaces: true });
 feature('shell', (f, bodies) => {
   const body = bodyWithFaces(bodies, f.faces, f.body);
-  if (!body) throw new Error('No body');
+  if (!body) throw notThere(f.body, 'No body');
   // Triangles that lie in one plane are one wall, and open as one.
   const shape = (body.shape.faceted && attempt(() => mergeFaces(body.shape))) || body.shape;
   const wall = sizeOr(f.thickness, 1, 'thickness');
@@ -153,7 +153,7 @@ describeFeature('draft', { wholeFaces: true });
 feature('draft', (f, bodies, _sketches, _ctx, resolve) => {
   const faces = f.faces ?? [];
   const body = bodyWithFaces(bodies, faces, f.body);
-  if (!body) throw new Error('No body');
+  if (!body) throw notThere(f.body, 'No body');
   const angle = Number(f.angle) || 0;
   if (!angle) throw new Error('Angle is zero');
   const onFace = { field: 'plane', isPick: f.onFaces };
