@@ -1,6 +1,7 @@
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { lasting, oc } from './runtime/kernel';
+import { roughBounds } from './measure';
 import { pnt, take } from './points';
 import { scoped } from './runtime/scope';
 import { isKind, solidsOf } from './topology';
@@ -18,11 +19,8 @@ export const distance = (a: KernelShape, b: KernelShape): number => nearest(a, b
 export function nearest(a: KernelShape, b: KernelShape): Nearest {
   const found = measured(a.wrapped, b.wrapped);
   if (!found.distance) return found;
-  return (
-    firstWithin(a, one => measured(one, b.wrapped)) ??
-    firstWithin(b, one => measured(a.wrapped, one)) ??
-    found
-  );
+  const inA = touched(solidsAbout(a, b), one => measured(one, b.wrapped));
+  return inA ?? touched(solidsAbout(b, a), one => measured(a.wrapped, one)) ?? found;
 }
 
 /** From a point to a face, edge or solid, within its bounds. */
@@ -33,14 +31,23 @@ export const nearestTo = (shape: KernelShape, p: Vec3): { distance: number; a: V
   scoped(keep => {
     const vertex = keep(keep(new (oc().BRepBuilderAPI_MakeVertex)(keep(pnt(p)))).Vertex());
     const found = measured(shape.wrapped, vertex);
-    return (found.distance && firstWithin(shape, one => measured(one, vertex))) || found;
+    if (!found.distance) return found;
+    return touched(solidsAbout(shape, p), one => measured(one, vertex)) ?? found;
   });
 
-/** Of a shape that holds solids the kernel measures to the skin alone: what lies in one of them seems to lie beside it. */
-function firstWithin(shape: KernelShape, measure: (solid: any) => Nearest): Nearest | undefined {
-  if (!isKind(shape, 'compound')) return undefined;
-  for (const solid of solidsOf(shape)) {
-    const found = measure(solid.wrapped);
+/** Of a shape that holds solids the kernel measures to the skin alone: what lies in one of these seems to lie beside it. */
+function solidsAbout(shape: KernelShape, other: KernelShape | Vec3): KernelShape[] {
+  if (!isKind(shape, 'compound')) return [];
+  const [low, high] = Array.isArray(other) ? [other, other] : roughBounds(other);
+  return solidsOf(shape).filter(solid => {
+    const [min, max] = roughBounds(solid);
+    return min.every((v, i) => v <= high[i] && max[i] >= low[i]);
+  });
+}
+
+function touched(solids: readonly KernelShape[], measure: (solid: any) => Nearest): Nearest | undefined {
+  for (const { wrapped } of solids) {
+    const found = measure(wrapped);
     if (!found.distance) return found;
   }
 }
