@@ -155,6 +155,7 @@ const FEATURE: Fields = {
   targets: each(isText),
   areas: is(listOf(isKnownAreas)),
   pieceNames: is(listOf(listOf(isText))),
+  firstPieces: is(isNumber),
 };
 const TYPES: Record<string, Fields> = {
   sketch: { ...FEATURE, entities: each(isEntity), constraints: each(isConstraint) },

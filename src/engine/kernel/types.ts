@@ -173,6 +173,8 @@ export interface FeatureBase {
   seenPieces?: string[];
   /** Of what makes several bodies: by which faces each is known, in the order of their keys. */
   pieceNames?: string[][];
+  /** How many of these there were from the beginning. */
+  firstPieces?: number;
   op?: 'new' | 'join' | 'cut' | 'intersect';
   /**
    * The bodies that a join may take in. Until that is settled: those that it touches, or of these the ones of the

@@ -150,3 +150,25 @@ test('what was joined to a body is joined to the one that takes it in later, or 
   expect(keys(pinned.set('s', { suppressed: true, name: 'Halves' }))).toEqual(['a']);
   expect(pinned.result.errors).toEqual({ f: 'Halves is suppressed — unsuppress it in the timeline' });
 });
+
+test('a half keeps its key after its posts have stood alone for a while', () => {
+  const half = { id: 'a', type: 'box', op: 'new', w: 50, d: 60, h: 30, at: [25, 0, 0] };
+  const post = { id: 'p', type: 'cylinder', op: 'new', radius: 4, height: 24, at: [-38, -20, 0] };
+  const design = new KeptDesign([
+    half,
+    { id: 'm', type: 'mirror', body: 'a', plane: 'YZ', join: true },
+    { id: 'f', type: 'fillet', radius: 6, edges: { select: 'vertical' } },
+    { id: 'h', type: 'shell', thickness: 3, faces: [[0, 0, 30]] },
+    post,
+    { id: 'c', type: 'combine', op: 'join', target: 'a', tool: 'p' },
+    { id: 's', type: 'splitbody', body: 'a', plane: 'YZ' },
+  ] as unknown as FeatureRecord[]);
+  const keys = () => design.result.bodies.map(({ key }) => key);
+  expect(keys()).toEqual(['a', 's:1']);
+  design.set('m', { suppressed: true });
+  expect(keys()).toEqual(['a', 's:2']);
+  design.set('m', { suppressed: false });
+  expect(keys()).toEqual(['a', 's:1']);
+  design.set('f', { suppressed: true });
+  expect(keys()).toEqual(['a', 's:1']);
+});

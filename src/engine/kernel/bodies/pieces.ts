@@ -69,7 +69,8 @@ export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
   const met = new Map<string, number>();
   for (const name of names.flat()) met.set(name, (met.get(name) ?? 0) + 1);
   const known = f.pieceNames ?? [];
-  const numbers = sameAs(known, names, met);
+  const first = f.firstPieces ?? known.length;
+  const numbers = sameAs(known, first, names, met);
   // Of a body that was made anew no piece is known.
   const isAnew = !numbers.size;
   const all = isAnew ? [] : [...known];
@@ -78,7 +79,8 @@ export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
     numbers.set(k, all.length);
     all.push([...own].sort((a, b) => met.get(a)! - met.get(b)!).slice(0, FEW));
   }
-  if (isAnew || all.length > known.length) keepInRecord(f, { pieceNames: all });
+  if (isAnew || all.length > known.length)
+    keepInRecord(f, { pieceNames: all, firstPieces: isAnew ? all.length : first });
   return names.map((_, k) => numbers.get(k)!);
 }
 
@@ -88,8 +90,16 @@ function namesIn(piece: KernelShape): string[] {
   return [...new Set(names.map(name => name.replace(/#[^.#]*\./, '#')))];
 }
 
-/** Which of the known pieces each one is: those that are most alike first. A face that many have tells little. */
-function sameAs(known: string[][], names: string[][], met: Map<string, number>): Map<number, number> {
+/**
+ * Which of the known pieces each one is: those that are most alike first. A face that many have tells little. The `first`
+ * of them were there from the beginning.
+ */
+function sameAs(
+  known: string[][],
+  first: number,
+  names: string[][],
+  met: Map<string, number>,
+): Map<number, number> {
   const owners = new Map<string, number[]>();
   for (const [i, name] of known.flatMap((own, i) => own.map(name => [i, name] as const)))
     addTo(owners, name, i);
@@ -107,6 +117,18 @@ function sameAs(known: string[][], names: string[][], met: Map<string, number>):
     if (found.has(k) || taken.has(i)) continue;
     found.set(k, i);
     taken.add(i);
+  }
+  // What stood alone for a while, as posts do without their wall, is a part of its old piece again.
+  for (const [k, i] of found) {
+    if (i < first) continue;
+    const isTold = (name: string) =>
+      met.get(name) === 1 && owners.get(name)!.length === 1 && names[k].includes(name);
+    const isOld = (pair: { k: number; i: number }) =>
+      pair.k === k && pair.i < first && !taken.has(pair.i) && known[pair.i].some(isTold);
+    const old = pairs.find(isOld);
+    if (!old) continue;
+    found.set(k, old.i);
+    taken.add(old.i);
   }
   return found;
 }

@@ -21,7 +21,7 @@ export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signatur
   return { text: textOf(rest), file: data, refs };
 }
 
-const FOLLOWING = ['refs', 'areas', 'pieceNames'];
+const FOLLOWING = ['refs', 'areas', 'pieceNames', 'firstPieces'];
 const HAS_FOLLOWING = new RegExp(`"(${FOLLOWING.join('|')})":`);
 
 function textOf(record: object): string {
