@@ -85,6 +85,15 @@ export class Skin {
     return turns;
   }
 
+  /**
+   * Whether a point lies where two solids still lie in each other, as one, or in a part that is inside out: the kernel
+   * calls what two share inside, and what is inside out outside.
+   */
+  isAskew(p: Vec3): boolean {
+    const turns = this.turnsAround(p);
+    return turns > 1 || (turns < 0 && turns === -this.turnsAround(p, true));
+  }
+
   /** Whether a point lies nearer to the skin than `reach`. */
   isNear(p: Vec3, reach: number): boolean {
     const at = [0, 1].map(i => p[i] + LEAN[i] * p[2]);

@@ -164,7 +164,7 @@ export function soundnessOf(
     // A solid that is inside out, and one that is right, look together as if neither were there.
     const each = solidsOf(result);
     const all = each.length > 1 ? [...made, ...each.map(skinOf)] : made;
-    if (suspects.filter(p => all.some(skin => isAskew(skin, p))).length > FEW) return false;
+    if (suspects.filter(p => all.some(skin => skin.isAskew(p))).length > FEW) return false;
     // The triangles may miss a piece of a face that is sound. The kernel itself knows better where a point lies.
     for (const p of suspects) {
       const wanted = HOLDS[operation](holding(shapes, p) > 0, holding(tools, p) > 0);
@@ -207,15 +207,6 @@ const PARTED = 0.002;
 /** The kernel takes a millisecond and more for each place. */
 const someOf = <T>(all: readonly T[]): T[] => all.filter((_, i) => i % Math.ceil(all.length / 16) === 0);
 
-/**
- * Two solids that lie in each other still, as one, or a part of one that is inside out: the kernel calls what two share
- * inside, and what is inside out outside.
- */
-function isAskew(skin: Skin, p: Vec3): boolean {
-  const turns = skin.turnsAround(p);
-  return turns > 1 || (turns < 0 && turns === -skin.turnsAround(p, true));
-}
-
 /** A long pipe is no coarse thing. */
 const thickness = (shape: KernelShape): number => attempt(() => volOf(shape) / area(shape)) ?? Infinity;
 
@@ -245,4 +236,4 @@ export function foldsBeside(solid: KernelShape, faces: readonly KernelShape[], f
 const beside = (skin: Skin, fine: number): Vec3[] =>
   skin.points(600).flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))));
 
-const isFolded = (skin: Skin, fine: number) => (p: Vec3) => isAskew(skin, p) && !skin.isNear(p, 1.5 * fine);
+const isFolded = (skin: Skin, fine: number) => (p: Vec3) => skin.isAskew(p) && !skin.isNear(p, 1.5 * fine);

@@ -71,3 +71,13 @@ test('a case with round corners, made higher by its top, can have its wall chang
     expect(volume).toBeCloseTo(area(0) * 36.5 - area(thickness) * (36.5 - thickness), 2);
   }
 });
+
+test('a web between two pockets is there once behind walls that are just as thick', () => {
+  const plate = block('plate', [-17.5, -44.5], [17.5, 44.5], 13);
+  const step = { ...less(block('', [-17.5, -44.5], [7, -21.5], 3, 10)), id: 'step' };
+  const below = { ...less(block('', [3, -27.5], [17.5, 3.5], 8)), id: 'below' };
+  const above = { ...less(block('', [-12, -37], [14, 31], 4, 9)), id: 'above' };
+  const hollow = { id: 'hollow', type: 'shell', thickness: 1, faces: { select: 'top' } };
+  // Counted in cubes of half a millimetre.
+  expect(built(plate, step, below, above, hollow).volumes).toEqual([expect.closeTo(8551, 3)]);
+});

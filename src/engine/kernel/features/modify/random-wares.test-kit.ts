@@ -141,7 +141,8 @@ export function walled(
   const isAroundEdge = (p: Vec3): boolean =>
     open.some(one => {
       const under = (depth: number) => solid(add(p, scale(one.n, -beyond(p, one) - depth)));
-      return beyond(p, one) < outwards && !under(1e-5) && under(2 * outwards) !== false;
+      const isBeside = () => FEW.some(way => solid(add(p, scale(way, 2 * outwards))) !== false);
+      return beyond(p, one) < outwards && !under(1e-5) && isBeside();
     });
   return p => {
     const above = max(-Infinity, ...open.map(one => beyond(p, one)));

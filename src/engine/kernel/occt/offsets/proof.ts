@@ -33,6 +33,9 @@ interface Place {
 /** Some hundred points, and a few more on each face. */
 const POINTS = 300;
 
+/** So many a gap between triangles may show in the wrong place. */
+const FEW = 2;
+
 interface Known extends Reach {
   open: readonly KernelShape[];
   proof: WallProof;
@@ -152,6 +155,7 @@ function makeProof(
       const doubtful = places.filter(
         ({ p, filled }) => made.has(p) !== filled && !made.isNear(p, 2 * fine) && (filled || !isInCorner(p)),
       );
+      if (doubtful.filter(({ p }) => made.isAskew(p)).length > FEW) return false;
       deepest ??= inwards ? depthsWithin() : [];
       if (!deepest.every(p => made.has(p) || distanceTo(result, p) < 1e-9)) return false;
       // The triangles may miss a small piece of a face, or cut it short. The kernel itself knows better where a point lies.

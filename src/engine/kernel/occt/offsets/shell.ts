@@ -512,6 +512,7 @@ function keepsDistance(
   placeOf = (edge: KernelShape) => pointOnEdge(edge, 0.5),
 ): boolean {
   const faces = facesOf(shape).filter(face => !open.includes(face));
+  if (liesOnSkin(faces, hollow)) return false;
   const kept = compound(faces);
   const least = Math.abs(wall) * 0.999 - 1e-3;
   const old = new Set(edgesOf(shape));
@@ -524,6 +525,17 @@ function keepsDistance(
     if (isOnRim(open, p) || faces.every(isFar)) return true;
     const gap = distanceTo(kept, p);
     return gap < 1e-3 || gap >= least;
+  });
+}
+
+/** Behind both sides of a web that is just as thick as the wall, the kernel puts the other side of each onto the other. */
+function liesOnSkin(kept: readonly KernelShape[], hollow: KernelShape): boolean {
+  const flats = kept.filter(isFlatFace);
+  return facesOf(hollow).some(face => {
+    if (!isFlatFace(face) || kept.includes(face)) return false;
+    const { o, n } = planeOfFace(face);
+    const level = flats.filter(one => dot(planeOfFace(one).n, n) > 1 - 1e-9 && heightOver(one, o) < 2e-3);
+    return pointsWithin(face).some(p => level.some(one => distanceTo(one, p) < 2e-3));
   });
 }
 
