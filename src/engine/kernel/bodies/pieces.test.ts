@@ -54,7 +54,12 @@ test('bodies from several areas keep their keys when one area goes, or comes bet
   const circle = (x: number) => ({ id: `c${x}`, t: 'circle', c: [x, 0], r: 3 });
   const drawn = (...at: number[]) => ({ ...sketch, entities: at.map(circle) });
   const extrusion = { id: 'e', type: 'extrude', op: 'new', sketch: 'k', distance: 5 };
-  const design = new KeptDesign([drawn(0, 10, 20), extrusion] as FeatureRecord[]);
+  const opened = () => new KeptDesign([drawn(0, 10, 20), { ...extrusion }] as FeatureRecord[]);
+  // Once it was changed and put back, it is opened again as it was stored.
+  opened()
+    .set('k', drawn(10, 20))
+    .set('k', drawn(0, 10, 20));
+  const design = opened();
   const middles = (...at: number[]) => {
     const { result } = design.set('k', drawn(...at));
     return Object.fromEntries(

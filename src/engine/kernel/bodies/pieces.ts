@@ -79,8 +79,8 @@ export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
     numbers.set(k, all.length);
     all.push([...own].sort((a, b) => met.get(a)! - met.get(b)!).slice(0, FEW));
   }
-  if (isAnew || all.length > known.length)
-    keepInRecord(f, { pieceNames: all, firstPieces: isAnew ? all.length : first });
+  // Also when nothing is new: the same design may be opened again as it was before it knew them.
+  keepInRecord(f, { pieceNames: all, firstPieces: isAnew ? all.length : first });
   return names.map((_, k) => numbers.get(k)!);
 }
 

@@ -62,7 +62,10 @@ export function regenerate(
     smRules: null,
   };
 
-  for (const [i, f] of features.slice(0, found.known).entries()) if (!f.refs) sayTo(f, saidBefore(i), result);
+  for (const [i, f] of features.slice(0, found.known).entries()) {
+    const said = saidBefore(i);
+    if (!f.refs || (!f.pieceNames && said.moved?.pieceNames)) sayTo(f, said, result);
+  }
 
   let storing = cached;
   const isThere = (f: FeatureRecord) => !f.suppressed && !result.errors[f.id] && !isPending(f, features);
