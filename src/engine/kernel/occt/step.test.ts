@@ -3,7 +3,8 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
 import { add, norm, scale, type Vec3 } from '../../../base/vec';
 import { kind, recordsOf, refs } from '../../importers/step-records';
-import type { KernelShape } from '../types';
+import { regenerate } from '..';
+import type { FeatureRecord, KernelShape } from '../types';
 import * as K from '.';
 import { loadKernel } from './node';
 import { oc } from './runtime/kernel';
@@ -160,4 +161,23 @@ test('a solid with arcs so short that they are read as whole circles is named', 
   const cup = K.shell(whole, [K.facesOf(whole).find(face => K.faceCentre(face)[2] > 77)!], 1.13);
   const isRead = Math.abs(K.volume(K.readStep(K.writeStep([cup]))) / K.volume(cup) - 1) < 1e-3;
   expect(K.doubtfulInStep([cup])).toHaveLength(isRead ? 0 : 1);
+});
+
+test('a solid whose hollows touch its skin along edges, which others fill, is named', () => {
+  const turned = (id: string, o: Vec3, corners: number[][], op: string) => {
+    const entities = corners.map((a, i) => ({
+      id: `l${i}`,
+      t: 'line',
+      a,
+      b: corners[(i + 1) % corners.length],
+    }));
+    const plane = { o, x: [1, 0, 0], n: [0, -1, 0] };
+    return [{ id: `${id}s`, type: 'sketch', plane, entities }, { id, type: 'revolve', op, sketch: `${id}s`, axis: 'y', angle: 360 }]; // biome-ignore format: a pair
+  };
+  const { bodies } = regenerate([
+    ...turned('hub', [0, 8, 4], [[0, 0], [8, 0], [8, 4], [4, 4], [4, 8], [0, 8]], 'new'),
+    ...turned('rim', [-4, 0, -4], [[4, 0], [8, 4], [4, 8], [0, 4]], 'join'),
+    { id: 'four', type: 'cpattern', n: 4, axis: 'z' },
+  ] as unknown as FeatureRecord[]); // biome-ignore format: corners
+  expect(K.doubtfulInStep(bodies.map(({ shape }) => shape))).toHaveLength(1);
 });

@@ -14,7 +14,7 @@ import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { withCavity } from './sewing';
 import { surfaceType } from './surfaces';
-import { compound, edgesOf, facesOf, solidsOf, wrap } from './topology';
+import { compound, edgesOf, facesByEdge, facesOf, solidsOf, wrap } from './topology';
 
 /** So written that the kernel, and others, find every face whole. */
 const withClearFaces = (text: string): string => withBegunSeams(withOpenSpheres(text));
@@ -109,7 +109,9 @@ export function doubtfulInStep(shapes: readonly KernelShape[]): KernelShape[] {
   const isDelicate = (shape: KernelShape) =>
     facesOf(shape).some(face => surfaceType(face) === 'SPHERE' || meetsItself(face)) ||
     hasLooseCorner(shape) ||
-    edgesOf(shape).some(isSpeck);
+    edgesOf(shape).some(isSpeck) ||
+    // A hollow that touches the skin along an edge is read as a solid of its own, and filled.
+    [...facesByEdge(shape).values()].some(sides => sides.length > 2);
   const delicate = shapes.filter(shape => !shape.faceted && isDelicate(shape));
   return delicate.filter(shape => {
     const [made, read] = [shape, readAsIs(writeStep([shape]))].map(whole => solidsOf(whole).map(area));
