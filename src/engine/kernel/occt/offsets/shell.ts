@@ -512,11 +512,11 @@ function keepsDistance(
   placeOf = (edge: KernelShape) => pointOnEdge(edge, 0.5),
 ): boolean {
   const faces = facesOf(shape).filter(face => !open.includes(face));
-  if (liesOnSkin(faces, hollow)) return false;
   const kept = compound(faces);
   const least = Math.abs(wall) * 0.999 - 1e-3;
   const old = new Set(edgesOf(shape));
-  return edgesOf(hollow).every(edge => {
+  let isTouching = false;
+  const isFarEnough = edgesOf(hollow).every(edge => {
     if (old.has(edge)) return true;
     const p = placeOf(edge);
     // Nothing of a face lies nearer than the surface that it is part of, or than its box.
@@ -524,8 +524,10 @@ function keepsDistance(
       (isPlain(face) && heightOver(face, p) >= least) || aside(roughBounds(face), p) >= least;
     if (isOnRim(open, p) || faces.every(isFar)) return true;
     const gap = distanceTo(kept, p);
+    isTouching ||= gap < 1e-3;
     return gap < 1e-3 || gap >= least;
   });
+  return isFarEnough && !(isTouching && liesOnSkin(faces, hollow));
 }
 
 /** Behind both sides of a web that is just as thick as the wall, the kernel puts the other side of each onto the other. */
