@@ -302,7 +302,7 @@ const horn: Ware = b => {
   const { s } = b;
   const count = s.one('sections', 2, 3, 3, 4);
   let z = 0;
-  const sections = Array.from({ length: count }, (_, i) => {
+  const drawn = Array.from({ length: count }, (_, i) => {
     const made = {
       z,
       x: i ? s.size(`x${i}`, -6, 6) : 0,
@@ -313,6 +313,7 @@ const horn: Ware = b => {
     return made;
   });
   const isRound = s.one('round', true, false);
+  const sections = isRound ? drawn.map(one => ({ ...one, ry: one.rx })) : drawn;
   const sketches = sections.map(({ z, x, rx, ry }) =>
     b.sketch({ ...GROUND, o: [0, 0, z] }, [
       isRound ? { t: 'circle', c: [x, 0], r: rx } : { t: 'ellipse', c: [x, 0], rx, ry, rot: 0 },
