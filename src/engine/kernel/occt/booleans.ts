@@ -72,7 +72,9 @@ function checked(
   const verdict = first ? judge.verdictOn(first.result) : 'wrong';
   if (first && verdict === 'right') return first.result;
   const isBetter = (other: KernelShape) =>
-    judge.isSound(other) && isValid(other) && (verdict === 'wrong' || judge.isTight(other));
+    judge.isSound(other) &&
+    isValid(other) &&
+    (verdict === 'wrong' ? !gapes(other, inputs) : judge.isTight(other));
   // All that is tried now has so much patience together.
   const patience = patienceFor(inputs);
   const split = tools.length > 1 && operation !== 'BRepAlgoAPI_Common';

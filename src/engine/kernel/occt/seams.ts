@@ -6,7 +6,7 @@ import { planeFace } from './curves';
 import { roughBounds } from './measure';
 import { giveOrigins, isMaking, isNamed, madeBy, originsOf } from './names';
 import { fuseKeepingSeams, splitSolids } from './operate';
-import { axisOfFace } from './surfaces';
+import { axisOfFace, surfaceType } from './surfaces';
 import { facesOf } from './topology';
 import { rotated } from './transform';
 
@@ -15,7 +15,9 @@ export function closedElsewhere(shape: KernelShape, degrees: number): KernelShap
   const [face, ...others] = facesOf(shape);
   const axis = others.length ? null : axisOfFace(face);
   if (!axis) return shape;
-  const turned = rotated(shape, degrees, axis.o, axis.d);
+  // The poles of a ball are moved as well.
+  const around = surfaceType(face) === 'SPHERE' ? ACROSS[0] : axis.d;
+  const turned = rotated(shape, degrees, axis.o, around);
   // It stands where it stood.
   if (isNamed(face)) giveOrigins(facesOf(turned)[0], originsOf(face));
   return turned;

@@ -32,3 +32,14 @@ test('of several solids only those that cross badly are tried in other ways', ()
   const rings = [0, 4, 8].map(x => torus(4, 2, [x, 0, 0], [0, 0, 1]));
   expect(volume(withPatience(250_000, () => fuse(rings)))).toBeCloseTo(689.653, 2);
 });
+
+test('a rim through the pole of a ball leaves no gaping corner', () => {
+  const corners: Vec2[] = [[4, 0], [8, 4], [4, 8], [0, 4]]; // biome-ignore format: a list
+  const records = [
+    { id: 'ball', type: 'sphere', op: 'new', radius: 8, at: [-8, 4, 0] },
+    { id: 's', type: 'sketch', plane: { o: [-8, 0, -8], x: [1, 0, 0], n: [0, -1, 0] }, constraints: [], entities: corners.map((a, i) => ({ id: `l${i}`, t: 'line', a, b: corners[(i + 1) % 4] })) }, // biome-ignore format: a record
+    { id: 'ring', type: 'revolve', op: 'join', sketch: 's', axis: 'y', angle: 270 },
+  ];
+  const { bodies } = regenerate(records as unknown as FeatureRecord[]);
+  expect(bodies.map(body => volume(body.shape))).toEqual([expect.closeTo(2321.348, 2)]);
+});
