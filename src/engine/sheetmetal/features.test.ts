@@ -96,6 +96,15 @@ describe('edge flange', () => {
     ));
 });
 
+test.each([
+  ['just reaches into', 22.5002, ['hem']],
+  ['just reaches', 22.5, []],
+])('a hem that %s the wall across the sheet says so', (_, length, told) => {
+  const hem = flange('hem', [[100, 20, 2.5]], { type: 'hem', htype: 'open', gap: 6, length });
+  const made = sheet([...plate(200, 20), flange('f', [[100, 0, 2.5]], { height: 25 }), hem]);
+  expect(Object.keys(made.warnings)).toEqual(told);
+});
+
 test('a rule is found by name, else the active one; the design may redefine it', () => {
   const thick = (rule: string | undefined, options: object) =>
     sheet([plate()[0], { ...plate()[1], rule }], options).size[2];

@@ -5,6 +5,7 @@ import type { KernelShape } from '../kernel/types';
 import { localBox, wallSolids } from './bend-solids';
 import { besideOnBlank, standsOn } from './corner-notch';
 import { inFrame, ofFrame } from './fold-maps';
+import { volumeOfAll } from './removed';
 import type { BendRecord } from './types';
 
 const LIES_IN = 'Lies in ';
@@ -24,7 +25,8 @@ function say(wall: BendRecord, other: BendRecord | undefined, onBlank: boolean):
   );
 }
 
-/** Volumes of whole sheets are sure to some millionths only. */
+/** Cubic millimetres. Volumes of sheets with free forms are sure to some millionths only. */
+const ANY = 1e-3;
 const sure = (sheet: KernelShape) => 0.02 + 4e-6 * volOf(sheet);
 
 /** `united` is the sheet with the new wall: what is lost lay in both. */
@@ -37,11 +39,12 @@ export function sayWhatItLiesIn(
   const solids = wallSolids(wall);
   const lost = solids.reduce((sum, solid) => sum + volOf(solid), volOf(sheet)) - volOf(united);
   const joined = wall.flat ? joinedOnBlank(sheet, wall, others) : [];
-  if (!(lost > sure(united)) && !joined.length) return;
+  if (!(lost > ANY) && !joined.length) return;
   const shared = [
     ...joined,
     ...solids.flatMap(solid => attempt(() => solidsOf(common(sheet, [solid]))) ?? []),
   ];
+  if (!(lost > sure(united)) && volumeOfAll(shared) < ANY) return;
   const holds = (other: BendRecord) =>
     shared.some(piece => volOf(common(piece, wallSolids(other))) > 0.5 * volOf(piece));
   const found = others.find(other => other.body === wall.body && other.BA > 0 && attempt(() => holds(other)));
@@ -69,7 +72,7 @@ function joinedOnBlank(sheet: KernelShape, wall: BendRecord, others: BendRecord[
   const strips = wallSolids(wide).map(solid => common(solid, [localBox(wide, x0, x1, wide.a, wide.b)]));
   return strips
     .flatMap(strip => attempt(() => solidsOf(common(sheet, [strip]))) ?? [])
-    .filter(piece => volOf(piece) > 1e-3);
+    .filter(piece => volOf(piece) > ANY);
 }
 
 /** Of a wall that is still to be made on a folded sheet: what it would lie in once both are flat. */

@@ -22,7 +22,7 @@ function madeAndFolded(records: object[]) {
   const said = [folded, flat].flatMap(({ warnings, errors }) => Object.values({ ...warnings, ...errors }));
   const told = said.filter(text => /Lies in|hangs? together|could not be built/.test(text));
   // What lies in something else by a hair may be told.
-  return { folded, flat, said, told, fault: blankFault(folded, flat, told.length ? 0.01 : 0.3) };
+  return { folded, flat, said, told, fault: blankFault(folded, flat, told.length ? 0.001 : 0.02) };
 }
 
 test('a blank folds to its model by its bend lines alone, or the flange says why it cannot', () => {

@@ -108,7 +108,7 @@ export function blankFault(model: RegenResult, blank: RegenResult, tolerance = 0
     return sum + volume(common(sheet, [zones[i]])) * longer;
   }, 0);
   const [beside, other] = [straight - (whole - rest), bent - rest].map(v => roundTo(v, 3));
-  return Math.abs(beside) + Math.abs(other) > tolerance + 2e-6 * whole
+  return Math.abs(beside) + Math.abs(other) > tolerance + 1e-7 * whole
     ? `${beside} mm³ of its walls and ${other} mm³ of its bends are not in the model`
     : undefined;
 }
