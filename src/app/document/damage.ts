@@ -146,6 +146,13 @@ const isKnownAreas = having({
   others: maybe(listOf(isText)),
 });
 
+const isKnownText = having({
+  id: isText,
+  name: isText,
+  box: isPoint(4),
+  letters: listOf(having({ sign: isText, outlines: listOf(isNumber), isGone: maybe(oneOf(true)) })),
+});
+
 /** What the window reads of any feature. The fields of its type are its case's to refuse. */
 const FEATURE: Fields = {
   name: is(isText),
@@ -158,7 +165,12 @@ const FEATURE: Fields = {
   firstPieces: is(isNumber),
 };
 const TYPES: Record<string, Fields> = {
-  sketch: { ...FEATURE, entities: each(isEntity), constraints: each(isConstraint) },
+  sketch: {
+    ...FEATURE,
+    entities: each(isEntity),
+    constraints: each(isConstraint),
+    texts: is(listOf(isKnownText)),
+  },
   // Places, where other features name bodies.
   dupjoints: { ...FEATURE, targets: each(isRecord) },
 };

@@ -1,4 +1,4 @@
-import type { SketchEntity } from '../sketchcore/types';
+import type { KnownText, SketchEntity } from '../sketchcore/types';
 import { findFaces } from './faces';
 import { buildGraph } from './half-edges';
 import { makeLoop } from './loops';
@@ -10,8 +10,12 @@ import type { Arrangement } from './types';
 export const arrange = (entities: SketchEntity[]): Arrangement => arrangeCurves(sources(entities));
 
 /** The same as before while the curves are the same: what was found out about it then still holds. */
-export function arrangeAgain(entities: SketchEntity[], before?: Arrangement): Arrangement {
-  const src = sources(entities);
+export function arrangeAgain(
+  entities: SketchEntity[],
+  before?: Arrangement,
+  texts?: readonly KnownText[],
+): Arrangement {
+  const src = sources(entities, texts);
   return before && isSame(src, before.src) ? before : arrangeCurves(src);
 }
 

@@ -33,7 +33,13 @@ function segment(graph: Pieces, h: number): CurveSegment {
   const { e, fwd, from, to, pts } = graph.H[h];
   const { s, t0, t1 } = graph.edges[e];
   const source = graph.src[s];
-  const ends = { p0: graph.V[from], p1: graph.V[to], id: source.id, side: source.side };
+  const ends = {
+    p0: graph.V[from],
+    p1: graph.V[to],
+    id: source.id,
+    side: source.side,
+    called: source.called,
+  };
   if (source.k === 'L') return { t: 'line', ...ends };
   if (source.k === 'A') {
     const { c, r, a0, sw } = source;

@@ -14,8 +14,9 @@ import {
   rectCorners,
   spansOf,
 } from '../sketchcore/curves';
+import { outlinesIn } from '../sketchcore/letters';
 import { textPolys } from '../sketchcore/text';
-import type { EllipseEntity, SketchEntity } from '../sketchcore/types';
+import type { EllipseEntity, KnownText, SketchEntity } from '../sketchcore/types';
 
 /** Points closer than this are one. */
 export const TOL = SAME_IN_SKETCHES;
@@ -24,8 +25,9 @@ interface SourceBase {
   id: string;
   /** Of a shape that is several curves: which one. */
   side?: number;
-  /** Of a text: which outline of its letters. */
+  /** Of a text: which outline of its letters, and what that letter is called, whatever the text reads now. */
   letter?: number;
+  called?: string;
   /** Parameter length: 1 for segments and arcs, the number of segments of a polyline. */
   T: number;
   closed: boolean;
@@ -94,7 +96,7 @@ const span = (id: string, b: BezierSpan): ArrangementSource[] =>
     { t: 'bez', b },
   );
 
-function sourcesOf(e: SketchEntity): ArrangementSource[] {
+function sourcesOf(e: SketchEntity, known: ReturnType<typeof outlinesIn> = []): ArrangementSource[] {
   switch (e.t) {
     case 'line':
       return segment(e.id, e.a, e.b);
@@ -119,17 +121,20 @@ function sourcesOf(e: SketchEntity): ArrangementSource[] {
     case 'text':
       return textPolys(e)
         .filter(poly => poly.length > 2)
-        .flatMap((poly, letter) =>
-          polyline(e.id, poly, true, { t: 'poly', text: true }).map(s => ({ ...s, letter })),
-        );
+        .flatMap((poly, i) => {
+          const { letter, called } = known[i] ?? { letter: i };
+          return polyline(e.id, poly, true, { t: 'poly', text: true }).map(s => ({ ...s, letter, called }));
+        });
     default:
       return [];
   }
 }
 
-/** Every curve of a sketch that can bound an area. */
-export const sources = (entities: SketchEntity[]): ArrangementSource[] =>
-  entities.filter(e => !e.cons).flatMap(sourcesOf);
+/** Every curve of a sketch that can bound an area. Texts that are known keep the numbers of their outlines. */
+export function sources(entities: SketchEntity[], texts: readonly KnownText[] = []): ArrangementSource[] {
+  const known = new Map(texts.map(text => [text.id, outlinesIn(text)]));
+  return entities.filter(e => !e.cons).flatMap(e => sourcesOf(e, known.get(e.id)));
+}
 
 /** The point at parameter `t`. */
 export function pointAt(s: ArrangementSource, t: number): Vec2 {

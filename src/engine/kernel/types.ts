@@ -8,7 +8,7 @@ import type { MeshTask, Segmentation, TriMesh } from '../meshops';
 import type { RuleTable } from '../sheetmetal/rules';
 import type { RouteInfo } from '../routing/tables';
 import type { WeldInfo } from '../weldments/cut-list';
-import type { SketchConstraint, SketchEntity, SketchRegion } from '../sketchcore/types';
+import type { KnownText, SketchConstraint, SketchEntity, SketchRegion } from '../sketchcore/types';
 
 /** A plane by origin, x direction and unit normal; its y direction is n x x. */
 export interface PlaneFrame {
@@ -220,6 +220,8 @@ export interface SketchFeature extends FeatureRecord {
   plane: SketchPlaneRef;
   entities: SketchEntity[];
   constraints: SketchConstraint[];
+  /** Its texts when it was last built. */
+  texts?: KnownText[];
 }
 
 /** A standard part: where it is seated, and the unit direction of the side that goes into the hole. */

@@ -1,6 +1,7 @@
 export type { Vec2 } from '../../base/vec';
 export { buildChains } from './chains';
 export * from './curves';
+export { outlinesIn, textOfLetter, textsNow } from './letters';
 export { buildLoops } from './loops';
 export * from './edit';
 export * from './points';

@@ -138,3 +138,21 @@ function walker(path: Vec2[]): (distance: number) => { p: Vec2; u: Vec2 } {
     };
   };
 }
+
+export interface Sign {
+  sign: string;
+  /** How many it has. */
+  outlines: number;
+}
+
+/** The signs of a text in order. What underlines a line is taken for its end; none where outlines belong to no sign. */
+export function signsOf(e: TextEntity): Sign[] {
+  const count = (text: string) => outline(e, text).filter(poly => poly.length > 2).length;
+  const signs = (e.text ?? '').split('\n').flatMap(line => {
+    const own = [...line].map((sign): Sign => ({ sign, outlines: count(sign) }));
+    const isUnderlined = e.underline && !e.path && own.some(({ outlines }) => outlines);
+    return [...own, { sign: '\n', outlines: isUnderlined ? 1 : 0 }];
+  });
+  const all = signs.reduce((sum, { outlines }) => sum + outlines, 0);
+  return all === textPolys(e).filter(poly => poly.length > 2).length ? signs : [];
+}

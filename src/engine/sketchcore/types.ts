@@ -1,4 +1,5 @@
 // Sketch records: plain data in sketch-plane millimetres, angles in radians.
+import type { Box2 } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 
 interface EntityBase {
@@ -69,6 +70,23 @@ export interface TextEntity extends EntityBase {
   flipv?: boolean;
   path?: string;
   pathPts?: Vec2[] | null;
+}
+
+/** A letter of a text, whatever is written there. */
+export interface LetterPlace {
+  sign: string;
+  /** Their numbers among all that the text has had. */
+  outlines: number[];
+  isGone?: true;
+}
+
+/** A text as a sketch had it when it was last built. */
+export interface KnownText {
+  id: string;
+  /** What its letters are called after: the text that was there first. */
+  name: string;
+  box: Box2;
+  letters: LetterPlace[];
 }
 export interface RectEntity extends EntityBase {
   t: 'rect';
@@ -162,8 +180,8 @@ export interface DofReport {
   dof: number;
 }
 
-/** One piece of a loop or chain, running from `p0` to `p1` in its direction of travel. `side` tells the pieces of one curve apart. */
-export type CurveSegment = { p0: Vec2; p1: Vec2; id?: string; side?: number } & (
+/** One piece of a loop or chain, running from `p0` to `p1` in its direction of travel. `side` tells the pieces of one curve apart, `called` the letters of a text. */
+export type CurveSegment = { p0: Vec2; p1: Vec2; id?: string; side?: number; called?: string } & (
   | { t: 'line' }
   | { t: 'arc'; e: Pick<ArcEntity, 'c' | 'r' | 'a0' | 'a1'>; rev?: boolean }
   | { t: 'bez'; c1: Vec2; c2: Vec2 }

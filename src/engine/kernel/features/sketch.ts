@@ -1,7 +1,7 @@
 import { arrangeAgain } from '../../arrange';
 import type { Arrangement } from '../../arrange/types';
-import { missingSigns, missingSignsWords, type SketchEntity } from '../../sketchcore';
-import { warn } from '../evaluation';
+import { missingSigns, missingSignsWords, type SketchEntity, textsNow } from '../../sketchcore';
+import { keepInRecord, warn } from '../evaluation';
 import { resolvePlane } from '../resolve';
 import type { SketchFeature } from '../types';
 import { onItsFace } from './picked';
@@ -21,7 +21,9 @@ feature('sketch', (f, bodies, sketches, ctx) => {
   if (stale) warn(stale);
   const boxes = missingSignsWords(signsMissingIn(record.entities), 'in the sketch');
   if (boxes) warn(boxes);
-  const arr = arrangeAgain(record.entities ?? [], built.get(f.id)?.deref());
+  const texts = textsNow(record.entities ?? [], record.texts);
+  if (texts.length) keepInRecord(f, { texts });
+  const arr = arrangeAgain(record.entities ?? [], built.get(f.id)?.deref(), texts);
   built.set(f.id, new WeakRef(arr));
   sketches[f.id] = { feature: record, plane, regions: arr.regions, arr };
 });

@@ -26,7 +26,7 @@ import type { KernelShape, PlaneFrame } from '../types';
 export const onPlane = (drawing: KernelShape, plane: PlaneFrame): KernelShape =>
   moved(drawing, frameMatrix(plane));
 
-const curveOf = ({ id, side }: CurveSegment) => (side === undefined ? id : `${id}/${side}`);
+const curveOf = ({ id, side, called }: CurveSegment) => called ?? (side === undefined ? id : `${id}/${side}`);
 
 const strokes = (s: CurveSegment): Stroke[] => strokesOf(s).map(one => ({ ...one, curve: curveOf(s) }));
 

@@ -23,7 +23,7 @@ import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, type Said, saidBefore, store } from './prefix-cache';
 import { emptyContext, keepBodies } from './run-feature';
 import { checkBodies } from './sound-bodies';
-import { sigOf, type Trail } from './signature';
+import { lettersIn, sigOf, type Trail } from './signature';
 import { refuseHugeNumbers, refuseTexts } from './too-large';
 
 export function regenerate(
@@ -79,7 +79,7 @@ export function regenerate(
     if (result.waiting) break;
     if (!storing) continue;
     const lost = !!state.notes[f.id]?.lost?.length;
-    trail = { ...sigOf(f, features), lost, before: trail };
+    trail = { ...sigOf(f, features), ...lettersIn(result.moved[f.id]), lost, before: trail };
     store(i, trail, state, {
       refs: result.refs[f.id],
       remaps: result.remaps[f.id],

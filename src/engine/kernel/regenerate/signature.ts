@@ -1,4 +1,5 @@
 // Tells whether a timeline begins like one that was regenerated before.
+import { outlinesIn } from '../../sketchcore';
 import type { FeatureRecord } from '../types';
 
 export interface Signature {
@@ -9,6 +10,8 @@ export interface Signature {
   refs?: FeatureRecord['refs'];
   /** A pick was not found by its name. Without that name its place may hold something. */
   lost?: boolean;
+  /** What the letters of a sketch are called. */
+  letters?: string;
 }
 
 /** `all` is the whole timeline: a pattern repeats a hole as its record says, wherever that stands. */
@@ -16,12 +19,15 @@ export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signatur
   const repeated = f.feature && all.find(other => other.id === f.feature);
   const { refs } = f;
   if (repeated) return { text: textOf([f, repeated]), refs };
-  if (typeof f.data !== 'string') return { text: textOf(f), refs };
+  if (typeof f.data !== 'string') return { text: textOf(f), refs, ...lettersIn(f) };
   const { data, ...rest } = f;
   return { text: textOf(rest), file: data, refs };
 }
 
-const FOLLOWING = ['refs', 'areas', 'pieceNames', 'firstPieces'];
+export const lettersIn = ({ texts }: Partial<FeatureRecord> = {}): Pick<Signature, 'letters'> =>
+  texts ? { letters: JSON.stringify(texts.map(outlinesIn)) } : {};
+
+const FOLLOWING = ['refs', 'areas', 'pieceNames', 'firstPieces', 'texts'];
 const HAS_FOLLOWING = new RegExp(`"(${FOLLOWING.join('|')})":`);
 
 function textOf(record: object): string {
@@ -37,7 +43,10 @@ export interface Trail extends Signature {
 }
 
 export const sameSignature = (a: Signature, b: Signature): boolean =>
-  a.text === b.text && a.file === b.file && agree(a.refs, b.refs, a.lost);
+  a.text === b.text &&
+  a.file === b.file &&
+  (a.letters === undefined || b.letters === undefined || a.letters === b.letters) &&
+  agree(a.refs, b.refs, a.lost);
 
 /** Whether the picks mean the same faces and edges. Before its first build a record knows no names. */
 const agree = (a: FeatureRecord['refs'] = {}, b: FeatureRecord['refs'] = {}, lost = false): boolean =>

@@ -2,6 +2,7 @@
 import type { NCollection_List_TopoDS_Shape, TopoDS_Shape } from 'replicad-opencascadejs';
 import { addTo } from '../../../../base/maps';
 import { m4Move, m4Mul, sub, type Vec3 } from '../../../../base/vec';
+import { textOfLetter } from '../../../sketchcore';
 import type { KernelShape } from '../../types';
 import { circleOf } from '../edges';
 import { wiresOfFace } from '../surfaces';
@@ -198,19 +199,26 @@ export function nameSwept(result: KernelShape, drawing: KernelShape, builder: Sw
   if (!only && !others.length && !isNamed(drawing)) return result;
   if (only && !others.length) {
     // All sides of a letter have one name. The ends get theirs below.
-    const name = [ownOrigin(only)];
+    const name = alsoAsText([ownOrigin(only)]);
     for (const face of facesOf(result)) giveOrigins(face, name);
   } else if (others.length) nameSides(result, edges, builder);
   if (isKind(drawing, 'face')) nameEnds(result, drawing, builder);
   return result;
 }
 
+/** Older picks know a letter by the name of its text. */
+const alsoAsText = (origins: Origin[]): Origin[] =>
+  origins.flatMap(origin => {
+    const name = textOfLetter(origin.name);
+    return name === origin.name ? origin : [origin, { ...origin, name, former: true }];
+  });
+
 function nameSides(result: KernelShape, edges: readonly KernelShape[], builder: History): void {
   const found = finder(result, 'face');
   for (const edge of edges)
     emptied(builder.Generated(edge.wrapped), raw => {
       const face = found(raw);
-      if (face) giveOrigins(face, [ownOrigin(curves.get(edge) ?? '?')]);
+      if (face) giveOrigins(face, alsoAsText([ownOrigin(curves.get(edge) ?? '?')]));
     });
 }
 
@@ -226,7 +234,7 @@ function nameEnds(result: KernelShape, drawing: KernelShape, builder: SweepHisto
   ] as const) {
     // The kernel puts them last.
     const face = raw.IsNull() ? undefined : facesOf(result).findLast(one => one.wrapped.IsSame(raw));
-    const names = calledAfter([drawing], names => called(mark, names));
+    const names = alsoAsText(calledAfter([drawing], names => called(mark, names)));
     if (face) giveOrigins(face, onDisc(outline, names));
     raw.delete();
   }

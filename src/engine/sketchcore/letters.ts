@@ -1,0 +1,82 @@
+// Which letter is which once a text reads otherwise: what is made of one, and done to that, stays with it.
+import { type Box2, boxesMeet, boxOf } from '../../base/box2';
+import { type Sign, signsOf, textPolys } from './text';
+import type { KnownText, LetterPlace, SketchEntity, TextEntity } from './types';
+
+/**
+ * The texts of a sketch, with what was known of them. One that is written over a deleted one takes over its letters:
+ * that is how people change a text.
+ */
+export function textsNow(entities: readonly SketchEntity[], known: readonly KnownText[] = []): KnownText[] {
+  const texts = entities.filter(e => e.t === 'text');
+  const ids = new Set(texts.map(({ id }) => id));
+  const left = new Set(known);
+  const oldOf = ({ id }: TextEntity, box: Box2) => {
+    const isOver = (old: KnownText) => !ids.has(old.id) && boxesMeet(old.box, box);
+    const old = [...left].find(one => one.id === id) ?? [...left].find(isOver);
+    if (old) left.delete(old);
+    return old;
+  };
+  const now = texts.flatMap((text): KnownText[] => {
+    const outlines = textPolys(text).flat();
+    // Its font has not come yet.
+    if (!outlines.length) return [];
+    const box = boxOf(outlines);
+    const old = oldOf(text, box);
+    const letters = lettersNow(signsOf(text), old?.letters ?? []);
+    return [{ id: text.id, name: old?.name ?? text.id, box, letters }];
+  });
+  return [...now, ...left];
+}
+
+/** For each outline of a text its number, and what its letter is called. */
+export const outlinesIn = ({ name, letters }: KnownText): { letter: number; called: string }[] =>
+  letters.flatMap(({ outlines, isGone }) =>
+    isGone ? [] : outlines.map(letter => ({ letter, called: `${name}~${outlines[0]}` })),
+  );
+
+/** The text without the letter, by which older picks know it. */
+export const textOfLetter = (name: string): string => name.replace(/~\d+$/, '');
+
+/** Letters outlast their signs: one may come back, or another be written instead. */
+function lettersNow(signs: Sign[], known: LetterPlace[]): LetterPlace[] {
+  let next = Math.max(-1, ...known.flatMap(({ outlines }) => outlines)) + 1;
+  const written = ({ sign, outlines }: Sign, before: number[] = []): LetterPlace => ({
+    sign,
+    outlines: Array.from({ length: outlines }, (_, i) => before[i] ?? next++),
+  });
+  const best = likenesses(signs, known);
+  const now: LetterPlace[] = [];
+  for (let i = 0, j = 0; i < signs.length || j < known.length; ) {
+    const [sign, letter] = [signs[i], known[j]];
+    if (sign && letter && best[i][j] === best[i + 1][j + 1] + likeness(sign, letter)) {
+      now.push(written(sign, letter.outlines));
+      i++;
+      j++;
+    } else if (letter && best[i][j] === best[i][j + 1]) {
+      now.push({ ...letter, isGone: true });
+      j++;
+    } else {
+      now.push(written(sign));
+      i++;
+    }
+  }
+  return now;
+}
+
+/** How much speaks for it that a sign is written in the place of a letter. */
+const likeness = ({ sign }: Sign, letter: LetterPlace): number =>
+  (sign === letter.sign ? 6 : 1) + (letter.isGone ? 0 : 1);
+
+/** From each sign and each letter on: how much can be alike at the most, in the same order. */
+function likenesses(signs: Sign[], known: LetterPlace[]): Int32Array[] {
+  const best = Array.from({ length: signs.length + 1 }, () => new Int32Array(known.length + 1));
+  for (let i = signs.length - 1; i >= 0; i--)
+    for (let j = known.length - 1; j >= 0; j--)
+      best[i][j] = Math.max(
+        best[i + 1][j],
+        best[i][j + 1],
+        best[i + 1][j + 1] + likeness(signs[i], known[j]),
+      );
+  return best;
+}
