@@ -14,7 +14,7 @@ import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { surfacePoints, wiresOfFace } from './surfaces';
-import { edgesOf, facesByEdge, unpack, wrap } from './topology';
+import { bordersOf, edgesOf, facesByEdge, unpack, wrap } from './topology';
 
 /** Degree, points on each edge, rounds of fitting, the gap that is asked for, and how many spans it may take. */
 type Fineness = readonly [number, number, number, number, number];
@@ -125,11 +125,16 @@ export const withoutHoles = (face: KernelShape): KernelShape =>
     return wrap(whole);
   });
 
-/** The edges at the rim of a sheet, each with its face; the seam of a round face is none. */
+/** The edges at the rim of a sheet, each with its face; the seam of a round face is none, nor a line within a face. */
 export function freeEdges(sheet: KernelShape): { edge: KernelShape; face: KernelShape }[] {
   const { BRep_Tool } = oc();
+  const isWithin = (edge: KernelShape, face: KernelShape) =>
+    bordersOf(face).every(border => border.edge !== edge || !border.way);
   return [...facesByEdge(sheet)].flatMap(([edge, [face, other]]) =>
-    other || BRep_Tool.IsClosed(edge.wrapped, face.wrapped) || BRep_Tool.Degenerated(edge.wrapped)
+    other ||
+    BRep_Tool.IsClosed(edge.wrapped, face.wrapped) ||
+    BRep_Tool.Degenerated(edge.wrapped) ||
+    isWithin(edge, face)
       ? []
       : { edge, face },
   );

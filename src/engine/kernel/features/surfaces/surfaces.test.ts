@@ -140,6 +140,21 @@ test('a cube taken apart is six surfaces; all make a solid again, five a surface
   expect(built(...unstitched(cube, 0), stitch).bodies.map(b => b.surface)).toEqual([true]);
 });
 
+test('a solid with a line within a face, where a shaft touches it, is a solid again after it was taken apart', () => {
+  const shaft = {
+    id: 'c',
+    type: 'cylinder',
+    op: 'join',
+    radius: 4,
+    height: 10,
+    at: [5, 5, 4],
+    dir: [1, 0, 0],
+  };
+  const [volume] = built(cube, shaft).volumes;
+  const { volumes, bodies } = built(cube, shaft, { id: 'u', type: 'unstitch' }, stitch);
+  expect([volumes, bodies[0].surface]).toEqual([[volume], undefined]);
+});
+
 test('a patch closes an opening whose edges were picked in any order', () => {
   const edges = [[5, 0, 10], [5, 10, 10], [0, 5, 10], [10, 5, 10]]; // biome-ignore format: points
   const open = unstitched(cube, 5);
