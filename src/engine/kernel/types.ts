@@ -161,6 +161,14 @@ export interface SurfacePlace {
 
 export type SeatPlace = 'rim' | 'middle' | 'corner' | 'half' | 'spot';
 
+export interface PiecePlace {
+  /** Its least and its greatest corner. */
+  box: number[];
+  /** Its area. */
+  size: number;
+  isGone?: true;
+}
+
 /** What every item of the timeline may hold. */
 export interface FeatureBase {
   id: string;
@@ -175,6 +183,8 @@ export interface FeatureBase {
   pieceNames?: string[][];
   /** How many of these there were from the beginning. */
   firstPieces?: number;
+  /** The same of pieces whose faces have no names. */
+  piecePlaces?: PiecePlace[];
   op?: 'new' | 'join' | 'cut' | 'intersect';
   /**
    * The bodies that a join may take in. Until that is settled: those that it touches, or of these the ones of the

@@ -25,7 +25,7 @@ export type Operation = 'new' | 'join' | 'cut' | 'intersect';
 export function pushNew(bodies: BodyRecord[], shape: KernelShape, key: string): void {
   const solids = solidsIn(shape);
   const { CUR } = evaluation;
-  const numbers = lastingNumbersOfNew(CUR?.f.id === key ? CUR.f : undefined, solids);
+  const numbers = CUR?.f.id === key ? lastingNumbersOfNew(CUR.f, solids) : solids.map((_, k) => k);
   const inOrder = solids.map((part, k) => ({ part, n: numbers[k] })).sort((a, b) => a.n - b.n);
   let more = 0;
   for (const { part, n } of inOrder) {

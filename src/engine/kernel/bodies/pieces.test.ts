@@ -1,7 +1,8 @@
 // Several bodies of one feature keep their keys, by which later features know them.
 import { beforeAll, expect, test } from 'vitest';
 import '../features';
-import { bounds } from '../occt';
+import { appendCage, newCage, primBox } from '../../form';
+import { bounds, roughBounds } from '../occt';
 import { loadKernel } from '../occt/node';
 import { KeptDesign } from '../picks/kept-design.test-kit';
 import type { FeatureRecord } from '../types';
@@ -68,6 +69,51 @@ test('bodies from several areas keep their keys when one area goes, or comes bet
   };
   expect(middles(10, 20)).toEqual({ 'e:1': 10, 'e:2': 20 });
   expect(middles(0, 30, 10, 20)).toEqual({ e: 0, 'e:1': 10, 'e:2': 20, 'e:3': 30 });
+});
+
+test('a body keeps its key when its feature is made from more than its area', () => {
+  const circle = (x: number) => ({ id: `c${x}`, t: 'circle', c: [x, 0], r: 3 });
+  const drawn = { ...sketch, entities: [circle(0), circle(20)] };
+  const extrusion = { id: 'e', type: 'extrude', op: 'new', sketch: 'k', distance: 5, profilePts: [[20, 0]] };
+  const design = new KeptDesign([drawn, extrusion] as unknown as FeatureRecord[]);
+  const [{ shape }] = design.result.bodies;
+  const { bodies } = design.set('e', { profilePts: [[20, 0], [0, 0]] }).result; // biome-ignore format: points
+  expect(bodies.map(({ key }) => key)).toEqual(['e', 'e:1']);
+  expect(bounds(bodies[0].shape)).toEqual(bounds(shape));
+});
+
+test('cells of a boundary fill keep theirs when one is picked no more', () => {
+  const above = (z: number) => ({ p: [0, 0, z], n: [0, 0, 1] });
+  const fill = {
+    id: 'c',
+    type: 'boundaryfill',
+    tools: [{ body: 'a' }, above(1), above(2)],
+    removeTools: true,
+  };
+  const design = new KeptDesign([bar, { ...fill, cells: [0, 1, 2] }] as FeatureRecord[]);
+  const feet = () => design.result.bodies.map(({ key, shape }) => [key, Math.round(bounds(shape)[0][2])]);
+  expect(feet()).toEqual([['c', 0], ['c:1', 1], ['c:2', 2]]); // biome-ignore format: short lists
+  design.set('c', { cells: [0, 2] });
+  expect(feet()).toEqual([['c', 0], ['c:2', 2]]); // biome-ignore format: short lists
+});
+
+test('bodies of a free form keep theirs when one is deleted, comes first or all are moved', () => {
+  const drawn = (...at: number[]) => {
+    const cage = newCage();
+    for (const x of at) appendCage(cage, primBox(9, 9, 9, 1, 1, 1, [x, 0, 0]));
+    return { id: 'f', type: 'form', cage };
+  };
+  const design = new KeptDesign([drawn(0)] as FeatureRecord[]);
+  const middles = (...at: number[]) =>
+    design.set('f', drawn(...at)).result.bodies.map(({ key, shape }) => {
+      const [low, high] = roughBounds(shape);
+      return [key, Math.round((low[0] + high[0]) / 2)];
+    });
+  expect(middles(20, 0, 50)).toEqual([['f', 0], ['f:1', 20], ['f:2', 50]]); // biome-ignore format: short lists
+  expect(middles(0, 50)).toEqual([['f', 0], ['f:2', 50]]); // biome-ignore format: short lists
+  expect(middles(0, 50, 80)).toEqual([['f', 0], ['f:2', 50], ['f:3', 80]]); // biome-ignore format: short lists
+  expect(middles(50, 100, 130)).toEqual([['f', 50], ['f:2', 100], ['f:3', 130]]); // biome-ignore format: short lists
+  expect(middles(130)).toEqual([['f:3', 130]]);
 });
 
 test('faces taken apart and bars of a frame keep theirs', () => {

@@ -3,6 +3,7 @@ import { roundTo } from '../../../base/numbers';
 import { keepInRecord, nextBodyName } from '../evaluation';
 import { facesOf, namesOf } from '../occt';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import { numbersByPlace } from './by-place';
 
 /** What a copy is made as goes with it: a sheet, a bar of the frame, a screw, a mesh. */
 export const copyOfBody = (
@@ -47,18 +48,25 @@ const FEW = 8;
  * The number that each piece of a split had when the feature was first built. The kernel lists them in another order as
  * soon as an edge is rounded or a post is gone, and what was done to one piece would be done to the next.
  */
-export const lastingNumbers = (f: FeatureRecord, pieces: readonly KernelShape[]): number[] =>
-  numbersByNames(
-    f,
-    // Those of the cut are on every piece.
-    pieces.map(piece => namesIn(piece).filter(name => !name.startsWith(`${f.id}.`))),
-  );
+export const lastingNumbers = (
+  f: FeatureRecord,
+  pieces: readonly KernelShape[],
+  { mesh, meshBody }: Partial<BodyRecord>,
+): number[] =>
+  // A cut makes a solid of a mesh: what was known by its place once still is.
+  mesh || meshBody || f.piecePlaces || areMeshes(pieces)
+    ? numbersByPlace(f, pieces)
+    : numbersByNames(
+        f,
+        // Those of the cut are on every piece.
+        pieces.map(piece => namesIn(piece).filter(name => !name.startsWith(`${f.id}.`))),
+      );
 
-/** The same for the solids that one feature makes of several areas, of which one may go. */
-export function lastingNumbersOfNew(f: FeatureRecord | undefined, solids: readonly KernelShape[]): number[] {
-  if (!f || (solids.length < 2 && !f.pieceNames)) return solids.map((_, k) => k);
-  return numbersByNames(f, solids.map(namesIn));
-}
+/** The same for the solids that one feature makes of several areas, of which one may go or come. */
+export const lastingNumbersOfNew = (f: FeatureRecord, solids: readonly KernelShape[]): number[] =>
+  areMeshes(solids) ? numbersByPlace(f, solids) : numbersByNames(f, solids.map(namesIn));
+
+const areMeshes = (pieces: readonly KernelShape[]): boolean => pieces.some(piece => piece.faceted);
 
 /** By what each body is known, which may be a curve that it follows. */
 export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
@@ -86,7 +94,7 @@ export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
 
 /** "p.0#6.4" is face 4 of a solid that had 6, and may get more. */
 function namesIn(piece: KernelShape): string[] {
-  const names = piece.faceted ? [] : facesOf(piece).flatMap(namesOf);
+  const names = facesOf(piece).flatMap(namesOf);
   return [...new Set(names.map(name => name.replace(/#[^.#]*\./, '#')))];
 }
 

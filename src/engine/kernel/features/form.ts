@@ -1,9 +1,9 @@
 // Free forms: a cage of points whose smooth surface becomes bodies.
 import { cageToBRep } from '../../form/brep';
 import type { FormCage } from '../../form/cage';
-import { applyOp } from '../bodies';
+import { applyOp, numbersByPlace } from '../bodies';
 import { nextBodyName, orNone, warn } from '../evaluation';
-import { attempt, isKind, thickenShell } from '../occt';
+import { attempt, isKind, nameNew, thickenShell } from '../occt';
 import type { KernelShape } from '../types';
 import { feature } from './registry';
 
@@ -17,12 +17,16 @@ declare module '../types' {
 feature('form', (f, bodies) => {
   if (!f.cage?.faces?.length) return;
   const wall = orNone(f.thicken, 'thickness');
-  cageToBRep(f.cage, { levels: f.levels ?? 3 }).shapes.forEach((shape, i) => {
+  const { shapes } = cageToBRep(f.cage, { levels: f.levels ?? 3 });
+  const numbers = numbersByPlace(f, shapes);
+  const inOrder = shapes.map((shape, k) => ({ shape, i: numbers[k] })).sort((a, b) => a.i - b.i);
+  for (const { shape, i } of inOrder) {
     const key = i ? `${f.id}:${i}` : f.id;
     const body = wall > 0 ? thickened(shape, wall) : shape;
+    nameNew(body, String(i));
     if (isKind(body, 'solid')) applyOp(bodies, body, i ? 'new' : (f.op ?? 'new'), key);
     else bodies.push({ key, name: nextBodyName(), shape: body, surface: true });
-  });
+  }
 });
 
 function thickened(shape: KernelShape, wall: number): KernelShape {

@@ -23,7 +23,7 @@ import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, type Said, saidBefore, store } from './prefix-cache';
 import { emptyContext, keepBodies } from './run-feature';
 import { checkBodies } from './sound-bodies';
-import { lettersIn, sigOf, type Trail } from './signature';
+import { sigAfter, sigOf, type Trail } from './signature';
 import { refuseHugeNumbers, refuseTexts } from './too-large';
 
 export function regenerate(
@@ -64,7 +64,7 @@ export function regenerate(
 
   for (const [i, f] of features.slice(0, found.known).entries()) {
     const said = saidBefore(i);
-    if (!f.refs || (!f.pieceNames && said.moved?.pieceNames)) sayTo(f, said, result);
+    if (!f.refs || KNOWN_LATER.some(key => said.moved?.[key] && !f[key])) sayTo(f, said, result);
   }
 
   let storing = cached;
@@ -79,7 +79,7 @@ export function regenerate(
     if (result.waiting) break;
     if (!storing) continue;
     const lost = !!state.notes[f.id]?.lost?.length;
-    trail = { ...sigOf(f, features), ...lettersIn(result.moved[f.id]), lost, before: trail };
+    trail = { ...sigAfter(f, features, result.moved[f.id]), lost, before: trail };
     store(i, trail, state, {
       refs: result.refs[f.id],
       remaps: result.remaps[f.id],
@@ -94,6 +94,9 @@ export function regenerate(
   result.smRules = sm.rules;
   return result;
 }
+
+/** What a record does not know before it was built, and then needs. */
+const KNOWN_LATER = ['pieceNames', 'piecePlaces', 'texts'];
 
 function sayTo({ id }: FeatureRecord, { refs, remaps, moved }: Said, result: RegenResult): void {
   if (refs) result.refs[id] = refs;

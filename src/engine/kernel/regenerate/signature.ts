@@ -1,5 +1,4 @@
 // Tells whether a timeline begins like one that was regenerated before.
-import { outlinesIn } from '../../sketchcore';
 import type { FeatureRecord } from '../types';
 
 export interface Signature {
@@ -10,24 +9,35 @@ export interface Signature {
   refs?: FeatureRecord['refs'];
   /** A pick was not found by its name. Without that name its place may hold something. */
   lost?: boolean;
-  /** What the letters of a sketch are called. */
-  letters?: string;
+  /** By what the record knows its bodies and letters, whose keys and names follow from that. */
+  known?: string;
+  /** It knew nothing of them when it was built. */
+  isFirst?: boolean;
 }
 
 /** `all` is the whole timeline: a pattern repeats a hole as its record says, wherever that stands. */
 export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signature {
   const repeated = f.feature && all.find(other => other.id === f.feature);
   const { refs } = f;
-  if (repeated) return { text: textOf([f, repeated]), refs };
-  if (typeof f.data !== 'string') return { text: textOf(f), refs, ...lettersIn(f) };
+  const known = knownIn(f);
+  if (repeated) return { text: textOf([f, repeated]), refs, known };
+  if (typeof f.data !== 'string') return { text: textOf(f), refs, known };
   const { data, ...rest } = f;
-  return { text: textOf(rest), file: data, refs };
+  return { text: textOf(rest), file: data, refs, known };
 }
 
-export const lettersIn = ({ texts }: Partial<FeatureRecord> = {}): Pick<Signature, 'letters'> =>
-  texts ? { letters: JSON.stringify(texts.map(outlinesIn)) } : {};
+const KNOWN = ['pieceNames', 'firstPieces', 'piecePlaces', 'texts'];
 
-const FOLLOWING = ['refs', 'areas', 'pieceNames', 'firstPieces', 'texts'];
+const knownIn = (f: Partial<FeatureRecord>): string | undefined =>
+  KNOWN.some(key => f[key]) ? JSON.stringify(KNOWN.map(key => f[key])) : undefined;
+
+/** The signature once a feature is built. */
+export function sigAfter(f: FeatureRecord, all: readonly FeatureRecord[], now: object = {}): Signature {
+  const before = sigOf(f, all);
+  return { ...before, known: knownIn({ ...f, ...now }), isFirst: !before.known };
+}
+
+const FOLLOWING = ['refs', 'areas', ...KNOWN];
 const HAS_FOLLOWING = new RegExp(`"(${FOLLOWING.join('|')})":`);
 
 function textOf(record: object): string {
@@ -42,10 +52,11 @@ export interface Trail extends Signature {
   before: Trail | null;
 }
 
+/** Whether a record is as one that was built before. */
 export const sameSignature = (a: Signature, b: Signature): boolean =>
   a.text === b.text &&
   a.file === b.file &&
-  (a.letters === undefined || b.letters === undefined || a.letters === b.letters) &&
+  (a.known === b.known || (!b.known && !!a.isFirst)) &&
   agree(a.refs, b.refs, a.lost);
 
 /** Whether the picks mean the same faces and edges. Before its first build a record knows no names. */

@@ -45,7 +45,7 @@ feature('separate', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   const pieces = separatePieces(body.shape);
   if (pieces.length < 2) throw new Error('The mesh is one connected piece');
-  replaceByPieces(bodies, body, f.id, pieces, { mesh: true }, lastingNumbers(f, pieces));
+  replaceByPieces(bodies, body, f.id, pieces, { mesh: true }, lastingNumbers(f, pieces, body));
 });
 
 /** The pieces of a body on the side of a plane to which the unit vector `n` points. */
@@ -68,10 +68,9 @@ feature('planecut', (f, bodies, _sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const { o, n } = resolve.planeOf(f.plane, 'plane');
   const sides = bothSides(body, o, scale(n, f.flip ? -1 : 1), 'The plane does not cut through the mesh');
-  const isSplit = f.cutType === 'split';
-  const kept = isSplit ? sides.flat() : sides[0];
+  const kept = f.cutType === 'split' ? sides.flat() : sides[0];
   const flags = body.mesh || body.meshBody ? { mesh: true } : {};
-  replaceByPieces(bodies, body, f.id, kept, flags, isSplit ? lastingNumbers(f, kept) : undefined);
+  replaceByPieces(bodies, body, f.id, kept, flags, lastingNumbers(f, kept, body));
 });
 
 /** A prime, so that no row lies right on the outline (the equator of a ball), where it would show no turn. */
@@ -127,5 +126,5 @@ feature('silhouette', (f, bodies, _sketches, _ctx, resolve) => {
   const sides = bothSides(body, scale(d, height), d, 'The silhouette does not split this body');
   const pieces = sides.flat();
   const flags = body.shape.faceted && { mesh: true };
-  replaceByPieces(bodies, body, f.id, pieces, flags, lastingNumbers(f, pieces));
+  replaceByPieces(bodies, body, f.id, pieces, flags, lastingNumbers(f, pieces, body));
 });

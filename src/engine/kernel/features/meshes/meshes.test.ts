@@ -3,8 +3,9 @@ import { toBase64 } from '../../../../base/base64';
 import { eraseAndFill, runMeshTask, stlBytes, type TriMesh, triangleCount } from '../../../meshops';
 import { boxMesh, faultyEdges, ringMesh, together } from '../../../meshops/samples.test-kit';
 import { bodyInfo, clearRegenCache, loadImport, meshWorkDone, meshWorkFailed, regenerate } from '../..';
-import { facesOf, serialize, solidsOf, trianglesOf } from '../../occt';
+import { bounds, facesOf, serialize, solidsOf, trianglesOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
+import { KeptDesign } from '../../picks/kept-design.test-kit';
 import { planeFromNormal, toWorld } from '../../planes';
 import { block, built } from '../built.test-kit';
 
@@ -74,6 +75,25 @@ test('pieces are separated, the first under the old key', async () => {
   expect(() => built(cube, step('separate'))).toThrow('The mesh is one connected piece');
   const hollow = [cube, { ...block('h', [2, 2], [8, 8], 6, 2), op: 'cut' }];
   expect(() => built(...hollow, step('separate'))).toThrow('The mesh is one connected piece');
+});
+
+test('pieces keep their keys when one is cut away before, or the mesh is scaled and turned', async () => {
+  const at = (x: number) => boxMesh([4, 4, 4], [x, 0, 0]);
+  const file = await imported(together(together(at(0), at(20)), at(50)));
+  const cut = { ...block('c', [-1, -1], [9, 9], 9), op: 'cut', suppressed: true };
+  const place = step('move', { body: file.id, t: [0, 0, 0] });
+  const scale = step('scale', { factor: 1, center: 'origin' });
+  const design = new KeptDesign([file, cut, place, scale, step('separate', { body: file.id })]);
+  const keys = () => design.result.bodies.map(({ key }) => key);
+  const first = [file.id, 'separate:1', 'separate:2'];
+  expect(keys()).toEqual(first);
+  design.set('c', { suppressed: false });
+  expect(keys()).toEqual(first.slice(1));
+  design.set('c', { suppressed: true });
+  design.set('scale', { factor: 3 });
+  design.set('move', { rz: 180, t: [7, 0, 0] });
+  const left = design.result.bodies.map(({ shape }) => Math.round(bounds(shape)[0][0]));
+  expect([keys(), left]).toEqual([first, left.toSorted((a, b) => b - a)]);
 });
 
 test('reducing tells when too little is left of a body', () => {

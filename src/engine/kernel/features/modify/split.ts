@@ -10,6 +10,7 @@ import {
   findBody,
   kinOf,
   lastingNumbers,
+  numbersByNames,
   replaceByPieces,
   splitToolShape,
 } from '../../bodies';
@@ -80,7 +81,7 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
     warn(
       `The splitting tool ends inside ${calledBody(body)} and cuts nothing there — make it reach right through to cut that part too`,
     );
-  replaceByPieces(bodies, body, f.id, pieces, {}, lastingNumbers(f, pieces));
+  replaceByPieces(bodies, body, f.id, pieces, {}, lastingNumbers(f, pieces, body));
 });
 
 const planeNow = (f: FeatureRecord & SplitTool, bodies: BodyRecord[], resolve: Resolvers): PlaneFrame =>
@@ -182,8 +183,17 @@ feature('boundaryfill', (f, bodies, _sketches, ctx) => {
     bodies.splice(0, bodies.length, ...kept);
   }
   if ((f.op ?? 'new') !== 'new') applyOp(bodies, fuse(chosen), f.op, f.id);
-  else
-    bodies.push(
-      ...chosen.map((shape, i) => ({ key: i ? `${f.id}:${i}` : f.id, name: nextBodyName(), shape })),
+  else {
+    const numbers = numbersByNames(
+      f,
+      found.map(i => [names[i]]),
     );
+    bodies.push(
+      ...chosen.map((shape, k) => ({
+        key: numbers[k] ? `${f.id}:${numbers[k]}` : f.id,
+        name: nextBodyName(),
+        shape,
+      })),
+    );
+  }
 });

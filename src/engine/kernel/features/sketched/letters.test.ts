@@ -1,7 +1,7 @@
 // What was done to one letter of a text stays on it when the text reads otherwise.
 import { beforeAll, expect, test } from 'vitest';
 import '..';
-import { bounds } from '../../occt';
+import { bounds, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
 import { loadFontFiles } from '../../profiles/node';
@@ -61,10 +61,13 @@ test.each([
 });
 
 test('picks from before letters had names are found', () => {
-  const { features } = raisedT();
+  const top = { id: 'c', type: 'chamfer', edges: [[3, 7.290039, 5]], distance: 0.5 };
+  const records = [{ ...sketch, ...text('T') }, extrusion, top] as FeatureRecord[];
+  const { features, result } = new KeptDesign(records);
   const stored = JSON.stringify(features.map(({ texts: _, ...f }) => f)).replaceAll(/~\d+/g, '');
-  const design = new KeptDesign(JSON.parse(stored));
-  expect([tops(design), design.said]).toEqual([[5, 5, 27], {}]);
+  const again = new KeptDesign(JSON.parse(stored));
+  expect(again.said).toEqual({});
+  expect(volume(again.result.bodies[0].shape)).toBeCloseTo(volume(result.bodies[0].shape), 6);
 });
 
 test('of a picked letter, not of the one that comes to its place', () => {

@@ -67,7 +67,7 @@ feature('unstitch', (f, bodies) => {
   const body = existingBody(bodies, f.body);
   if (body.shape.faceted?.dense) throw new Error('The mesh has too many faces to unstitch — reduce it first');
   const faces = facesOf(body.shape);
-  const numbers = lastingNumbers(f, faces);
+  const numbers = lastingNumbers(f, faces, body);
   takeOut(bodies, [body]);
   for (const [k, shape] of faces.entries())
     bodies.push({
