@@ -1,6 +1,6 @@
 // How the members of a frame lie, and how each is cut where it meets the others.
 import { toDegrees, toRadians } from '../../base/numbers';
-import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../base/vec';
+import { add, cross, dist, dot, len, norm, scale, segDist, sub, type Vec3 } from '../../base/vec';
 import type { Section } from './profiles';
 
 /** A line with the normal and the x direction of the plane that it was drawn on. */
@@ -88,8 +88,10 @@ function parted(lines: readonly Segment[]): Segment[] {
   return [...first, ...further];
 }
 
+type Line = Pick<Segment, 'p0' | 'p1'>;
+
 /** Which share of the way along `a` the two lines cross, each between its ends. */
-function crossing(a: Segment, b: Segment): number | null {
+function crossing(a: Line, b: Line): number | null {
   const [u, v, way] = [sub(a.p1, a.p0), sub(b.p1, b.p0), sub(b.p0, a.p0)];
   const normal = cross(u, v);
   const square = dot(normal, normal);
@@ -131,17 +133,43 @@ function passes({ ends: [start], d, length }: Member, point: Vec3): boolean {
 
 export const originOf = ({ ends, offset }: Member): Vec3 => add(ends[0].point, offset);
 
-/** Whether two members run side by side with less room between their lines than the boxes of their sections need. */
-export function areCrowded(a: Member, b: Member, { width, height }: Section): boolean {
-  if (Math.abs(dot(a.d, b.d)) < 1 - 1e-9) return false;
-  const way = sub(originOf(b), originOf(a));
-  const start = dot(way, a.d);
-  const end = start + b.length * dot(b.d, a.d);
-  if (Math.min(a.length, Math.max(start, end)) - Math.max(0, Math.min(start, end)) <= TOUCH) return false;
-  const extent = ({ side, up }: Member, v: Vec3) =>
-    Math.abs(dot(v, side)) * width + Math.abs(dot(v, up)) * height;
-  return [a.side, a.up].every(v => Math.abs(dot(way, v)) < (extent(a, v) + extent(b, v)) / 2 - TOUCH);
+/** The box around a member: its middle, the ways from there to its sides, and how far it reaches. */
+export function boxAround(member: Member, { width, height }: Section) {
+  const { side, up, d, length, ends } = member;
+  const [from, to] = [-ends[0].extension, length + ends[1].extension];
+  const centre = add(originOf(member), scale(d, (from + to) / 2));
+  const halves = [scale(side, width / 2), scale(up, height / 2), scale(d, (to - from) / 2)];
+  return { member, centre, halves, reach: Math.hypot(...halves.map(len)) };
 }
+
+type Box = ReturnType<typeof boxAround>;
+
+/** Whether two members lie in each other by their boxes, though neither was cut to the other. */
+export function areCrowded(a: Box, b: Box): boolean {
+  const way = sub(b.centre, a.centre);
+  if (dot(way, way) > (a.reach + b.reach) ** 2) return false;
+  const extent = ({ halves }: Box, v: Vec3) => halves.reduce((sum, half) => sum + Math.abs(dot(half, v)), 0);
+  const areApart = (v: Vec3) => Math.abs(dot(way, v)) > extent(a, v) + extent(b, v) - TOUCH;
+  const [of, at] = [a, b].map(({ member: { side, up, d } }) => [side, up, d]);
+  if (of.some(areApart) || at.some(areApart)) return false;
+  const across = of.flatMap(u => at.map(v => cross(u, v))).filter(v => len(v) > 1e-6);
+  return !across.map(norm).some(areApart) && !areCutToEachOther(a.member, b.member);
+}
+
+/** Whether two lines meet, other than side by side: where corners are left as they are drawn, the bars overlap there. */
+export function doMeet(a: Member, b: Member): boolean {
+  if (Math.abs(dot(a.d, b.d)) > 1 - 1e-9) return false;
+  const [p, q] = [a, b].map(({ ends: [{ point: p0 }, { point: p1 }] }) => ({ p0, p1 }));
+  const isOn = (point: Vec3, { p0, p1 }: typeof p) => segDist(point, p0, p1) <= TOUCH;
+  return isOn(q.p0, p) || isOn(q.p1, p) || isOn(p.p0, q) || isOn(p.p1, q) || crossing(p, q) !== null;
+}
+
+const areCutToEachOther = (a: Member, b: Member): boolean =>
+  a.ends.some(end => end.copes.includes(b)) ||
+  b.ends.some(end => end.copes.includes(a)) ||
+  a.ends.some(
+    end => end.mitre && b.ends.some(({ mitre, point }) => mitre && dist(point, end.point) <= TOUCH),
+  );
 
 /** How far the box around a member's section reaches from its line, along a unit vector. */
 const reach = ({ side, up, offset }: Member, v: Vec3, { width, height }: Section): number =>

@@ -3,6 +3,7 @@
 import { roundTo } from '../../base/numbers';
 import { dot, type Mat4, m4Move, m4Mul, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import {
+  bboxOverlap,
   bounds,
   circleWire,
   common,
@@ -19,7 +20,16 @@ import {
 import { planeFromNormal } from '../kernel/planes';
 import type { KernelShape } from '../kernel/types';
 import type { WeldInfo } from './cut-list';
-import { areCrowded, type FrameOptions, layOutFrame, type Member, originOf, type Segment } from './joints';
+import {
+  areCrowded,
+  boxAround,
+  doMeet,
+  type FrameOptions,
+  layOutFrame,
+  type Member,
+  originOf,
+  type Segment,
+} from './joints';
 import { dimsOf, type Outline, profileLabel, type Section, sectionOf } from './profiles';
 
 export interface BuiltMember {
@@ -32,16 +42,18 @@ export interface BuiltMember {
   of?: string;
 }
 
-/** Angles may lie in each other: only the solids tell. A few pairs are enough to find a mistake of drawing. */
-const MOST_PAIRS = 20;
+/** Angles may lie in each other: only the solids tell. So many pairs are enough to find a mistake of drawing. */
+const MOST_PAIRS = 200;
 
-function tellOverlap(built: BuiltMember[], members: Member[], section: Section): void {
-  const pairs = members.flatMap((member, i) =>
-    members.flatMap((other, k) => (k < i && areCrowded(member, other, section) ? [[i, k]] : [])),
-  );
+function tellOverlap(built: BuiltMember[], members: Member[], section: Section, areCut: boolean): void {
+  const boxes = members.map(member => boxAround(member, section));
+  const pairs: [number, number][] = [];
+  for (const [i, box] of boxes.entries())
+    for (let k = 0; k < i; k++)
+      if (areCrowded(box, boxes[k]) && (areCut || !doMeet(members[i], members[k]))) pairs.push([i, k]);
   const found = pairs.slice(0, MOST_PAIRS).find(([i, k]) => {
     const [a, b] = [built[i].shape, built[k].shape];
-    return a && b && volOf(common(a, [b])) > 1e-3;
+    return a && b && bboxOverlap(a, b) && volOf(common(a, [b])) > 1e-3;
   });
   if (found) built[found[0]].into = found[1];
 }
@@ -85,7 +97,7 @@ export function buildMembers(
     const weld = { ...kind, length, ends: member.ends.map(end => end.label) };
     return { shape: solid && moved(solid, toWorld(member)), weld, of: member.of };
   });
-  tellOverlap(built, members, section);
+  tellOverlap(built, members, section, options.corner !== 'none');
   return built;
 }
 

@@ -64,6 +64,16 @@ test.each<[string, number, number, object, boolean]>([
   expect(frame(posts, more).warning.includes('overlap')).toBe(isTold);
 });
 
+test.each([
+  [20, 'miter', true],
+  [20, 'none', true],
+  [25, 'miter', false],
+  [0, 'none', false],
+])('a bar passes %d mm over another, with corners "%s"', (gap, corner, isTold) => {
+  const over = [[200, -200, gap], [250, 200, gap]]; // biome-ignore format: a line
+  expect(frame([[O, X], over], { corner }).warning.includes('overlap')).toBe(isTold);
+});
+
 test('without corners every end is cut at its line', () => {
   expect(cuts(frame(L, { corner: 'none' }))).toEqual(['500 square,square', '500 square,square']);
 });

@@ -63,7 +63,7 @@ feature('weldment', (f, bodies, sketches) => {
     else warn(`Nothing is left of ${name} — its line is too short for this profile`);
     if (into !== undefined)
       warn(
-        `${name} and number ${numbers[into] + 1} stand closer than they are wide, and overlap — move their lines apart`,
+        `${name} and number ${numbers[into] + 1} lie closer than they are wide, and overlap — move their lines apart, or let them meet`,
       );
   }
 });
