@@ -112,6 +112,11 @@ describe('repair', () => {
   });
 });
 
+test('repairing keeps a plate of few triangles beside a fine part', () => {
+  const mesh = together(ringMesh(60, 60), boxMesh([100, 100, 2]));
+  expect(M.triangleCount(M.repairTriangles(mesh, 'rebuild'))).toBe(M.triangleCount(mesh));
+});
+
 test('face groups follow smooth surfaces, and small ones join a neighbour', () => {
   const count = ({ pos, idx }: M.TriMesh, minTris = 1) => M.segmentMesh(pos, idx, 20, minTris).count;
   const bent = gridMesh(5, 1, (u, v) => [Math.min(u, 0.8), v, u > 0.9 ? 1 : 0]);

@@ -3,7 +3,7 @@
 import { PointTable } from '../../base/weld';
 import { edgeMap } from './edges';
 import { eraseAndFill } from './holes';
-import { allTriangles, cornersOfSome, type TriMesh, triangleOf, triNormal, turnOver } from './mesh';
+import { allTriangles, cornersOfSome, meshArea, type TriMesh, triangleOf, triNormal, turnOver } from './mesh';
 import { piecesOf } from './pieces';
 import { weld } from './weld';
 
@@ -12,7 +12,7 @@ export function repairTriangles(mesh: TriMesh, type = 'close'): TriMesh {
   const welded = weld(mesh.pos, mesh.idx, type === 'close' ? 1e-4 : 1e-3);
   const { pos } = welded;
   let { idx } = welded;
-  if (type === 'stitch' || type === 'rebuild') idx = dropSmallPieces(dropDuplicates(pos, idx));
+  if (type === 'stitch' || type === 'rebuild') idx = dropSmallPieces(pos, dropDuplicates(pos, idx));
   if (type === 'rebuild') idx = orientConsistently(idx);
   return type === 'close' || type === 'rebuild' ? eraseAndFill(pos, idx, new Set()) : { pos, idx };
 }
@@ -28,11 +28,19 @@ function dropDuplicates(pos: Float64Array, idx: Uint32Array): Uint32Array {
   return cornersOfSome(idx, kept);
 }
 
-/** Without pieces of fewer than four triangles, or than a hundredth of the largest. */
-function dropSmallPieces(idx: Uint32Array): Uint32Array {
-  const pieces = piecesOf(idx);
-  const least = pieces.reduce((most, piece) => Math.max(most, 0.01 * piece.length), 4);
-  return cornersOfSome(idx, Uint32Array.from(pieces.filter(piece => piece.length >= least).flat()).sort());
+/** Without specks: pieces of fewer than four triangles, or of a hundredth of the largest both in number and in area. */
+function dropSmallPieces(pos: Float64Array, idx: Uint32Array): Uint32Array {
+  const pieces = piecesOf(idx).map(piece => ({
+    piece,
+    area: meshArea({ pos, idx: cornersOfSome(idx, piece) }),
+  }));
+  const most = pieces.reduce((so, { piece }) => Math.max(so, piece.length), 0);
+  const widest = pieces.reduce((so, { area }) => Math.max(so, area), 0);
+  // A flat wall has few triangles, however large it is.
+  const isSpeck = ({ piece, area }: (typeof pieces)[0]) =>
+    piece.length < 4 || (piece.length < 0.01 * most && area < 0.01 * widest);
+  const kept = pieces.filter(one => !isSpeck(one)).flatMap(({ piece }) => piece);
+  return cornersOfSome(idx, Uint32Array.from(kept).sort());
 }
 
 /** Every piece takes the orientation of its first triangle. */
