@@ -36,6 +36,7 @@ export { mergeFaces, seamsOf } from './merge-seams';
 export { withFlatSides } from './meshing/flat-sides';
 export * from './meshing/mesh';
 export * from './names';
+export { hollowedOut } from './nested';
 export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './operate';
 export { looksOutward } from './outward';
 export * from './patches';

@@ -1,20 +1,17 @@
 // STEP files. The kernel reads and writes only in a file system of its own, in memory.
 import { withBegunSeams } from '../../importers/step-seams';
 import { withOpenSpheres } from '../../importers/step-spheres';
-import { add, dist, scale } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveType } from './edges';
 import { hasLooseCorner } from './loose-corners';
-import { area, lengthOf, roughBounds } from './measure';
-import { Skin } from './membership';
-import { trianglesOf } from './meshing/triangles';
+import { area, lengthOf } from './measure';
 import { withoutOffsetCurves } from './offset-curves';
+import { hollowedOut } from './nested';
 import { meetsItself } from './pinched';
 import { oc, R } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { withCavity } from './sewing';
 import { surfaceType } from './surfaces';
-import { compound, edgesOf, facesByEdge, facesOf, solidsOf, wrap } from './topology';
+import { edgesOf, facesByEdge, facesOf, solidsOf, wrap } from './topology';
 
 /** So written that the kernel, and others, find every face whole. */
 const withClearFaces = (text: string): string => withBegunSeams(withOpenSpheres(text));
@@ -34,35 +31,8 @@ function withHollows(shape: KernelShape, text: string): KernelShape {
   const hasSheets = facesOf(shape).length > solids.flatMap(facesOf).length;
   const surplus = solids.length - named.length;
   if (surplus <= 0 || hasSheets) return shape;
-  const around = new Map(solids.map(one => [one, solids.filter(other => liesWithin(one, other))]));
-  const depth = (solid: KernelShape) => around.get(solid)!.length;
-  // A part that lies in a hollow lies in the solid around that as well.
-  const hollows = solids.filter(solid => depth(solid) % 2).slice(0, surplus);
-  const whole = solids
-    .filter(solid => !hollows.includes(solid))
-    .map(solid =>
-      hollows
-        .filter(hollow => around.get(hollow)!.includes(solid) && depth(hollow) === depth(solid) + 1)
-        .reduce(withCavity, solid),
-    );
-  return whole.length > 1 ? compound(whole) : whole[0];
+  return hollowedOut(solids, surplus);
 }
-
-function liesWithin(one: KernelShape, other: KernelShape): boolean {
-  if (one === other) return false;
-  const [[min, max], [low, high]] = [one, other].map(roughBounds);
-  const room = 1e-3 * dist(low, high);
-  if (min.some((v, i) => v < low[i] - room) || max.some((v, i) => v > high[i] + room)) return false;
-  const [own, outer] = [one, other].map(skinOf);
-  const inside = own.points(60).flatMap(({ p, n }) => {
-    const within = add(p, scale(n, -1e-3 * dist(min, max)));
-    return own.has(within) ? [within] : [];
-  });
-  // Where the two touch, triangles may tell wrongly.
-  return inside.filter(p => outer.has(p)).length > 0.8 * inside.length;
-}
-
-const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, 0.002 * dist(...roughBounds(shape)), 0.3));
 
 /** As other programs read it. */
 const readAsIs = (bytes: Uint8Array): KernelShape =>

@@ -1,7 +1,17 @@
 // From surfaces to solids, by giving them a thickness or by sewing them up, and back.
 import { applyOp, existingBody, lastingNumbers } from '../../bodies';
 import { nextBodyName, sizeOr, warn } from '../../evaluation';
-import { compound, facesOf, freeEdges, partsOf, sew, shellOf, solidOf, volume } from '../../occt';
+import {
+  facesOf,
+  freeEdges,
+  hollowedOut,
+  partsOf,
+  runsThroughItself,
+  sew,
+  shellOf,
+  solidOf,
+  volume,
+} from '../../occt';
 import { unite } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pickedBodies } from '../picked';
@@ -57,7 +67,9 @@ feature('stitch', (f, bodies) => {
   const solids = sheets.every(isShut) ? sheets.map(sheet => solidOf([shellOf([sheet])])) : [];
   if (!solids.length && sheets.length > 1) warn('The surfaces do not all meet');
   takeOut(bodies, targets);
-  const shape = solids.length > 1 ? compound(solids) : solids[0];
+  const shape = solids.length > 1 ? hollowedOut(solids) : solids[0];
+  if (solids.length > 1 && runsThroughItself(shape))
+    warn('The surfaces run through each other — trim them where they cross, then stitch them');
   bodies.push({ key: f.id, name: nextBodyName(), ...(shape ? { shape } : { shape: sewn, surface: true }) });
 });
 

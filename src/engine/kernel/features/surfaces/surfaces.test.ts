@@ -155,6 +155,28 @@ test('a solid with a line within a face, where a shaft touches it, is a solid ag
   expect([volumes, bodies[0].surface]).toEqual([[volume], undefined]);
 });
 
+test('a hollow solid that was taken apart is hollow again, with what lies loose in it', () => {
+  const ball = (id: string, op: string, radius: number) => ({
+    id,
+    type: 'sphere',
+    op,
+    radius,
+    at: [5, 5, 5],
+  });
+  const hollow = [cube, ball('h', 'cut', 4), ball('l', 'new', 1)];
+  const [wall, loose] = built(...hollow).volumes;
+  const join = { id: 'j', type: 'combine', target: 'b', tool: 'l' };
+  const apart = [{ id: 'u', type: 'unstitch', body: 'b' }, stitch];
+  expect(built(...hollow.slice(0, 2), ...apart).volumes).toEqual([wall]);
+  expect(built(...hollow, join, ...apart).volumes).toEqual([expect.closeTo(wall + loose, 2)]);
+});
+
+test('closed surfaces that run through each other are told of when they are stitched', () => {
+  const beside = { id: 'c', type: 'box', op: 'new', w: 10, d: 10, h: 10, at: [10, 5, 3] };
+  const apart = ['b', 'c'].map(body => ({ id: `u${body}`, type: 'unstitch', body }));
+  expect(built(cube, beside, ...apart, stitch).warning).toContain('run through each other');
+});
+
 test('a patch closes an opening whose edges were picked in any order', () => {
   const edges = [[5, 0, 10], [5, 10, 10], [0, 5, 10], [10, 5, 10]]; // biome-ignore format: points
   const open = unstitched(cube, 5);
