@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { regenerate } from '../..';
 import type { FeatureRecord, KernelShape } from '../../types';
 import '../../features';
+import { level, outline, sketch } from '../../features/random-vessels.test-kit';
 import {
   attempt,
   bounds,
@@ -10,7 +11,9 @@ import {
   carvedWall,
   cut,
   cylinder,
+  edgesOf,
   facesOf,
+  fillet,
   isValid,
   kernelLost,
   nearestTo,
@@ -95,6 +98,19 @@ test('a wall without an opening is given up where the kernel would search for mi
   const before = breaks;
   expect(() => shell(pump(20.77, 7.49, 18.4254, 41.3323), [], 2.29)).toThrow();
   expect(breaks).toBeGreaterThan(before);
+});
+
+test('a fillet that asks for section after section is broken off: the foot of a vase took minutes', () => {
+  const round = (r: number) => [{ t: 'circle', c: [0, 0], r }];
+  const sketches = [
+    sketch('a', { ...level(0), o: [5, 0, 0] }, round(35)),
+    sketch('b', level(17), outline('rounded', 39, 17, 9).entities),
+    sketch('c', level(43), round(23)),
+  ];
+  const loft = { id: 'vase', type: 'loft', op: 'new', sketches: ['a', 'b', 'c'] };
+  const [{ shape }] = regenerate([...sketches, loft] as FeatureRecord[]).bodies;
+  const foot = edgesOf(shape).filter(edge => bounds(edge)[1][2] < 0.001);
+  expect(() => withPatience(50_000, () => fillet(shape, foot, 3))).toThrow('broken off');
 });
 
 test('measuring that is broken off does no harm to what comes later', () => {

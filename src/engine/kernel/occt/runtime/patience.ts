@@ -1,7 +1,8 @@
 // Some calls into the kernel would never end, and nothing but the end of the page stops them. Whatever
 // the kernel does, though, it keeps asking for memory, and its allocator calls a function at every so
-// many requests if there is one; or it asks for points of curves. This one counts those calls, and breaks
-// off what takes too many. They are counted rather than timed, so that a design builds alike on every machine.
+// many requests if there is one; or it asks for points of curves, or for sections of a fillet. This one counts those
+// calls, and breaks off what takes too many. They are counted rather than timed, so that a design builds alike on every
+// machine.
 
 /** Where this build of the kernel has what is needed. Another build has another number of functions. */
 const PLACES = {
@@ -10,6 +11,8 @@ const PLACES = {
   spare: 185,
   /** Gives a point of a curve. */
   pointOfCurve: 22_110,
+  /** Gives a section of a fillet. */
+  section: 20_522,
   /** The allocator's function to call, 0 for none. */
   callback: 3_163_628,
   /** The address of the address of its counters; the third word says that the function is running. */
@@ -43,6 +46,22 @@ const COUNTED = new Uint8Array([
   ...[0x41, 0xe4, 0, 0x24, 0, 0x10, 0, 4, 0x40, 0, 0x0b, 0x0b],
   ...[0x20, 0, 0x20, 1, 0x20, 2, 0x10, 1, 0x0b],
 ]);
+
+// Stands before the function that gives a section of a fillet, (i32, f64, f64, f64, i32, i32, i32) -> i32, and tells how many
+// are known: it keeps each in a list, and goes through that for the next. Where the wall, drawn on past the edge, folds over,
+// some fillets never get smooth, and ask for ever.
+const LISTED = new Uint8Array([
+  ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
+  ...[1, 17, 2, 0x60, 1, 0x7f, 1, 0x7f, 0x60, 7, 0x7f, 0x7c, 0x7c, 0x7c, 0x7f, 0x7f, 0x7f, 1, 0x7f],
+  ...[2, 20, 3, 1, 0x6b, 1, 0x66, 0, 0, 1, 0x6b, 1, 0x70, 0, 1, 1, 0x6b, 1, 0x6d, 2, 0, 0],
+  ...[3, 2, 1, 1],
+  ...[7, 5, 1, 1, 0x66, 0, 2],
+  ...[10, 34, 1, 32, 0],
+  ...[0x20, 0, 0x28, 2, 8, 0x28, 2, 32, 0x10, 0, 4, 0x40, 0, 0x0b],
+  ...[0x20, 0, 0x20, 1, 0x20, 2, 0x20, 3, 0x20, 4, 0x20, 5, 0x20, 6, 0x10, 1, 0x0b],
+]);
+/** Going through so many takes as long as one other call. */
+const SECTIONS_A_CALL = 1000;
 
 /** The kernel was broken off, and is as good as before. */
 export class TookTooLong extends Error {}
@@ -79,13 +98,18 @@ export function learnPatience(
   );
   const empty = at();
   putStackBack = () => to(empty);
-  const put = (place: number, code: Uint8Array<ArrayBuffer>) => {
+  const put = (
+    place: number,
+    code: Uint8Array<ArrayBuffer>,
+    f: (known: number) => boolean = () => count(),
+  ) => {
     // The table's own `get` guards what it gives.
-    const k = { f: count, p: WebAssembly.Table.prototype.get.call(functions, place) };
+    const k = { f, p: WebAssembly.Table.prototype.get.call(functions, place), m: memory! };
     functions.set(place, new WebAssembly.Instance(new WebAssembly.Module(code), { k }).exports.f);
   };
   put(PLACES.spare, ADAPTER);
   put(PLACES.pointOfCurve, COUNTED);
+  put(PLACES.section, LISTED, known => count(known / SECTIONS_A_CALL));
 }
 
 /**
@@ -138,8 +162,9 @@ function setCallback(place: number): void {
   if (memory) new Uint32Array(memory.buffer)[PLACES.callback >> 2] = place;
 }
 
-function count(): boolean {
-  if (left-- > 0 || (isHeld && left > -LONGEST) || clearing-- > 0) return false;
+function count(calls = 1): boolean {
+  left -= calls;
+  if (left >= 0 || (isHeld && left > -LONGEST) || clearing-- > 0) return false;
   clearing = CLEARING_UP;
   const words = new Uint32Array(memory!.buffer);
   const counters = words[words[PLACES.heap >> 2] >> 2];
