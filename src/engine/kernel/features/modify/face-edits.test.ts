@@ -311,6 +311,13 @@ describe('boundary fill', () => {
     expect(() => fill({ cells: [7] })).toThrow('Pick at least one cell');
   });
 
+  test('tells of a surface among the tools, which parts no cells', () => {
+    const sketch = { id: 's', type: 'sketch', plane: 'XZ', entities: [{ id: 'l', t: 'line', a: [0, 0], b: [9, 9] }], constraints: [] }; // biome-ignore format: a record
+    const sheet = { id: 'w', type: 'extrude', surface: true, sketch: 's', distance: -20 };
+    const fill = { id: 'f', type: 'boundaryfill', tools: [{ body: 'c' }, { body: 'w' }], cells: [0] };
+    expect(built(cube, sketch, sheet, fill).warning).toContain('is a surface, which parts no cells');
+  });
+
   test('a cell stays picked when another one comes to lie below it, and is missed when it is gone', () => {
     const beside = { id: 'b', type: 'box', w: 10, d: 10, h: 10, at: [9, 5, 6] };
     const tools = [{ body: 'c' }, { body: 'b' }];

@@ -1,5 +1,6 @@
 // Bodies cut into pieces, faces divided, and the cells between bodies and planes made solid.
 import { dot, norm, sub, type Vec3 } from '../../../../base/vec';
+import { listInWords } from '../../../../base/words';
 import {
   applyOp,
   bigPlaneFace,
@@ -168,8 +169,18 @@ function toolsNow(
 
 const CELLS_GONE = 'Not all of the picked cells are there any more — pick again what is missing';
 
+const isAmong = (tools: CellTool[], { key, name }: BodyRecord): boolean =>
+  tools.some(({ body }) => body === key || body === name);
+
+function tellSheets(sheets: BodyRecord[]): void {
+  const are = sheets.length > 1 ? 'are surfaces, which part' : 'is a surface, which parts';
+  if (sheets.length)
+    warn(`${listInWords(sheets.map(calledBody))} ${are} no cells — use Split Body to cut along a surface`);
+}
+
 feature('boundaryfill', (f, bodies, _sketches, ctx) => {
   const tools = toolsNow(f, bodies, ctx);
+  tellSheets(bodies.filter(b => b.surface && isAmong(tools, b)));
   const cells = boundaryCells(bodies, tools, ctx.planes);
   const names = cellNames(cells, bodies, tools, ctx.planes);
   const picked = [...new Set<number>(f.cells)].map(i => (f.places?.[i] ? names.indexOf(f.places[i]) : i));
@@ -179,7 +190,7 @@ feature('boundaryfill', (f, bodies, _sketches, ctx) => {
   else keepInRecord(f, { cells: found, places: names });
   const chosen = found.map(i => cells[i].shape);
   if (f.removeTools) {
-    const kept = bodies.filter(b => !tools.some(({ body }) => body === b.key || body === b.name));
+    const kept = bodies.filter(b => !isAmong(tools, b));
     bodies.splice(0, bodies.length, ...kept);
   }
   if ((f.op ?? 'new') !== 'new') applyOp(bodies, fuse(chosen), f.op, f.id);
