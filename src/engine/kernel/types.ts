@@ -87,6 +87,11 @@ export interface PickFingerprint {
   x?: Vec3;
   /** On a mesh, whose triangles have no names: some of its corners, by which it is known when it has been moved. */
   q?: Record<string, Vec3>;
+  /**
+   * Picked on a piece of a body: which one, with the bodies that it is a part of without its split, and those that had
+   * come apart from it before, and are not meant.
+   */
+  piece?: { keys: string[]; others: string[] };
   /** Of an edge: true at an inner corner. */
   i?: boolean;
   /** Of one place in a list: what the features built on it call it. */

@@ -42,6 +42,7 @@ export const isFingerprint: Check = having({
   w: texts,
   v: texts,
   u: maybe(having({ own: listOf(isText), others: listOf(isText) })),
+  piece: maybe(having({ keys: listOf(isText), others: listOf(isText) })),
   o: maybe(isPoint(3)),
   b: maybe(isStand),
   g: maybe(listOf(isPoint(3))),

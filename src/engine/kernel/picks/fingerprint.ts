@@ -31,12 +31,13 @@ import {
 } from '../occt';
 import type { FaceStand, KernelShape, PickFingerprint } from '../types';
 import { tellApart } from './among';
+import { pieceOf } from './apart';
 import { allAround, edgesNamed, facesNamed, isLoose, nameText, namesAround, namesAtEnds } from './names';
 import { edgeMid, facesNear, isNear, pointWithin } from './near';
 import { isSameStand, marksOfMesh, standOf } from './stand';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
-type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'u' | 'o' | 'i' | 'c' | 'b' | 'g' | 'h'>;
+type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'u' | 'piece' | 'o' | 'i' | 'c' | 'b' | 'g' | 'h'>;
 
 const rounded = (v: Vec3, digits: number): Vec3 => v.map(x => roundTo(x, digits)) as Vec3;
 
@@ -143,7 +144,8 @@ function lastingEdge(edge: KernelShape, shape: KernelShape): Lasting {
   if (!w.length || w.includes('')) return {};
   const inner = isInner(edge, sides) ? { i: true } : {};
   const among = amongOthers(edge, edgesNamed(shape, w).edges, one => namesAtEnds(shape, one));
-  return { w, o: placeOf(edge, shape), ...inner, ...(among && { v: namesAtEnds(shape, edge), u: among }) };
+  const told = among && { v: namesAtEnds(shape, edge), u: among };
+  return { w, o: placeOf(edge, shape), ...inner, ...told, ...onPiece(shape) };
 }
 
 const facePrint = (p: Vec3, face: KernelShape, shape: KernelShape): PickFingerprint => ({
@@ -159,7 +161,12 @@ function lastingFace(p: Vec3, face: KernelShape, shape: KernelShape): Lasting {
   if (!w) return {};
   const among = amongOthers(face, [...facesNamed(shape, w).faces.keys()], one => allAround(shape, one));
   const told = among && { v: namesAround(shape, face), u: among };
-  return { w: [w], ...spotOn(p, face, shape, w), ...told };
+  return { w: [w], ...spotOn(p, face, shape, w), ...told, ...onPiece(shape) };
+}
+
+function onPiece(shape: KernelShape): Lasting {
+  const piece = pieceOf(shape);
+  return piece ? { piece } : {};
 }
 
 function amongOthers(part: KernelShape, all: KernelShape[], around: (one: KernelShape) => string[]) {
@@ -263,8 +270,9 @@ export function tellLost(current: CurrentFeature): void {
 }
 
 /** Older designs get what tells a piece from others at their first build, while the model is as it was saved. */
-const names = ({ w, v, u, i }: Lasting, fresh: () => Lasting): Lasting => ({
+const names = ({ w, v, u, i, piece }: Lasting, fresh: () => Lasting): Lasting => ({
   w,
+  ...(piece && { piece }),
   ...(v && { v, u: u ?? attempt(fresh)?.u ?? { own: [], others: [] } }),
   ...(i && { i }),
 });

@@ -157,3 +157,29 @@ test('a cut that is kept to one body takes all pieces that a split makes of it, 
   expect(sizes(d.set('x', { suppressed: true }))).toEqual([36_000, 48_000]);
   expect(sizes(d.set('x', { suppressed: false }))).toEqual([18_000, 24_000, 48_000]);
 });
+
+const slab = (id: string, body: string, z: number) => ({
+  id,
+  type: 'splitbody',
+  body,
+  plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+});
+
+test.each<[string, object, number]>([
+  ['Chamfer', { type: 'chamfer', edges: [[30, 20, 10]], distance: 2 }, -2],
+  ['Press Pull', { type: 'presspull', face: { p: [30, 3, 10] }, distance: 2 }, 2 * 40],
+])('%s on a piece leaves alone those that had come apart from it before', (_, user, each) => {
+  const d = new KeptDesign([
+    BLOCK,
+    slab('x', 'b', 7),
+    slab('y', 'b', 13),
+    { ...user, id: 'u' },
+  ] as FeatureRecord[]);
+  /** How high the changed side is. */
+  const height = (h: number) => (solids(d.set('b', { h })) - 60 * 40 * h) / each;
+  expect([height(20), height(24), d.said]).toEqual([expect.closeTo(6, 3), expect.closeTo(6, 3), {}]);
+  d.set('y', { suppressed: true });
+  expect([height(20), d.said]).toEqual([expect.closeTo(13, 3), {}]);
+  d.set('y', { suppressed: false });
+  expect([height(20), d.said]).toEqual([expect.closeTo(6, 3), {}]);
+});

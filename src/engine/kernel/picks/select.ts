@@ -46,7 +46,11 @@ export function pickEdges(selection: readonly unknown[], shape: KernelShape, hea
   // The same selection is asked for by the choice of the body and by the feature itself.
   let known = picked.get(shape);
   if (!known) picked.set(shape, (known = new Map()));
-  const key = JSON.stringify([selection, selection.map(p => isPoint(p) && namedPick(p, 'e')?.w)]);
+  const names = selection.map(p => {
+    const noted = isPoint(p) && namedPick(p, 'e');
+    return noted && [noted.w, noted.piece];
+  });
+  const key = JSON.stringify([selection, names]);
   let found = known.get(key);
   if (!found) known.set(key, (found = searchEdges(selection, shape, false)));
   return found;
