@@ -43,11 +43,22 @@ export function rememberBend(
   sm.bends = [...sm.bends, { ...bend, id, name }];
 }
 
-/** A copy of a sheet has the bends of its source. */
-export function copyBends({ sm }: RegenContext, from: string, to: string, m: Mat4): void {
+/** A copy of a sheet has the bends of its source, also one that is a part of the same body. */
+export function copyBends({ sm }: RegenContext, from: string, to: string, ...places: Mat4[]): void {
   const own = sm.bends.filter(({ body }) => body === from);
-  if (own.length) sm.bends = [...sm.bends, ...own.map(bend => ({ ...movedBend(bend, m), body: to }))];
+  if (!own.length) return;
+  const known = new Set(sm.bends.filter(({ body }) => body === to).map(placeKey));
+  const copies = places.flatMap(m => own.map(bend => ({ ...movedBend(bend, m), body: to })));
+  // Where a sheet is mirrored onto itself, its bends are there already.
+  const isNew = (bend: BendRecord) => known.size < known.add(placeKey(bend)).size;
+  sm.bends = [...sm.bends, ...copies.filter(isNew)];
 }
+
+const placeKey = (bend: BendRecord): string =>
+  [inFrame(bend, [bend.xc + bend.BA / 2, 0, (bend.a + bend.b) / 2]), bend.n, bend.w]
+    .flat()
+    .map(v => Math.round(1e3 * v) + 0)
+    .join();
 
 /** The bends that a feature made where its picks were made; undefined while it is being made there. */
 export const madeAtFirst = (f: { id: string }, { sm }: RegenContext) => sm.source?.[f.id];

@@ -1,7 +1,7 @@
 // Every feature of a design with sheets passes through here. Where its picks were made, what it does is
 // noted; where the bends lie otherwise (in the flat pattern, at Unfold and Refold), it is carried over.
 import { evaluation } from '../kernel/evaluation';
-import { facesOf, volOf } from '../kernel/occt';
+import { facesOf, solidsOf, volOf } from '../kernel/occt';
 import { runFeature } from '../kernel/regenerate/run-feature';
 import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape, RegenContext } from '../kernel/types';
 import { carryCuts } from './carry-cuts';
@@ -82,9 +82,22 @@ function compareSheets(step: Step, before: BodyRecord[], after: BodyRecord[]): v
     const [was, first, then] = [before, step.before, step.after].map(list => shapeIn(list, body));
     if (!body.sm || !was || !first || !then) continue;
     if (first === then || hasSameFaces(first, then)) body.shape = was;
-    else sayUnlike(volOf(body.shape) - volOf(was), volOf(then) - volOf(first));
+    else {
+      const [more, wanted] = [
+        [was, body.shape],
+        [first, then],
+      ].map(grown);
+      sayUnlike(more.volume, wanted.volume);
+      // Copies that stand apart may lie in each other once they are flat.
+      if (more.pieces !== wanted.pieces) sayUnlike(0, 1);
+    }
   }
 }
+
+const grown = ([from, to]: KernelShape[]) => ({
+  volume: volOf(to) - volOf(from),
+  pieces: solidsOf(to).length - solidsOf(from).length,
+});
 
 const hasSameFaces = (a: KernelShape, b: KernelShape): boolean => {
   const faces = new Set(facesOf(a));
@@ -103,9 +116,12 @@ function byPoint(work: () => void): void {
   }
 }
 
-/** The bends of a sheet that was moved go with it. */
+/** The bends of a sheet that was moved go with it, and into the body that takes it in. */
 const followingBodies = (bends: BendRecord[], before: BodyRecord[], after: BodyRecord[]): BendRecord[] =>
   bends.map(bend => {
-    const [was, is] = [before, after].map(bodies => bodies.find(body => body.key === bend.body)?.shape);
-    return was && is !== was && is?.__knXf?.src === was ? movedBend(bend, is.__knXf.m) : bend;
+    const [was, is] = [before, after].map(bodies => bodies.find(body => body.key === bend.body));
+    const taker = was && !is && after.find(({ took }) => took?.includes(bend.body));
+    if (taker) return { ...bend, body: taker.key };
+    const move = is?.shape.__knXf;
+    return was && is?.shape !== was.shape && move?.src === was.shape ? movedBend(bend, move.m) : bend;
   });

@@ -253,3 +253,29 @@ test.each<[string, object, number]>([
     expect(volume(bodies[1].shape)).toBeCloseTo(volume(bodies[0].shape) - disc(6), 2);
   },
 );
+
+const half = [...plate(60, 40), flange('f', [[60, 20, 2.5]], { height: 25 })];
+const beside = [
+  sketch('s2', 'XY', { t: 'rect', a: [0, 45], b: [60, 85] }),
+  { id: 'other', type: 'flange', sketch: 's2' },
+  flange('f2', [[60, 65, 2.5]], { height: 25 }),
+];
+const bridge = { id: 'b', type: 'box', w: 20, d: 20, h: 2.5, at: [20, 42.5, 0], op: 'join' };
+
+test.each<[string, object[], Vec3, Vec3]>([
+  ['is joined to its mirror image', [{ type: 'mirror', body: 'base', plane: 'YZ', join: true }], [-58, 20, 15], [-1, 0, 0]],
+  ['is repeated within its body', [{ type: 'pattern', body: 'base', nx: 1, ny: 2, dy: 100 }], [58, 120, 15], [1, 0, 0]],
+  ['is combined with another', [...beside, bridge], [58, 65, 15], [1, 0, 0]],
+  ['takes in a copy of another', [...beside, { type: 'combine', target: 'base', tool: 'other', keepTool: true }], [58, 65, 15], [1, 0, 0]],
+])('a sheet that %s has all its bend lines, and holes in both walls', (_, more, at, dir) => {
+  const bore = { id: 'h', type: 'cylinder', radius: 3, height: 10, at, dir, op: 'cut', targets: ['base'] };
+  const records = [...half, ...more.map((one, i) => ({ id: `m${i}`, ...one }))];
+  const { body, bendLines, volume } = flat([...records, bore]);
+  expect(bendLines.filter(line => line.body === body.key)).toHaveLength(2);
+  expect(flat(records).volume - volume).toBeCloseTo(disc(6), 2);
+}); // biome-ignore format: a table
+
+test('copies that lie in each other only when they are flat say so', () => {
+  const close = [...half, { id: 'p', type: 'pattern', body: 'base', nx: 2, dx: 84 }];
+  expect([sheet(close).warnings, Object.keys(flat(close).warnings)]).toEqual([{}, ['p']]);
+});

@@ -13,6 +13,7 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { roundTo } from '../../../../base/numbers';
+import { copyBends } from '../../../sheetmetal/context';
 import { existingBody, ledAlong, ledSince, NOTHING_CUT } from '../../bodies';
 import { evaluation, orZero, sizeOr, warn } from '../../evaluation';
 import { hasFreeFace, moved, tagCopy } from '../../occt';
@@ -131,10 +132,9 @@ function repeat(
   // A named axis is where it is, and so is one that was taken from an edge.
   const way = f.axis?.ref || isOnModel('axis') ? m4I() : ledSince(body);
   const led = rows.map(row => ({ ...row, place: (i: number) => ledAlong(way, row.place(i)) }));
-  body.shape = (isIdentity(way) ? rows : led).reduce(
-    (shape, row, i) => repeated(shape, row, 'xy'[i]),
-    body.shape,
-  );
+  const laid = isIdentity(way) ? rows : led;
+  body.shape = laid.reduce((shape, row, i) => repeated(shape, row, 'xy'[i]), body.shape);
+  if (body.sm) copyBends(ctx, body.key, body.key, ...placesOf(laid).map(({ m }) => m));
 }
 
 /** Around a pipe, a copy may lie in a hole that came through from the other side: the others have cut all the same. */

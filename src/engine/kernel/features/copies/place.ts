@@ -96,8 +96,11 @@ feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
   // A world plane is named without its place.
   const isPlaced = typeof ref === 'object' || Object.hasOwn(ctx.planes, ref);
   const through = isPlaced ? o : (f.origin ?? o);
-  if (f.join) joinImage(body, through, n);
-  else addCopy(bodies, f, body, imageOf(body.shape, through, n), m4Mirror(through, norm(n)), ctx);
+  const m = m4Mirror(through, norm(n));
+  if (f.join) {
+    joinImage(body, through, n);
+    copyBends(ctx, body.key, body.key, m);
+  } else addCopy(bodies, f, body, imageOf(body.shape, through, n), m, ctx);
 });
 
 function joinImage(body: BodyRecord, through: Vec3, n: Vec3): void {
