@@ -181,3 +181,10 @@ test('a solid whose hollows touch its skin along edges, which others fill, is na
   ] as unknown as FeatureRecord[]); // biome-ignore format: corners
   expect(K.doubtfulInStep(bodies.map(({ shape }) => shape))).toHaveLength(1);
 });
+
+test('two cones that cross beside their rims, where a scrap of a line stays within a wall, are written whole', () => {
+  const side = K.polygonFace([[0, 0, 0], [6.7125, 0, 0], [6.71, 0, 4.59], [0, 0, 4.59]]); // biome-ignore format: corners
+  const cone = K.revolve(side, [0, 0, 0], [0, 0, 1], 360);
+  const both = K.fuse([cone, K.rotated(cone, 45, [0, 0, 0], [1, 0, 0])]);
+  expect(K.volume(K.readStep(K.writeStep([both])))).toBeCloseTo(K.volume(both), 2);
+});

@@ -3,6 +3,7 @@ import { withBegunSeams } from '../../importers/step-seams';
 import { withOpenSpheres } from '../../importers/step-spheres';
 import type { KernelShape } from '../types';
 import { curveType } from './edges';
+import { withoutLinesWithin } from './lines-within';
 import { hasLooseCorner } from './loose-corners';
 import { area, lengthOf } from './measure';
 import { withoutOffsetCurves } from './offset-curves';
@@ -61,9 +62,10 @@ export const writeStep = (shapes: readonly KernelShape[], names: readonly string
     const writer = keep(new k.STEPControl_Writer());
     const done = k.IFSelect_ReturnStatus.IFSelect_RetDone;
     const asIs = k.STEPControl_StepModelType.STEPControl_AsIs;
-    const taken = (shape: KernelShape) =>
-      writer.Transfer(withoutOffsetCurves(shape).wrapped, asIs, true, keep(new k.Message_ProgressRange())) ===
-      done;
+    const taken = (shape: KernelShape) => {
+      const { wrapped } = withoutLinesWithin(withoutOffsetCurves(shape));
+      return writer.Transfer(wrapped, asIs, true, keep(new k.Message_ProgressRange())) === done;
+    };
     if (!shapes.every(taken) || writer.Write(file) !== done)
       throw new Error('The shapes could not be written as STEP');
     const text = new TextDecoder().decode(k.FS.readFile(file));
