@@ -11,8 +11,9 @@ import { carryMerged } from './names';
 import { hasLooseCorner } from './loose-corners';
 import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
+import { areOneSurface } from './same-surface';
 import { scoped } from './runtime/scope';
-import { axisOfFace, parameterRange, placesOn, pointAt, sideOf, surfaceKey, surfaceType } from './surfaces';
+import { axisOfFace, parameterRange, pointAt, surfaceKey, surfaceType } from './surfaces';
 import { detached } from './detached';
 import {
   bordersOf,
@@ -54,15 +55,23 @@ export function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[
       .map(face => from.get(face));
     return a === undefined || a !== b;
   };
-  if (!mayMerge && !roundSeamsOf(result).some(isNew)) return result;
+  if (!mayMerge && !roundSeamsOf(result, isNew).length) return result;
   return attempt(() => {
-    const seams = inputs.flatMap(input => [...seamsOf(input), ...roundSeamsOf(input)]);
+    const seams = inputs.flatMap(input =>
+      [...seamsOf(input), ...roundSeamsOf(input)].filter(edge => !isWhereSurfaceCloses(edge, input)),
+    );
     const kept = [...seams, ...rimsOutOfLine(result)];
     const merged = mergeFaces(result, kept);
     const rings = linesOnWalls(merged).some(edge => !kept.includes(edge)) ? ringsOnWalls(merged) : [];
     return rings.length ? mergeFaces(merged, [...kept, ...rings]) : merged;
   });
 }
+
+/** The kernel cuts a face there that goes on beyond. Nobody meant to part it. */
+const isWhereSurfaceCloses = (edge: KernelShape, shape: KernelShape): boolean =>
+  facesByEdge(shape)
+    .get(edge)!
+    .every(face => oc().BRep_Tool.IsClosed(edge.wrapped, face.wrapped));
 
 /** Of a round wall in quarters, around and along, the kernel joins none unless a ring stays between them. */
 const ringsOnWalls = (shape: KernelShape) => seamsOnWalls(shape, 'CIRCLE');
@@ -255,13 +264,11 @@ export const seamsOf = (shape: KernelShape): KernelShape[] =>
     .filter(([, [a, b]]) => b && surfaceKey(a) && surfaceKey(a) === surfaceKey(b))
     .map(([edge]) => edge);
 
-/** Those on cones and balls, which have no key. */
-const roundSeamsOf = (shape: KernelShape): KernelShape[] =>
-  [...facesByEdge(shape)].filter(([, [a, b]]) => b && areOneRound(a, b)).map(([edge]) => edge);
-
-function areOneRound(a: KernelShape, b: KernelShape): boolean {
-  const type = surfaceType(a);
-  if ((type !== 'CONE' && type !== 'SPHERE') || surfaceType(b) !== type) return false;
-  const side = sideOf(a)!;
-  return placesOn(b).every(p => Math.abs(side(p)) < ALIKE);
-}
+/** Those on other surfaces, which have no key. */
+const roundSeamsOf = (
+  shape: KernelShape,
+  isWanted: (edge: KernelShape) => boolean = () => true,
+): KernelShape[] =>
+  [...facesByEdge(shape)]
+    .filter(([edge, [a, b]]) => b && isWanted(edge) && areOneSurface(a, b, edge))
+    .map(([edge]) => edge);

@@ -4,6 +4,7 @@ import { inSteps } from '../../../base/numbers';
 import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveType } from './edges';
+import { extrudedAsOne } from './one-wall';
 import { frame3, take } from './points';
 import { oc } from './runtime/kernel';
 import { type Keep, scoped } from './runtime/scope';
@@ -29,7 +30,10 @@ export function onOneSurface(shape: KernelShape, keptEdges: readonly KernelShape
     const pieces = walls.get(surfaceKey(a)) ?? new Set();
     walls.set(surfaceKey(a), pieces.add(a).add(b));
   }
-  const now = new Map([...walls.values()].flatMap(pieces => [...putOnOne([...pieces])]));
+  const now = new Map([
+    ...[...walls.values()].flatMap(pieces => [...putOnOne([...pieces])]),
+    ...extrudedAsOne(shape, kept),
+  ]);
   if (!now.size) return shape;
   const solids = solidsOf(shape).map(solid => withFaces(solid, now));
   const isWhole = solids.flatMap(facesOf).length === facesOf(shape).length;

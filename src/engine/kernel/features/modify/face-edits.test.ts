@@ -1,6 +1,6 @@
 // Splits and moved faces. Volumes are worked out from the sizes.
 import { beforeAll, describe, expect, test } from 'vitest';
-import { bounds, closedMesh, solidsOf } from '../../occt';
+import { bounds, closedMesh, solidsOf, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
 import type { FeatureRecord } from '../../types';
@@ -76,7 +76,23 @@ describe('split body', () => {
     expect(() => split({ plane: 'pl' }, level(11))).toThrow('does not cut through the body'));
 });
 
+/** A body with curved walls, 10 high. */
+const drawn = (...entities: object[]) => [
+  { id: 'k', type: 'sketch', plane: 'XY', entities: entities.map((e, i) => ({ id: `l${i}`, ...e })) },
+  { id: 'c', type: 'extrude', sketch: 'k', distance: 10 },
+];
+const oval = drawn({ t: 'ellipse', c: [0, 0], rx: 9, ry: 6 });
+const wave = { t: 'spline', pts: [[-20, 0], [-5, 12], [8, 9], [20, 0]] }; // biome-ignore format: a curve
+const dome = drawn(wave, { t: 'line', a: [-20, 0], b: [20, 0] });
+const neck = [
+  oval[0],
+  { ...oval[0], id: 'l', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] } },
+  { id: 'c', type: 'loft', sketches: ['k', 'l'] },
+];
+
 test.each([
+  ['oval', oval, 3],
+  ['loft', neck, 3],
   ['ball', [{ id: 'c', type: 'sphere', radius: 5, at: [0, 0, 4] }], 1],
   ['cone', [rod('c', 5, 10), { id: 'd', type: 'chamfer', edges: [[5, 0, 10]], distance: 3 }], 4],
 ])('the halves of a %s become whole when they are joined', (_, part, faces) => {
@@ -355,6 +371,8 @@ const cutOff = (id: string, [x, y]: number[]) => ({
 test.each([
   ['round corners', [cube, { id: 'f', type: 'fillet', edges: { select: 'vertical' }, radius: 2 }], 10],
   ['a hole', [cube, rod('h', 1, 20, { op: 'cut', at: [2, 2, -5] })], 7],
+  ['an oval', oval, 3],
+  ['a wall along a spline', dome, 6],
   ['a shaft with a corner cut out of it', [rod('s', 5, 10, { at: [5, 5, 0] }), cutOff('k', [5, 5])], 5],
 ])('%s: no line is left where a pushed end was', (_, part, faces) => {
   const push = (z: number, distance: number) => ({
@@ -366,4 +384,17 @@ test.each([
   const grown = built(...part, push(10, 3), push(0, 2));
   expect(grown.faces).toEqual([faces]);
   expect(grown.volumes[0]).toBeCloseTo(1.5 * built(...part).volumes[0], 2);
+});
+
+test('a picked wall is found, and moved whole, when its solid was pushed longer and has moved', () => {
+  const push = { id: 'p', type: 'presspull', face: { p: [0, 3, 10] }, distance: 5, suppressed: true };
+  const offset = { id: 'o', type: 'offsetface', faces: [{ p: [-5, 12, 5] }], distance: 1 };
+  const design = new KeptDesign([...dome, push, offset] as FeatureRecord[]);
+  const size = () => volume(design.result.bodies[0].shape);
+  const before = size();
+  design.set('p', { suppressed: false });
+  const moved = (e: typeof wave) => ({ ...e, pts: e.pts.map(([x, y]) => [x, y + 40]) });
+  const line = { id: 'l1', t: 'line', a: [-20, 40], b: [20, 40] };
+  design.set('k', { entities: [{ id: 'l0', ...moved(wave) }, line] });
+  expect([design.said, size()]).toEqual([{}, expect.closeTo(1.5 * before, 2)]);
 });
