@@ -33,6 +33,17 @@ test.each<[string, () => KernelShape[], number]>([
   }
 }); // biome-ignore format: a table
 
+test('a mould is parted through both hollows that a cup and a post leave which touch along a seam', () => {
+  const blank = K.cylinder(20, 18, [0, 0, 0], Z);
+  const foot = K.edgesOf(blank).filter(edge => K.pointOnEdge(edge, 0.3)[2] < 1e-6);
+  const cup = K.cut(K.fillet(blank, foot, 2), [K.cylinder(18, 18, [0, 0, 2], Z)]);
+  const block = K.boxBetween([-50, -50, -20], [50, 50, 38]);
+  const mould = K.cut(block, [K.fuse([cup, K.cylinder(2, 8, [22, 0, 0.5], Z)])]);
+  const corners: Vec3[] = [[0, -60, -60], [0, 60, -60], [0, 60, 60], [0, -60, 60]]; // biome-ignore format: points
+  const halves = K.splitSolids(mould, K.polygonFace(corners)).map(K.volume);
+  expect(Math.max(...halves)).toBeCloseTo((K.volume(block) - K.volume(cup)) / 2, 3);
+});
+
 test('what a block has in common with solids that lie in each other is one solid, without walls inside', () => {
   const [ball, rod] = [K.sphere(5, [0, 0, 4]), K.cylinder(2, 30, [0, 0, -5], Z)];
   const wanted = K.common(plate(), [K.fuse([ball, rod])]);

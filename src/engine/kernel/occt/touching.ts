@@ -4,16 +4,19 @@ import type { BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../base/maps';
 import type { KernelShape } from '../types';
 import { areaOfFace, bounds, plainSign, volume } from './measure';
+import { giveOrigins, isNamed, originsOf } from './names';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { shellOf, solidOf } from './sewing';
-import { bordersOf, compound, edgesOf, facesOf, hashOf, solidsOf, visit, wrap } from './topology';
+import { bordersOf, compound, edgesOf, facesOf, hashOf, partsOf, solidsOf, visit, wrap } from './topology';
 
 /** What a face of the result was made of. */
 interface Source {
   solid: KernelShape;
   /** The face as it has to lie in the result. */
   face: KernelShape;
+  /** It was taken away, and is the wall of a hollow now. */
+  turned: boolean;
 }
 type Sources = Map<number, Source>;
 
@@ -28,7 +31,8 @@ export function separated(
   const old = new Set([...inputs, ...removed].flatMap(facesOf));
   // A line at which a face is touched lies inside that face.
   const touched = (face: KernelShape) => !old.has(face) && hasLineInside(face);
-  if (!facesOf(result).some(touched) && !(joins && haveLineInCommon(result))) return result;
+  const meet = joins ? haveLineInCommon(result) : removed.length > 0 && solidsOf(result).some(hollowsMeet);
+  if (!facesOf(result).some(touched) && !meet) return result;
 
   const sources: Sources = new Map();
   for (const solid of inputs.flatMap(solidsOf)) trace(sources, solid, builder, false);
@@ -36,15 +40,19 @@ export function separated(
   const faces = solidsOf(result).flatMap(facesOf);
   const rightWay = faces.map(face => sources.get(hashOf(face))?.face ?? face);
   return compound(
-    bodiesOf(groupsOf(rightWay).map(shellOf)).map(shells => asBefore(shells, sources) ?? solidOf(shells)),
+    bodiesOf(groupsOf(rightWay).map(shellOf)).map(
+      shells =>
+        asBefore(shells, sources) ?? solidOf(shells.map(shell => hollowAsBefore(shell, sources) ?? shell)),
+    ),
   );
 }
 
 /** Whether solids touch along an edge of both: it may part a round wall in two. */
-export function haveLineInCommon(result: KernelShape): boolean {
-  const solids = solidsOf(result);
-  return solids.length > 1 && new Set(solids.flatMap(edgesOf)).size < solids.flatMap(edgesOf).length;
-}
+export const haveLineInCommon = (result: KernelShape): boolean => shareEdges(solidsOf(result));
+const hollowsMeet = (solid: KernelShape): boolean => shareEdges(partsOf(solid, 'shell'));
+
+const shareEdges = (parts: readonly KernelShape[]): boolean =>
+  parts.length > 1 && new Set(parts.flatMap(edgesOf)).size < parts.flatMap(edgesOf).length;
 
 /** Asked of every new face, most of whose edges nobody needs. */
 function hasLineInside(face: KernelShape): boolean {
@@ -81,7 +89,7 @@ function trace(
   for (const before of facesOf(solid))
     for (const image of imagesOf(before, builder)) {
       const face = turned ? reversed(image) : image;
-      sources.set(hashOf(face), { solid, face });
+      sources.set(hashOf(face), { solid, face, turned });
     }
 }
 
@@ -93,7 +101,7 @@ const imagesOf = (face: KernelShape, builder: BRepAlgoAPI_BuilderAlgo): KernelSh
     return images.length ? images : [face];
   });
 
-const reversed = (face: KernelShape): KernelShape => wrap(face.wrapped.Reversed());
+const reversed = (part: KernelShape): KernelShape => wrap(part.wrapped.Reversed());
 
 /** Faces that hang together across edges where just two of them meet. */
 function groupsOf(faces: readonly KernelShape[]): KernelShape[][] {
@@ -141,6 +149,27 @@ function asBefore(shells: readonly KernelShape[], sources: Sources): KernelShape
   if (!solid || made.some(other => other !== solid)) return undefined;
   const [before, after] = [facesOf(solid), faces].map(areaOfAll);
   return Math.abs(after - before) < 1e-6 * before ? solid : undefined;
+}
+
+/**
+ * The hollow that a whole solid left: a line where others touched it, on the seam of a round wall, would keep the kernel
+ * from finding its way along that wall.
+ */
+function hollowAsBefore(shell: KernelShape, sources: Sources): KernelShape | undefined {
+  const faces = facesOf(shell);
+  const [first, ...others] = faces.map(face => sources.get(hashOf(face)));
+  if (!first?.turned || others.some(other => other?.solid !== first.solid)) return undefined;
+  const skins = partsOf(first.solid, 'shell');
+  const [before, after] = [facesOf(first.solid), faces].map(areaOfAll);
+  return skins.length === 1 && Math.abs(after - before) < 1e-6 * before ? insideOut(skins[0]) : undefined;
+}
+
+function insideOut(skin: KernelShape): KernelShape {
+  const walls = reversed(skin);
+  const before = facesOf(skin);
+  for (const [i, face] of facesOf(walls).entries())
+    if (!isNamed(face) && isNamed(before[i])) giveOrigins(face, originsOf(before[i]));
+  return walls;
 }
 
 const areaOfAll = (faces: readonly KernelShape[]): number =>
