@@ -5,7 +5,7 @@ import { add, cross, dist, len, mid, scale, sub, type Vec3 } from '../../../base
 import type { KernelShape } from '../types';
 import { distance, distanceTo } from './distance';
 import { pointOnEdge } from './edges';
-import { roughBounds } from './measure';
+import { type Bounds, roughBounds } from './measure';
 import { section } from './sections';
 import { normalAt, parameterRange, sideOf, surfaceKey, surfacePoints, surfaceType } from './surfaces';
 import { edgesOf, facesOf, partsOf } from './topology';
@@ -41,6 +41,7 @@ export function breaksThrough(result: KernelShape, from: KernelShape): boolean {
 const doCross = (a: KernelShape, b: KernelShape): boolean =>
   !liesAside(a, b) &&
   !liesAside(b, a) &&
+  !liesApart(a, b) &&
   distance(a, b) < TOUCH &&
   section(a, b).some(edge => {
     const p = pointOnEdge(edge, 0.5);
@@ -57,6 +58,39 @@ function liesAside(face: KernelShape, other: KernelShape): boolean {
   const sides = pointsOn(face).map(side);
   return Math.min(...sides) > -TOUCH || Math.max(...sides) < TOUCH;
 }
+
+/** Whether all fields of a net over each face are apart: between free faces the kernel measures for a tenth of a second. */
+function liesApart(a: KernelShape, b: KernelShape): boolean {
+  const around = roughBounds(b);
+  const near = fieldsOf(a).filter(field => doMeet(field, around));
+  return !near.some(field => fieldsOf(b).some(other => doMeet(field, other)));
+}
+
+const doMeet = ([min, max]: Bounds, [low, high]: Bounds): boolean =>
+  min.every((v, i) => v <= high[i] && max[i] >= low[i]);
+
+const fields = new WeakMap<KernelShape, readonly Bounds[]>();
+
+/** Boxes around the fields between the points on a face, with room for its bulge there. */
+function fieldsOf(face: KernelShape): readonly Bounds[] {
+  let known = fields.get(face);
+  if (!known) {
+    const places = pointsOn(face);
+    const row = STEPS + 1;
+    const first = places.flatMap((_, i) => (i % row < STEPS && i + row < places.length ? [i] : []));
+    known = first.map(i => {
+      const corners = [i, i + 1, i + row, i + row + 1].map(k => places[k]);
+      const [min, max] = [Math.min, Math.max].map(
+        of => [0, 1, 2].map(k => of(...corners.map(p => p[k]))) as Vec3,
+      );
+      const room = TOUCH + BULGE * dist(min, max);
+      return [min.map(v => v - room) as Vec3, max.map(v => v + room) as Vec3];
+    });
+    fields.set(face, known);
+  }
+  return known;
+}
+const BULGE = 0.25;
 
 const points = new WeakMap<KernelShape, readonly Vec3[]>();
 
