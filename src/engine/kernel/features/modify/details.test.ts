@@ -26,6 +26,7 @@ import { breaks } from '../../occt/runtime/patience';
 import { regenerate, runFeature } from '../../regenerate';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
+import { level, outline, sketch } from '../random-vessels.test-kit';
 import { judged } from './random-hollows.test-kit';
 
 beforeAll(loadKernel);
@@ -151,6 +152,18 @@ describe('edges that are no edges', () => {
     expect(volumes).toEqual(cut(cross, { select: 'bottom' }).volumes);
     expect(warning).toContain('24 of the edges');
     expect(() => cut(cross, { select: 'vertical' })).toThrow('in front of that fillet');
+  });
+
+  test('the seams of a loft fade out at its round foot as a mitre does, and are none', () => {
+    const sketches = [
+      sketch('a', level(0), outline('round', 20, 20, 0).entities),
+      sketch('b', level(20), outline('rounded', 25, 20, 6).entities),
+    ];
+    const base = [...sketches, { id: 'l', type: 'loft', sketches: ['a', 'b'] }];
+    const chamfered = cut(base, { select: 'bottom' });
+    const removed = built(...base).volumes[0] - chamfered.volumes[0];
+    // It is 80π below an upright wall, and less where that leans out.
+    expect([removed / (80 * PI), chamfered.warning]).toEqual([expect.closeTo(0.95, 1), '']);
   });
 });
 

@@ -144,7 +144,8 @@ function onEdges(
 
 /**
  * Where the fillets of two edges meet in a mitre, its line begins as a corner and fades out. A chamfer that runs
- * into one fails in the kernel, and several of them keep it busy for ever.
+ * into one fails in the kernel, and several of them keep it busy for ever. The seams of a loft may fade out too, but have
+ * no smooth line on either side.
  */
 function clearOfFillets(edges: KernelShape[], shape: KernelShape, sidesOf: SidesOf): KernelShape[] {
   const ends = new Set(edges.flatMap(edge => partsOf(edge, 'vertex')));
@@ -153,7 +154,11 @@ function clearOfFillets(edges: KernelShape[], shape: KernelShape, sidesOf: Sides
     const sides = sidesOf(edge);
     return sides.length > 1 && !isSmooth(edge, sides) && [0, 1].some(t => turnAt(edge, t, sides) > SMOOTH);
   });
-  const corners = new Set(fading.flatMap(edge => partsOf(edge, 'vertex')));
+  if (!fading.length) return edges;
+  const smooth = edgesOf(shape).filter(edge => sidesOf(edge).length > 1 && isSmooth(edge, sidesOf(edge)));
+  const isMitre = (corner: KernelShape) =>
+    smooth.filter(edge => partsOf(edge, 'vertex').includes(corner)).length > 1;
+  const corners = new Set(fading.flatMap(edge => partsOf(edge, 'vertex')).filter(isMitre));
   const clear = edges.filter(edge => !partsOf(edge, 'vertex').some(corner => corners.has(corner)));
   const count = edges.length - clear.length;
   if (!clear.length) throw new Error(`These edges run into the end of a fillet — ${EARLIER}`);
