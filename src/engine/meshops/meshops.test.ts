@@ -112,6 +112,15 @@ describe('repair', () => {
   });
 });
 
+test.each([
+  ['wall on wall', [10, 0, 0], 20 * 100],
+  ['along an edge', [10, 10, 0], 2000],
+  ['twice in the same place', [0, 0, 0], 1000],
+])('two cubes %s are whole when they are rebuilt', (_, at, volume) => {
+  const rebuilt = M.repairTriangles(together(cube, boxMesh([10, 10, 10], at as Vec3)), 'rebuild');
+  expect(M.meshVolume(rebuilt)).toBeCloseTo(volume, 6);
+});
+
 test('repairing keeps a plate of few triangles beside a fine part', () => {
   const mesh = together(ringMesh(60, 60), boxMesh([100, 100, 2]));
   expect(M.triangleCount(M.repairTriangles(mesh, 'rebuild'))).toBe(M.triangleCount(mesh));

@@ -17,16 +17,33 @@ export function repairTriangles(mesh: TriMesh, type = 'close'): TriMesh {
   return type === 'close' || type === 'rebuild' ? eraseAndFill(pos, idx, new Set()) : { pos, idx };
 }
 
-/** Without triangles that have no area, or the corners of an earlier one. */
+/**
+ * Without triangles that have no area, and of those with the same corners all but one. Where solids lie wall on wall, both
+ * walls go: one of them would be left within.
+ */
 function dropDuplicates(pos: Float64Array, idx: Uint32Array): Uint32Array {
+  const { edgeOf, uses } = edgeMap(idx);
   const seen = new PointTable(idx.length / 3, 1);
-  const kept = allTriangles(idx).filter(t => {
-    if (triNormal(pos, idx, t)[3] < 1e-12) return false;
-    const fresh = seen.count;
-    return seen.id(idx.slice(3 * t, 3 * t + 3).sort(), 0) === fresh;
+  const firsts: number[] = [];
+  const walls = new Set<number>();
+  const isShared = (t: number) => [0, 1, 2].every(k => uses[edgeOf[3 * t + k]] % 2 === 0);
+  const sets = Uint32Array.from(allTriangles(idx), t => {
+    const set = seen.id(idx.slice(3 * t, 3 * t + 3).sort(), 0);
+    const first = (firsts[set] ??= t);
+    if (first !== t && runsUp(idx, first) !== runsUp(idx, t) && isShared(t)) walls.add(set);
+    return set;
   });
+  const kept = allTriangles(idx).filter(
+    t => triNormal(pos, idx, t)[3] >= 1e-12 && firsts[sets[t]] === t && !walls.has(sets[t]),
+  );
   return cornersOfSome(idx, kept);
 }
+
+/** Tells a triangle from the same one turned over. */
+const runsUp = (idx: Uint32Array, t: number): boolean => {
+  const [a, b, c] = idx.subarray(3 * t, 3 * t + 3);
+  return Number(a < b) + Number(b < c) + Number(c < a) > 1;
+};
 
 /** Without specks: pieces of fewer than four triangles, or of a hundredth of the largest both in number and in area. */
 function dropSmallPieces(pos: Float64Array, idx: Uint32Array): Uint32Array {
@@ -45,7 +62,7 @@ function dropSmallPieces(pos: Float64Array, idx: Uint32Array): Uint32Array {
 
 /** Every piece takes the orientation of its first triangle. */
 function orientConsistently(idx: Uint32Array): Uint32Array {
-  const { edgeOf, first, next } = edgeMap(idx);
+  const { edgeOf, first, next, uses } = edgeMap(idx);
   const oriented = idx.slice();
   // 1 for a triangle that stays as it is, -1 for one that is turned over, 0 until it is reached.
   const senses = new Int8Array(idx.length / 3);
@@ -54,7 +71,9 @@ function orientConsistently(idx: Uint32Array): Uint32Array {
     senses[seed] = 1;
     const stack = [seed];
     for (let t = stack.pop(); t !== undefined; t = stack.pop())
-      for (let side = 3 * t; side < 3 * t + 3; side++)
+      for (let side = 3 * t; side < 3 * t + 3; side++) {
+        // Where two solids touch along an edge, none of the four can tell how the others lie.
+        if (uses[edgeOf[side]] === 4) continue;
         for (let other = first[edgeOf[side]]; other >= 0; other = next[other]) {
           const neighbour = triangleOf(other);
           if (senses[neighbour]) continue;
@@ -62,6 +81,7 @@ function orientConsistently(idx: Uint32Array): Uint32Array {
           if (senses[neighbour] < 0) turnOver(oriented, neighbour);
           stack.push(neighbour);
         }
+      }
   }
   return oriented;
 }
