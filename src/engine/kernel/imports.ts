@@ -7,13 +7,15 @@ import { type ImportedFile, readMeshFile } from '../importers/read-mesh.job';
 import { filesNamedIn, isStepName } from '../importers/step-references';
 import type { TriMesh } from '../meshops';
 import { evaluation } from './evaluation';
-import { facesOf, onKernelReplaced, readStep, shapeFromTriangles } from './occt';
+import { facesOf, onKernelReplaced, overlapsItself, readStep, shapeFromTriangles } from './occt';
 import type { FeatureRecord, KernelShape } from './types';
 
 export interface LoadedImport {
   shape: KernelShape | null;
   /** What the file names and does not hold. */
   lacks?: string;
+  /** What is to be known before it is worked on. */
+  flaw?: string;
   /** Why there is no shape. */
   error?: string;
 }
@@ -73,10 +75,15 @@ export async function loadImport(
 
 export const isStep = (format: string): boolean => format === 'step' || format === 'stp';
 
+const PILED =
+  'Parts of this mesh lie in each other, so its volume and its cuts are wrong — use Separate and join the pieces with Combine, or Repair with the type Rebuild where it is one piece';
+
 async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader): Promise<LoadedImport> {
   if (isStep(file.format)) return inHand(f, () => readParts(fromBase64(file.data)));
   const mesh = await readMesh(file);
-  return { shape: mesh && inHand(f, () => shapeFromTriangles(mesh.pos, mesh.idx)) };
+  const shape = mesh && inHand(f, () => shapeFromTriangles(mesh.pos, mesh.idx));
+  const isPiled = shape?.faceted?.closed && overlapsItself(shape);
+  return { shape, ...(isPiled && { flaw: PILED }) };
 }
 
 /** Of a STEP file. An assembly may name its parts and not hold them. */

@@ -3,13 +3,14 @@
 // triangles of what went in and of what came out.
 import { inSteps } from '../../../base/numbers';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
+import { edgeMap, meshBounds } from '../../meshops';
 import type { KernelShape } from '../types';
 import { isValid } from './details';
 import { distanceTo } from './distance';
 import { curveType, edgeDir } from './edges';
 import { area, bboxOverlap, type Bounds, roughBounds, volOf } from './measure';
 import { Skin } from './membership';
-import { trianglesOf } from './meshing/triangles';
+import { lumpsOf, trianglesOf } from './meshing/triangles';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { isSeenWhole } from './star-shaped';
@@ -231,6 +232,21 @@ function crossesItself(solid: KernelShape, share: number, angular: number): bool
 export function foldsBeside(solid: KernelShape, faces: readonly KernelShape[], fine: number): boolean {
   const [whole, part] = [solid, compound(faces)].map(shape => new Skin(trianglesOf(shape, fine, 0.3)));
   return beside(part, fine).filter(isFolded(whole, fine)).length > FEW;
+}
+
+/** Whether pieces of a mesh lie in each other, or twice in the same place. */
+export function overlapsItself(shape: KernelShape): boolean {
+  const { mesh } = shape.faceted!;
+  const boxes = lumpsOf(shape).map(lump => meshBounds(lump.faceted!.mesh));
+  const isAlone = ([min, max]: Bounds, i: number) =>
+    boxes.every(([low, high], k) => k <= i || min.some((v, c) => v > high[c] || low[c] > max[c]));
+  // Nothing more is asked of most meshes, which may have millions of triangles.
+  if (boxes.every(isAlone) && edgeMap(mesh.idx).uses.every(count => count < 3)) return false;
+  const fine = 0.002 * dist(...meshBounds(mesh));
+  const skin = new Skin(mesh);
+  const places = beside(skin, fine);
+  // Scans run through themselves in small places, which hardly count.
+  return places.filter(isFolded(skin, fine)).length > 0.01 * places.length;
 }
 
 const beside = (skin: Skin, fine: number): Vec3[] =>

@@ -29,6 +29,7 @@ feature('import', (f, bodies) => {
   if (!loaded) throw new Error('The imported file is still loading');
   if (!loaded.shape) throw new Error(loaded.error);
   if (loaded.lacks) warn(loaded.lacks);
+  if (loaded.flaw) warn(loaded.flaw);
   const factor = sizeOr(f.scale, 1, 'scale');
   const shape = placed(factor === 1 ? loaded.shape : scaled(loaded.shape, factor, [0, 0, 0]), f.at);
   const meshBody = !isStep(f.format);

@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toBase64 } from '../../../../base/base64';
+import type { Vec3 } from '../../../../base/vec';
 import { eraseAndFill, runMeshTask, stlBytes, type TriMesh, triangleCount } from '../../../meshops';
 import { boxMesh, faultyEdges, ringMesh, together } from '../../../meshops/samples.test-kit';
 import { bodyInfo, clearRegenCache, loadImport, meshWorkDone, meshWorkFailed, regenerate } from '../..';
@@ -235,6 +236,21 @@ test('a frozen body no longer follows what came before', () => {
   expect(() => built(step('basefeat', { items: [{ key: 'b', brep: 'rubbish' }] }))).toThrow(
     'data is damaged',
   );
+});
+
+test('a mesh whose parts lie in each other is told of, and is one solid when they are separated and joined', async () => {
+  const part = boxMesh([10, 10, 10]);
+  const both = await Promise.all(
+    [
+      [5, 5, 5],
+      [10, 0, 0],
+    ].map(at => imported(together(part, boxMesh([10, 10, 10], at as Vec3)))),
+  );
+  const [crossing, touching] = both.map(record => built(record));
+  expect([crossing.warning, touching.warning]).toEqual([expect.stringContaining('lie in each other'), '']);
+  const { id } = both[0];
+  const join = { id: 'j', type: 'combine', target: id, tool: 'separate:1' };
+  expect(built(both[0], step('separate', { body: id }), join).volumes).toEqual([1875]);
 });
 
 test('long work is left to the caller, who may stop it', async () => {
