@@ -38,7 +38,7 @@ export const outlinesIn = ({ name, letters }: KnownText): { letter: number; call
 /** The text without the letter, by which older picks know it. */
 export const textOfLetter = (name: string): string => name.replace(/~\d+$/, '');
 
-/** Letters outlast their signs: one may come back, or another be written instead. */
+/** Another sign may be written in place of a letter, and keeps its name. One that is gone only comes back itself. */
 function lettersNow(signs: Sign[], known: LetterPlace[]): LetterPlace[] {
   let next = Math.max(-1, ...known.flatMap(({ outlines }) => outlines)) + 1;
   const written = ({ sign, outlines }: Sign, before: number[] = []): LetterPlace => ({
@@ -64,9 +64,9 @@ function lettersNow(signs: Sign[], known: LetterPlace[]): LetterPlace[] {
   return now;
 }
 
-/** How much speaks for it that a sign is written in the place of a letter. */
+/** How much speaks for it that a sign is written in the place of a letter; less than 0 where it cannot be. */
 const likeness = ({ sign }: Sign, letter: LetterPlace): number =>
-  (sign === letter.sign ? 6 : 1) + (letter.isGone ? 0 : 1);
+  sign === letter.sign ? (letter.isGone ? 6 : 7) : letter.isGone ? -1 : 2;
 
 /** From each sign and each letter on: how much can be alike at the most, in the same order. */
 function likenesses(signs: Sign[], known: LetterPlace[]): Int32Array[] {

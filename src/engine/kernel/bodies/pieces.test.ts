@@ -69,6 +69,8 @@ test('bodies from several areas keep their keys when one area goes, or comes bet
   };
   expect(middles(10, 20)).toEqual({ 'e:1': 10, 'e:2': 20 });
   expect(middles(0, 30, 10, 20)).toEqual({ e: 0, 'e:1': 10, 'e:2': 20, 'e:3': 30 });
+  // Of what is drawn anew, nothing says which is which.
+  expect(middles(40, 50)).toEqual({ e: 40, 'e:4': 50 });
 });
 
 test('a body keeps its key when its feature is made from more than its area', () => {

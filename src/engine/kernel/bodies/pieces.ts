@@ -79,13 +79,14 @@ export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
   const known = f.pieceNames ?? [];
   const first = f.firstPieces ?? known.length;
   const numbers = sameAs(known, first, names, met);
-  // Of a body that was made anew no piece is known.
+  // Of a body that was made anew no piece is known: they go by their order, if there are as many.
   const isAnew = !numbers.size;
-  const all = isAnew ? [] : [...known];
+  const all = isAnew && names.length === known.length ? [] : [...known];
+  if (isAnew) numbers.set(0, 0);
   for (const [k, own] of names.entries()) {
-    if (numbers.has(k)) continue;
-    numbers.set(k, all.length);
-    all.push([...own].sort((a, b) => met.get(a)! - met.get(b)!).slice(0, FEW));
+    const n = numbers.get(k) ?? all.length;
+    numbers.set(k, n);
+    if (isAnew || n === all.length) all[n] = [...own].sort((a, b) => met.get(a)! - met.get(b)!).slice(0, FEW);
   }
   // Also when nothing is new: the same design may be opened again as it was before it knew them.
   keepInRecord(f, { pieceNames: all, firstPieces: isAnew ? all.length : first });

@@ -33,20 +33,28 @@ export function pieceOf(shape: KernelShape): PickFingerprint['piece'] {
   return others.length ? { keys: keysOf(own), others } : undefined;
 }
 
-/** Whether a pick may lie on a solid: not if that had come apart from the picked piece before. */
+/**
+ * Whether a pick may lie on a solid: not if that had come apart from the picked piece before, or comes from the same
+ * split since.
+ */
 export function mayHold(shape: KernelShape, { piece }: PickFingerprint): boolean {
   const bodies = piece && together.get(shape);
   const own = bodies?.find(body => body.shape === shape);
   if (!own) return true;
-  const meant = piece!.keys.find(isParted) ?? piece!.keys.at(-1)!;
+  const { keys, others } = piece!;
+  const meant = keys.find(isParted) ?? keys.at(-1)!;
+  const splits = new Set([...keys, ...others].flatMap(splitOf));
   const isOther = ({ key, from, took, piece: isPiece }: BodyRecord): boolean => {
     if (key === meant || took?.includes(meant)) return false;
-    if (piece!.others.includes(key)) return true;
+    if (others.includes(key) || splitOf(key).some(id => splits.has(id))) return true;
     const whole = isPiece && bodies!.find(body => body.key === from);
     return !!whole && isOther(whole);
   };
   return !isOther(own);
 }
+
+/** The feature that made a piece, but for the first one, which has the key of the whole. */
+const splitOf = (key: string): string[] => (key.includes(':') ? [key.slice(0, key.lastIndexOf(':'))] : []);
 
 /** Whether the feature that made a piece still does. The first piece has the key of the whole. */
 function isParted(key: string): boolean {

@@ -183,3 +183,17 @@ test.each<[string, object, number]>([
   d.set('y', { suppressed: false });
   expect([height(20), d.said]).toEqual([expect.closeTo(6, 3), {}]);
 });
+
+test('a push on the foot of a post is none on the feet of others that are split off with it later', () => {
+  const post = { type: 'box', op: 'join', w: 4, d: 4, h: 30 };
+  const posts = [-20, 0, 20].map((x, i) => ({ ...post, id: `p${i}`, at: [x, 0, 0], suppressed: i === 2 }));
+  const foot = { id: 'u', type: 'offsetface', faces: [[0, 0, 25]], distance: 2 };
+  const d = new KeptDesign([BLOCK, ...posts, slab('x', 'b', 25), foot] as FeatureRecord[]);
+  const gain = (there: number) => solids(d) - 48_000 - there * 160;
+  expect(gain(2)).toBeCloseTo(32, 3);
+  d.set('p2', { suppressed: false });
+  d.set('p0', { suppressed: true });
+  expect([gain(2), d.said]).toEqual([expect.closeTo(32, 3), {}]);
+  d.set('p1', { suppressed: true });
+  expect([gain(1), d.said.u]).toEqual([expect.closeTo(0, 3), expect.stringContaining('not found')]);
+});
