@@ -1,12 +1,13 @@
 // Faces that a boolean left side by side on one surface become one face.
 import { addTo } from '../../../base/maps';
-import { dist, type Vec2 } from '../../../base/vec';
+import { dist, type Vec2, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
-import { curveType } from './edges';
+import { distanceTo } from './distance';
+import { curveType, pointsOnEdge } from './edges';
 import { isValid } from './details';
 import { onOneSurface } from './one-surface';
-import { areaOfFace } from './measure';
+import { areaOfFace, roughBounds } from './measure';
 import { carryMerged } from './names';
 import { hasLooseCorner } from './loose-corners';
 import { attempt, KernelFailure } from './runtime/errors';
@@ -57,14 +58,48 @@ export function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[
   };
   if (!mayMerge && !roundSeamsOf(result, isNew).length) return result;
   return attempt(() => {
-    const seams = inputs.flatMap(input =>
-      [...seamsOf(input), ...roundSeamsOf(input)].filter(edge => !isWhereSurfaceCloses(edge, input)),
-    );
-    const kept = [...seams, ...rimsOutOfLine(result)];
+    const kept = [...oldSeams(result, inputs), ...rimsOutOfLine(result)];
     const merged = mergeFaces(result, kept);
     const rings = linesOnWalls(merged).some(edge => !kept.includes(edge)) ? ringsOnWalls(merged) : [];
     return rings.length ? mergeFaces(merged, [...kept, ...rings]) : merged;
   });
+}
+
+/**
+ * Pieces that solids were cut into, with their round faces whole: the kernel also cuts these where their surface closes. A
+ * merger that fails has spoilt the pieces, so they are made `again` then.
+ */
+export function withWholeFaces(
+  pieces: readonly KernelShape[],
+  again: () => readonly KernelShape[],
+): readonly KernelShape[] {
+  const whole = pieces.map(piece => {
+    if (piece.faceted) return piece;
+    const seams = [...seamsOf(piece), ...roundSeamsOf(piece)];
+    const kept = seams.filter(edge => !isWhereSurfaceCloses(edge, piece));
+    if (kept.length === seams.length) return piece;
+    const merged = attempt(() => mergeFaces(piece, [...kept, ...rimsOutOfLine(piece)]));
+    return merged && isValid(merged) ? merged : undefined;
+  });
+  return whole.every(piece => piece !== undefined) ? whole : again();
+}
+
+/** Lines that the inputs had, and what is left of one that was cut across. */
+function oldSeams(result: KernelShape, inputs: readonly KernelShape[]): KernelShape[] {
+  const allOf = (shape: KernelShape) =>
+    [...seamsOf(shape), ...roundSeamsOf(shape)].filter(edge => !isWhereSurfaceCloses(edge, shape));
+  const old = inputs.flatMap(allOf);
+  if (!old.length) return [];
+  const there = new Set(old);
+  const isPart = (edge: KernelShape) => !there.has(edge) && old.some(was => liesAlong(edge, was));
+  return [...old, ...allOf(result).filter(isPart)];
+}
+
+function liesAlong(edge: KernelShape, other: KernelShape): boolean {
+  const [min, max] = roughBounds(other);
+  const isNear = (p: Vec3) => p.every((v, i) => v > min[i] - 1e-3 && v < max[i] + 1e-3);
+  const points = pointsOnEdge(edge, [0.1, 0.5, 0.8]);
+  return points.every(isNear) && points.every(p => distanceTo(other, p) < 1e-5);
 }
 
 /** The kernel cuts a face there that goes on beyond. Nobody meant to part it. */

@@ -102,11 +102,26 @@ test.each([
   ]);
 });
 
+test.each([
+  ['rod', [rod('c', 5, 10)], [4, 4]],
+  ['cone', [rod('c', 5, 10), { id: 'd', type: 'chamfer', edges: [[5, 0, 10]], distance: 3 }], [5, 5]],
+  ['oval', oval, [4, 4]],
+])('each half of a %s has its round sides whole, also where they close', (_, part, faces) => {
+  const halves = { id: 's', type: 'splitbody', body: 'c', plane: { o: [0.7, 0, 0], n: [1, 0, 0] } };
+  expect(built(...part, halves).faces).toEqual(faces);
+});
+
 describe('split face', () => {
   const split = { id: 's', type: 'splitface', faces: [{ p: [0, 5, 5] }], plane: 'pl' };
   test('one solid is left, its sides in two; a body that is gone is found by the face', () => {
     const { volumes, faces } = built(cube, level(4), { ...split, body: 'gone' });
     expect([volumes, faces]).toEqual([[1000], [10]]);
+  });
+  test('a hole through the line leaves what is left of it, and the half above can be moved alone', () => {
+    const hole = rod('h', 1, 40, { at: [5, -20, 4], dir: [0, 1, 0], op: 'cut' });
+    const offset = { id: 'o', type: 'offsetface', faces: [{ p: [8, 0, 8] }], distance: 1 };
+    const { volumes } = built(cube, level(4), split, hole, offset);
+    expect(volumes[0]).toBeCloseTo(1000 - 10 * PI + 60 - PI / 2, 2);
   });
   test('a hollow ring keeps its hollows where one side of it is crossed', () => {
     const cuts = [block('w', [3, 3], [7, 7], 10), block('h', [1, 1], [2, 9], 4, 3)];

@@ -34,6 +34,7 @@ import {
   solidsOf,
   splitBy,
   splitSolids,
+  withWholeFaces,
 } from '../../occt';
 import { faceOfPlaneNow, findFacesAt } from '../../picks';
 import type {
@@ -64,10 +65,11 @@ declare module '../../types' {
 
 feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
-  const { pieces, endsWithin } =
+  const parted = () =>
     f.curve || f.tool || f.face?.p
       ? cutApart(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
       : { pieces: piecesAbout(planeNow(f, bodies, resolve), body.shape), endsWithin: false };
+  const { pieces, endsWithin } = parted();
   if (pieces.length < 2) throw new Error('The splitting tool does not cut through the body');
   if (solidsOf(body.shape).length) {
     if (!areAllOf(pieces, body.shape))
@@ -82,7 +84,8 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
     warn(
       `The splitting tool ends inside ${calledBody(body)} and cuts nothing there — make it reach right through to cut that part too`,
     );
-  replaceByPieces(bodies, body, f.id, pieces, {}, lastingNumbers(f, pieces, body));
+  const whole = [...withWholeFaces(pieces, () => parted().pieces)];
+  replaceByPieces(bodies, body, f.id, whole, {}, lastingNumbers(f, whole, body));
 });
 
 const planeNow = (f: FeatureRecord & SplitTool, bodies: BodyRecord[], resolve: Resolvers): PlaneFrame =>
@@ -188,7 +191,8 @@ feature('boundaryfill', (f, bodies, _sketches, ctx) => {
   if (!found.length) throw new Error('Pick at least one cell');
   if (found.length < picked.length) warnLost(CELLS_GONE);
   else keepInRecord(f, { cells: found, places: names });
-  const chosen = found.map(i => cells[i].shape);
+  const chosenOf = (all: typeof cells) => found.map(i => all[i].shape);
+  const chosen = withWholeFaces(chosenOf(cells), () => chosenOf(boundaryCells(bodies, tools, ctx.planes)));
   if (f.removeTools) {
     const kept = bodies.filter(b => !isAmong(tools, b));
     bodies.splice(0, bodies.length, ...kept);
