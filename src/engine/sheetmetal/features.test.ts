@@ -215,6 +215,9 @@ describe('bend along a line', () => {
     expect(flat(records).size).toEqual([110.655, 100, 2.5]);
   });
 
+  test('may begin and end far outside the sheet', () =>
+    expect(sheet(bent({}, [60, -400], [60, 700])).size).toEqual([65, 100, 39.345]));
+
   test('has to cross the sheet', () =>
     expect(() => sheet(bent({}, [98, 0], [98, 100]))).toThrow('The bend line has to cross the whole sheet'));
 });

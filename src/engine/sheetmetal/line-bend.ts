@@ -1,7 +1,7 @@
 // A bend along a sketch line: a strip as wide as the bend allowance gives way to the bend zone, and
 // what lies beyond it is turned up.
 import { sizeOr } from '../kernel/evaluation';
-import { toRadians } from '../../base/numbers';
+import { inSteps, toRadians } from '../../base/numbers';
 import { add, cross, dot, norm, scale, sub } from '../../base/vec';
 import { existingBody } from '../kernel/bodies';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
@@ -70,9 +70,9 @@ function bendOnLine(
   if (line?.t !== 'line') throw new Error('The bend line must be a straight sketch line');
   const [A, B] = [toWorld(plane, line.a), toWorld(plane, line.b)];
   // The line may lead over a hole and begin outside the sheet. Its ends may lie on the sides as well.
-  const places = [0.5, 0.25, 0.75, 0.1, 0.9, 0, 1].map(k => add(scale(A, 1 - k), scale(B, k)));
+  const places = [0.5, 0.25, 0.75, 0.1, 0.9, ...inSteps(64)];
   let found: ReturnType<typeof findFaceAt> = null;
-  for (const p of places) found ??= findFaceAt(bodies, p);
+  for (const k of places) found ??= findFaceAt(bodies, add(scale(A, 1 - k), scale(B, k)));
   if (!found) throw new Error('The bend line has to lie on a face of the sheet');
 
   const [min, max] = bounds(found.body.shape);
