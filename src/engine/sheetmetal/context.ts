@@ -1,11 +1,11 @@
 // What a sheet metal feature asks of the running regeneration, and what it leaves there.
-import type { Mat4 } from '../../base/vec';
+import type { Mat4, Vec3 } from '../../base/vec';
 import { atLeast, sizeOr } from '../kernel/evaluation';
-import type { BodyRecord, FeatureRecord, RegenContext } from '../kernel/types';
+import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../kernel/types';
 import type { Ruled } from './records';
 import { DEFAULT_RULE, ruleNamed, type SheetMetalRule } from './rules';
 import type { BendLine, BendRecord } from './types';
-import { inFrame, movedBend, zoneEnds } from './fold-maps';
+import { inFrame, movedBend, scaledBend, zoneEnds } from './fold-maps';
 
 const SHEET_TYPES = new Set(['flange', 'contourflange', 'loftedflange', 'hem', 'bend', 'converttosm']);
 
@@ -59,6 +59,17 @@ const placeKey = (bend: BendRecord): string =>
     .flat()
     .map(v => Math.round(1e3 * v) + 0)
     .join();
+
+/** A body as it was where the feature was made first. Once its bends lie otherwise, its middle is elsewhere. */
+export const asAtFirst = (f: { id: string }, { key, shape }: BodyRecord, ctx: RegenContext): KernelShape =>
+  madeAtFirst(f, ctx)?.before.find(body => body.key === key)?.shape ?? shape;
+
+/** A sheet that was scaled is as much thicker, and so are its bends larger. */
+export function scaleSheet({ sm }: RegenContext, body: BodyRecord, factor: number, centre: Vec3): void {
+  if (!body.sm) return;
+  body.sm = { ...body.sm, t: body.sm.t * factor };
+  sm.bends = sm.bends.map(bend => (bend.body === body.key ? scaledBend(bend, factor, centre) : bend));
+}
 
 /** The bends that a feature made where its picks were made; undefined while it is being made there. */
 export const madeAtFirst = (f: { id: string }, { sm }: RegenContext) => sm.source?.[f.id];

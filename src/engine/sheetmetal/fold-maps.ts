@@ -3,7 +3,7 @@
 // frame and put down in the other. What belongs to no bend stays where it is.
 import { add, dot, m4I, type Mat4, m4Pt, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { normAng } from '../../base/vec2';
-import type { BendFrame, BendRecord } from './types';
+import type { BendFrame, BendRecord, BendZone } from './types';
 
 export const inFrame = ({ origin, u, w, n }: BendFrame, [x, y, s]: Vec3): Vec3 =>
   add(add(origin, scale(w, x)), add(scale(n, y), scale(u, s)));
@@ -159,6 +159,28 @@ export const movedBend = (bend: BendRecord, m: Mat4): BendRecord => ({
   w: turned(m, bend.w),
   n: turned(m, bend.n),
 });
+
+export function scaledBend(bend: BendRecord, factor: number, centre: Vec3): BendRecord {
+  const zone = ({ theta, ...sizes }: BendZone): BendZone => ({
+    theta,
+    xc: sizes.xc * factor,
+    BA: sizes.BA * factor,
+    a: sizes.a * factor,
+    b: sizes.b * factor,
+  });
+  const { origin, R, t, leg, edge, notch, bent } = bend;
+  return {
+    ...bend,
+    ...zone(bend),
+    origin: add(centre, scale(sub(origin, centre), factor)),
+    R: R * factor,
+    t: t * factor,
+    leg: leg * factor,
+    edge: edge && edge * factor,
+    notch: notch && { a: notch.a * factor, b: notch.b * factor, length: notch.length * factor },
+    bent: bent && zone(bent),
+  };
+}
 
 /** A bend that was made on a sheet, at its place on the same sheet lying otherwise. */
 export function carriedBend(bend: BendRecord, all: Hinge[]): BendRecord {

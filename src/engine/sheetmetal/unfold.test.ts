@@ -279,3 +279,24 @@ test('copies that lie in each other only when they are flat say so', () => {
   const close = [...half, { id: 'p', type: 'pattern', body: 'base', nx: 2, dx: 84 }];
   expect([sheet(close).warnings, Object.keys(flat(close).warnings)]).toEqual([{}, ['p']]);
 });
+
+test.each([
+  ['turned', { id: 'm', type: 'move', body: 'base', rz: 90 }],
+  ['scaled', { id: 'm', type: 'scale', body: 'base', factor: 2 }],
+])('a sheet that was %s about its middle lies flat where it stands', (_, change) => {
+  const [folded, blank] = [sheet, flat].map(made => made([...half, change]).box[0]);
+  expect(blank).toEqual(folded);
+});
+
+test('a sheet that was scaled has a flange as thick as it is now, and its bend lines', () => {
+  const { body, bendLines } = flat([
+    ...half,
+    { id: 'm', type: 'scale', body: 'base', factor: 2, center: 'origin' },
+    flange('g', [[0, 40, 5]], { height: 30 }),
+  ]);
+  expect([body.sm?.t, bounds(body.shape)[0][2], bounds(body.shape)[1][2]]).toEqual([5, 0, 5]);
+  expect(bendLines.map(({ a }) => a[0])).toEqual([
+    expect.closeTo(120 + BA),
+    expect.closeTo((-Math.PI / 4) * (2.5 + 0.44 * 5)),
+  ]);
+});

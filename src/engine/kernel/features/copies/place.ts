@@ -15,7 +15,7 @@ import {
   sub,
   type Vec3,
 } from '../../../../base/vec';
-import { copyBends } from '../../../sheetmetal/context';
+import { asAtFirst, copyBends } from '../../../sheetmetal/context';
 import { copyOfBody, existingBody, ledAlong, ledSince } from '../../bodies';
 import { calledBody, nextBodyName, warn } from '../../evaluation';
 import { bounds, moved, solidsOf, tagCopy } from '../../occt';
@@ -54,7 +54,8 @@ feature('move', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const way = f.carries ? ledSince(body) : m4I();
   const back = m4Inverse(way);
-  const before = isIdentity(way) ? body.shape : moved(body.shape, back);
+  const first = asAtFirst(f, body, ctx);
+  const before = isIdentity(way) ? first : moved(first, back);
   const followed = (field: string) => (f.captured ? undefined : unlessLed(way, field));
   // What goes with the model is where that is now; the rest of the record is as the body was before.
   const then = (field: string) => (isOnModel(field) ? back : m4I());

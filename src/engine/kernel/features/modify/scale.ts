@@ -2,6 +2,7 @@
 import { sizeOr } from '../../evaluation';
 import { m4I, mid, type Vec3 } from '../../../../base/vec';
 import { transformed } from '../../../meshops';
+import { asAtFirst, scaleSheet } from '../../../sheetmetal/context';
 import { existingBody } from '../../bodies';
 import { bounds, scaled, shapeFromTriangles, trianglesOf } from '../../occt';
 import type { KernelShape } from '../../types';
@@ -14,15 +15,17 @@ declare module '../../types' {
   }
 }
 
-feature('scale', (f, bodies, _sketches, _ctx, resolve) => {
+feature('scale', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const given =
     Array.isArray(f.center) && f.center.length === 3
       ? resolve.pointOf(f.center, 'center', { first: [body] })
       : null;
-  const centre: Vec3 = f.center === 'origin' ? [0, 0, 0] : (given ?? mid(...bounds(body.shape)));
+  const centre: Vec3 = f.center === 'origin' ? [0, 0, 0] : (given ?? mid(...bounds(asAtFirst(f, body, ctx))));
   if (!f.kxyz) {
-    body.shape = scaled(body.shape, sizeOr(f.factor, 1, 'factor'), centre);
+    const factor = sizeOr(f.factor, 1, 'factor');
+    body.shape = scaled(body.shape, factor, centre);
+    scaleSheet(ctx, body, factor, centre);
     return;
   }
   if (!body.mesh && !body.meshBody)
