@@ -47,6 +47,7 @@ function lettersNow(signs: Sign[], known: LetterPlace[]): LetterPlace[] {
   });
   const best = likenesses(signs, known);
   const now: LetterPlace[] = [];
+  const fresh: [LetterPlace, Sign][] = [];
   for (let i = 0, j = 0; i < signs.length || j < known.length; ) {
     const [sign, letter] = [signs[i], known[j]];
     if (sign && letter && best[i][j] === best[i + 1][j + 1] + likeness(sign, letter)) {
@@ -57,9 +58,17 @@ function lettersNow(signs: Sign[], known: LetterPlace[]): LetterPlace[] {
       now.push({ ...letter, isGone: true });
       j++;
     } else {
-      now.push(written(sign));
+      const letter = { sign: sign.sign, outlines: [] };
+      fresh.push([letter, sign]);
+      now.push(letter);
       i++;
     }
+  }
+  for (const [letter, sign] of fresh) {
+    // It may have been moved, or written again.
+    const k = now.findIndex(old => old.isGone && old.sign === letter.sign);
+    const [old] = k < 0 ? [] : now.splice(k, 1);
+    Object.assign(letter, written(sign, old?.outlines));
   }
   return now;
 }
