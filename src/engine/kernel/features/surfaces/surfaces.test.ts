@@ -461,6 +461,18 @@ test('a cone that narrows upwards is thickened outwards', () => {
   );
 });
 
+test('a wall on turned sides that are almost in line weighs what it should', () => {
+  const corners = [[10.72, 0], [9.081, 10.742], [8.359, 17.596], [11.149, 26.801]]; // biome-ignore format: a list
+  const entities = corners.slice(1).map((b, i) => ({ id: `l${i}`, t: 'line', a: corners[i], b }));
+  const { volumes } = built(
+    { id: 'k', type: 'sketch', plane: 'XZ', entities },
+    { id: 'r', type: 'revolve', surface: true, sketch: 'k', angle: 360 },
+    { id: 'w', type: 'thicken', bodies: ['r'], thickness: 1.989, symmetric: true },
+  );
+  // The turned band between two outlines that are mitred at their corners.
+  expect(volumes).toEqual([expect.closeTo(3266.166, 2)]);
+});
+
 test('a duct between rectangles gets one wall, mitred at its corners', () => {
   const sections = [[20, 15], [14, 18], [17, 12]].map(([w, d], i) => sketch(`s${i}`, [rect([-w, -d], [w, d])], at(20 * i))); // biome-ignore format: one line
   const duct = { id: 'l', type: 'loft', surface: true, sketches: ['s0', 's1', 's2'] };

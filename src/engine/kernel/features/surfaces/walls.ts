@@ -42,7 +42,7 @@ import { pointsWithin } from '../../occt/offsets/within';
 import type { KernelShape } from '../../types';
 import { hollow } from '../modify/hollow';
 import { coneBeside } from './cone-beside';
-import { foldsAt, hollowRadius, SEAM } from './edges';
+import { FIT, foldsAt, hollowRadius, SEAM } from './edges';
 import { isSharp, mitredSheet } from './mitre';
 import { turnedWall } from './turned-wall';
 import { nameWall } from './wall-names';
@@ -126,6 +126,8 @@ function isSound(wall: KernelShape, [near, far]: Range): boolean {
   return edgesOf(wall).every(edge => edgeTolerance(edge) < most) && isValid(wall);
 }
 
+const isTight = (wall: KernelShape): boolean => edgesOf(wall).every(edge => edgeTolerance(edge) < FIT);
+
 /**
  * The kernel's own wall on one side, which may not be sound. Faces are known by their number on it, so others are
  * named like it.
@@ -142,7 +144,10 @@ function plainWall(
     const mitred = () => between(copy, [0, t], far => offsetSheet(copy, far, true), true);
     // The kernel takes long to find no way around the corners of free forms.
     const patience = facesOf(sheet).every(isAnalytic) ? PATIENCE : PATIENCE / 8;
-    return firstOf([() => withPatience(patience, mitred)], isRight);
+    const wall = firstOf([() => withPatience(patience, mitred)], isRight);
+    if (!wall || isTight(wall)) return wall;
+    // Faces almost in line the kernel lets end beside the line where they meet.
+    return firstOf([() => turnedWall(sheet, [0, t])], one => isTight(one) && isRight(one)) ?? wall;
   }
   const isBowl = has(sheet, 'REVOLUTION_SURFACE') && facesOf(sheet).every(face => seamIds(face).size);
   // The kernel's rims of a wavy bowl rise and fall. Its wall on a cone may come to lie on the other side.
