@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest';
+import { toRadians } from '../../base/numbers';
 import type { Vec2, Vec3 } from '../../base/vec';
 import { block } from '../kernel/features/built.test-kit';
 import { loadKernel } from '../kernel/occt/node';
@@ -217,6 +218,19 @@ describe('bend along a line', () => {
 
   test('may begin and end far outside the sheet', () =>
     expect(sheet(bent({}, [60, -400], [60, 700])).size).toEqual([65, 100, 39.345]));
+
+  test('turns up a part whose walls lean back over its line', () => {
+    const walls = [
+      flange('f', [[100, 50, 2.5]], { height: 25 }),
+      flange('lip', [[102.5, 50, 25]], { height: 40 }),
+      flange('end', [[65, 50, 27.5]], { height: 10 }),
+    ];
+    const [base, sheetOf, line, bend] = bent({ angle: 30 }, [80, 0], [80, 100]);
+    const plain = [base, sheetOf, ...walls];
+    const [before, after] = [[], [line, bend]].map(more => sheet([...plain, ...more]));
+    expect(flat([...plain, line, bend]).size).toEqual(flat(plain).size);
+    expect(after.volume - before.volume).toBeCloseTo(toRadians(30) * 0.06 * 2.5 * 250, 1);
+  });
 
   test('has to cross the sheet', () =>
     expect(() => sheet(bent({}, [98, 0], [98, 100]))).toThrow('The bend line has to cross the whole sheet'));

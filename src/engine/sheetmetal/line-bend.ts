@@ -10,6 +10,7 @@ import {
   bounds,
   common,
   cut,
+  distanceTo,
   facesOf,
   fuse,
   moved,
@@ -25,12 +26,13 @@ import { bendSolid, localBox } from './bend-solids';
 import { cutLikewise } from './carry-cuts';
 import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
 import { rangeAlong } from './extent';
-import { carriedBend, frameAt, hingesOf, inFrame, motionBetween, movedBend, ofFrame } from './fold-maps';
+import { carriedBend, frameAt, hingesOf, inFrame, motionBetween, movedBend } from './fold-maps';
 import type { BendFields, Named } from './records';
 import { bendAllowance } from './rules';
 import type { BendRecord } from './types';
 
 const FAR = 10_000;
+const BESIDE = 0.1;
 const NOT_BENT =
   'What is cut out of the sheet at the bend line cannot be bent with it — move the line, or cut it out after the bend';
 const NOT_ACROSS = 'The bend line has to cross the whole sheet';
@@ -108,7 +110,15 @@ function fold(body: BodyRecord, bend: BendRecord, { sm }: RegenContext): BendRec
   };
   const slab = localBox(bend, xc, xc + BA, -FAR, FAR);
   const solids = solidsOf(cut(body.shape, [slab]));
-  const moving = solids.filter(solid => range([solid], bend.w)[0] > xc + BA / 2);
+  const meets = (solid: KernelShape, from: number) =>
+    volOf(common(solid, [localBox(bend, from, from + BESIDE, -FAR, FAR)])) > 0;
+  const moving = solids.filter(solid => {
+    const [low, high] = range([solid], bend.w);
+    const middle = xc + BA / 2;
+    // A wall on what moves may lean back over the line.
+    if (low > middle || high < middle) return low > middle;
+    return meets(solid, xc + BA) && !meets(solid, xc - BESIDE);
+  });
   const stationary = solids.filter(solid => !moving.includes(solid));
   if (!moving.length || !stationary.length) throw new Error(NOT_ACROSS);
 
@@ -121,9 +131,14 @@ function fold(body: BodyRecord, bend: BendRecord, { sm }: RegenContext): BendRec
   const m = motionBetween(bend, frameAt(bend, bend.theta));
   body.shape = fuse([...stationary, ...zones, ...moving.map(solid => moved(solid, m))]);
 
-  const isMoved = (other: BendRecord) =>
-    other.body === body.key &&
-    ofFrame(bend, inFrame(other, [other.xc, -t / 2, (other.a + other.b) / 2]))[0] > xc;
+  const isMoved = (other: BendRecord) => {
+    if (other.body !== body.key) return false;
+    const start = inFrame(other, [other.xc, -t / 2, (other.a + other.b) / 2]);
+    const [there, here] = [moving, stationary].map(some =>
+      Math.min(...some.map(solid => distanceTo(solid, start))),
+    );
+    return there < here;
+  };
   sm.bends = sm.bends.map(other => (isMoved(other) ? movedBend(other, m) : other));
   const [a, b] = range([...moving, ...strips], bend.u);
   return { ...bend, a, b, leg: range(moving, bend.w)[1] - xc - BA };
