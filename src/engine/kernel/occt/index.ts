@@ -40,7 +40,7 @@ export { hollowedOut } from './nested';
 export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './operate';
 export { looksOutward } from './outward';
 export * from './patches';
-export { markApart } from './piles';
+export { markApart, piecesOf } from './piles';
 export { pointWithin } from './plugs';
 export * from './plain-faces';
 export { finless, hasKeenCorner, staysShut } from './offsets/lips';

@@ -3,7 +3,7 @@ import { toBase64 } from '../../../../base/base64';
 import { SM_RULES } from '../../../sheetmetal/rules';
 import { plate } from '../../../sheetmetal/sheets.test-kit';
 import { loadImport, regenerate, unreadImports } from '../..';
-import { bounds, boxBetween, cylinder, facesOf, writeStep } from '../../occt';
+import { bounds, boxBetween, compound, cylinder, facesOf, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import type { KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
@@ -22,6 +22,19 @@ test('an open shell is a surface, however curved', async () => {
   const file = stepFile(facesOf(cylinder(5, 5, [0, 0, 0], [0, 0, 1]))[0]);
   await loadImport(file);
   expect(built(file).bodies).toMatchObject([{ surface: true, meshBody: false }]);
+});
+
+test('a screw that lies in its plate is parted with it, by a plane and by a curve', async () => {
+  const screw = cylinder(2, 20, [5, 5, -5], [0, 0, 1]);
+  const file = stepFile(compound([boxBetween([0, 0, 0], [10, 10, 10]), screw]));
+  await loadImport(file);
+  const line = { id: 'l', t: 'line', a: [-9, 5], b: [19, 5] };
+  const drawn = { id: 's', type: 'sketch', plane: 'XZ', entities: [line], constraints: [] };
+  const across = { o: [0, 0, 5], n: [0, 0, 1] };
+  for (const tool of [{ plane: across }, { curve: { sketch: 's' } }]) {
+    const { volumes } = built(file, drawn, { id: 'p', type: 'splitbody', body: 'im', ...tool });
+    expect(volumes.toSorted((a, b) => a - b).map(Math.round)).toEqual([126, 126, 500, 500]);
+  }
 });
 
 test('an assembly whose parts lie in other files names them', async () => {

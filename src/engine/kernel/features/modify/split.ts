@@ -29,6 +29,7 @@ import {
   holdsSurface,
   isValid,
   partsOf,
+  piecesOf,
   shellOf,
   solidOf,
   solidsOf,
@@ -67,7 +68,7 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const parted = () =>
     f.curve || f.tool || f.face?.p
-      ? cutApart(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
+      ? eachCutApart(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
       : { pieces: piecesAbout(planeNow(f, bodies, resolve), body.shape), endsWithin: false };
   const { pieces, endsWithin } = parted();
   if (pieces.length < 2) throw new Error('The splitting tool does not cut through the body');
@@ -88,6 +89,12 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
   replaceByPieces(bodies, body, f.id, whole, {}, lastingNumbers(f, whole, body));
 });
 
+/** The kernel leaves solids whole that lie in each other, as those of an assembly may. */
+function eachCutApart(shape: KernelShape, tool: KernelShape): ReturnType<typeof cutApart> {
+  const cuts = piecesOf(shape).map(piece => cutApart(piece, tool));
+  return { pieces: cuts.flatMap(({ pieces }) => pieces), endsWithin: cuts.some(cut => cut.endsWithin) };
+}
+
 const planeNow = (f: FeatureRecord & SplitTool, bodies: BodyRecord[], resolve: Resolvers): PlaneFrame =>
   onItsFace(resolve.planeOf(f.plane ?? 'XY'), f, { field: 'plane', isPick: f.onFaces }, bodies, 'cut');
 
@@ -99,7 +106,8 @@ function piecesAbout(plane: PlaneFrame, shape: KernelShape): KernelShape[] {
     const above = parts.filter(part => height(part) > 1e-9);
     return [above, parts.filter(part => !above.includes(part))];
   };
-  const pieces = splitSolids(shape, bigPlaneFace(plane, shape));
+  const face = bigPlaneFace(plane, shape);
+  const pieces = piecesOf(shape).flatMap(piece => splitSolids(piece, face));
   if (solidsOf(shape).length) return sides(pieces).flat();
   return sides(facesOf(pieces[0]))
     .filter(faces => faces.length)
