@@ -1,6 +1,6 @@
 // Driven positions become part of the model: joints keep how far they stand, and so do copies with their joints.
 import type { FeatureOf, FeatureRecord } from '../kernel/types';
-import { AT_REST, capturedIn } from './joints';
+import { AT_REST, capturedIn, copyNumbers } from './joints';
 import type { Drive, JointDrives, JointFields } from './types';
 
 const sum = (one: Drive, two: Drive, sign = 1): Drive => ({
@@ -28,7 +28,10 @@ export function capturedAll(features: FeatureRecord[]): JointDrives {
   const joints = features.filter(f => f.type === 'joint').map((f): [string, Drive] => [f.id, capturedOf(f)]);
   const copies = copiesIn(features).flatMap(f => {
     const held = partOfSource(f, features);
-    return f.targets.map((_, i): [string, Drive] => [`${f.id}:${i}`, sum(held, f.drives?.[i] ?? AT_REST)]);
+    return copyNumbers(f.targets).map((i): [string, Drive] => [
+      `${f.id}:${i}`,
+      sum(held, f.drives?.[i] ?? AT_REST),
+    ]);
   });
   return Object.fromEntries([...joints, ...copies]);
 }
@@ -44,7 +47,8 @@ export function capture(features: FeatureRecord[], driven: JointDrives): void {
   }
   for (const f of copiesIn(features)) {
     const held = partOfSource(f, features);
-    const drives = f.targets.map((_, i) => sum(wanted(`${f.id}:${i}`), held, -1));
-    if (drives.some(({ angle, dist }) => angle || dist) || f.drives) f.drives = { ...drives };
+    const drives = copyNumbers(f.targets).map(i => [i, sum(wanted(`${f.id}:${i}`), held, -1)] as const);
+    if (drives.some(([, { angle, dist }]) => angle || dist) || f.drives)
+      f.drives = Object.fromEntries(drives);
   }
 }

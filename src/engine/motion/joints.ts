@@ -2,7 +2,7 @@
 import { clamp } from '../../base/numbers';
 import { add, type Mat4, m4Move, m4Mul, m4Rot, scale, sub, type Vec3 } from '../../base/vec';
 import type { DatumAxis, FeatureRecord } from '../kernel/types';
-import type { Drive, Joint, JointFields, Mechanism, MotionLink } from './types';
+import type { CopyTarget, Drive, Joint, JointFields, Mechanism, MotionLink } from './types';
 
 export const turns = (kind: string): boolean => ['revolute', 'cylindrical', 'pinslot', 'ball'].includes(kind);
 export const slides = (kind: string): boolean =>
@@ -114,3 +114,7 @@ export function placementOf(axis: DatumAxis, { angle, dist }: Drive): Mat4 {
   if (axis.path) return m4Move(sub(pathAt(axis, start + dist), pathAt(axis, start)));
   return m4Mul(m4Move(scale(axis.d, dist)), m4Rot(angle, axis.o, axis.d));
 }
+
+/** What is done to a copy goes by its number. */
+export const copyNumbers = (targets: readonly CopyTarget[] = []): number[] =>
+  targets.map(({ copy }, i) => copy ?? i);

@@ -73,14 +73,21 @@ export interface JointOriginFields {
   flip: boolean;
 }
 
+export interface CopyTarget {
+  point: Vec3;
+  normal: Vec3;
+  body?: string | null;
+  /** The number of the copy, where that is not its place in the list: another target was taken out. */
+  copy?: number;
+}
 export interface DuplicateFields {
   comp: string;
   compBody?: string;
-  targets: { point: Vec3; normal: Vec3; body?: string | null }[];
+  targets: CopyTarget[];
   pivot?: Vec3;
   /** The copies go with what they stand on when that is put in place later. In older designs they stay behind. */
   carries?: true;
-  /** Captured positions of copies, by their places in `targets`, counted from where their source stands. */
+  /** Captured positions of copies, by their numbers, counted from where their source stands. */
   drives?: Record<number, Drive>;
 }
 

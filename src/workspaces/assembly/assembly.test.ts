@@ -70,6 +70,22 @@ test('an edited joint keeps its components and what was captured', () => {
   expect([last().limits, A.drive, post()[3]]).toEqual([undefined, {}, 7.071]);
 });
 
+test('a copy is the same one when another is taken out before it', () => {
+  make('joint', hinge);
+  const targets = [...point('plate', [-40, 50, 2]), ...point('plate', [40, 50, 2])];
+  make('dupjoints', { comp: [{ kind: 'body', body: 'b' }], targets });
+  const { id } = last();
+  const places = () =>
+    A.result.bodies.flatMap(({ key, shape }) =>
+      key.startsWith(id) ? [[key, bodyInfo({ key, name: '', shape }).min]] : [],
+    );
+  const [, second] = places();
+  editFeature(id);
+  fill({ targets: A.cmd!.values.targets.slice(1) });
+  closeCommand(true);
+  expect(places()).toEqual([second]);
+});
+
 test('undoing a captured position shows the parts where they were driven to; other steps leave them', () => {
   make('joint', hinge);
   const { id } = last();

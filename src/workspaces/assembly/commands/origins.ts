@@ -5,6 +5,8 @@ import { addCommands, command, made } from '../../../app/commands/table';
 import type { SelectionItem } from '../../../app/selection/types';
 import { A } from '../../../app/state';
 import { near3, type Vec3 } from '../../../base/vec';
+import { copyNumbers } from '../../../engine/motion/joints';
+import type { CopyTarget, DuplicateFields } from '../../../engine/motion/types';
 import { compOf, seatOf, storedSeat, UP } from './picks';
 
 type Offsets = Record<'ox' | 'oy' | 'oz' | 'angle', number>;
@@ -88,6 +90,17 @@ const ucs = command<Offsets & { at: SelectionItem[] }, 'ucs'>({
   },
 });
 
+/** Copies that there were keep their numbers. */
+function numbered(targets: CopyTarget[], before: readonly CopyTarget[] = []): CopyTarget[] {
+  const numbers = copyNumbers(before);
+  let next = Math.max(-1, ...numbers) + 1;
+  return targets.map((target, i) => {
+    const k = before.findIndex(({ point }) => near3(point, target.point, 1e-3));
+    const copy = numbers[k] ?? next++;
+    return copy === i ? target : { ...target, copy };
+  });
+}
+
 const dupjoints = command<Record<'comp' | 'targets', SelectionItem[]>, 'dupjoints'>({
   feature: 'dupjoints',
   presel: bodiesFor('comp'),
@@ -107,9 +120,12 @@ const dupjoints = command<Record<'comp' | 'targets', SelectionItem[]>, 'dupjoint
     if (!compBody) throw new Wanted('Pick a body of the component to duplicate');
     const comp = compOf(compBody);
     if (!comp) throw new Error('That body is not inside a component');
-    const targets = v.targets
-      .flatMap(item => seatOf(item) ?? [])
-      .map(({ point, normal, body }) => ({ point, normal, body }));
+    const targets = numbered(
+      v.targets
+        .flatMap(item => seatOf(item) ?? [])
+        .map(({ point, normal, body }) => ({ point, normal, body })),
+      (record as DuplicateFields | null)?.targets,
+    );
     if (!targets.length) throw new Wanted('Pick at least one target');
     return made('dupjoints', {
       ...{ name: 'Duplicate With Joints', comp, compBody, targets },

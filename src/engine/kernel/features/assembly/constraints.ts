@@ -22,7 +22,7 @@ import {
 import { toRadians } from '../../../../base/numbers';
 import type { ConstraintFields, DuplicateFields, JointOriginFields } from '../../../motion/types';
 import type { ConstraintKind } from '../../../motion/kinds';
-import { AT_REST, capturedIn, placementOf } from '../../../motion/joints';
+import { AT_REST, capturedIn, copyNumbers, placementOf } from '../../../motion/joints';
 import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';
 import { orZero } from '../../evaluation';
@@ -170,7 +170,9 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const originals = bodies.filter(body => body.comp === source.id);
   const from = seatFinder(bodies)(joint && ctx.held[joint.id]?.one);
 
-  (f.targets ?? []).forEach((target, i) => {
+  const numbers = copyNumbers(f.targets);
+  (f.targets ?? []).forEach((target, k) => {
+    const i = numbers[k];
     const id = `${f.id}:${i}`;
     const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
     // Where faces of two parts coincide, that of the picked one is meant.
