@@ -1,10 +1,12 @@
 // Random trays, boxes, channels and other shapes: each blank folds to its model, or the flange says why not.
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { Vec2, Vec3 } from '../../base/vec';
+import { distanceTo } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import { regenerate } from '../kernel/regenerate';
 import type { FeatureRecord } from '../kernel/types';
+import { randomLaid } from './random-laid.test-kit';
 import { onEachOther, randomSheet, type WallOn } from './random-sheets.test-kit';
 import { blankFault } from './refold.test-kit';
 import { flange, lines, plate, sheet, sketch } from './sheets.test-kit';
@@ -30,6 +32,26 @@ test('a blank folds to its model by its bend lines alone, or the flange says why
   for (let seed = FIRST; seed < FIRST + SHEETS; seed++) {
     const { fault, told } = madeAndFolded(randomSheet(seed));
     if (!!fault !== told.length > 0) wrong.push(`${seed}: ${fault ?? told}`);
+  }
+  expect(wrong).toEqual([]);
+}, 1e9);
+
+test('what is cut while a sheet is folded, partly unfolded or flat is there however it lies', () => {
+  const wrong: string[] = [];
+  for (let seed = FIRST; seed < FIRST + SHEETS; seed++) {
+    const { records, spots, isFlat } = randomLaid(seed);
+    const { folded, flat, said } = madeAndFolded(records);
+    if (said.length) continue;
+    for (const [{ bodies }, lay] of [
+      [folded, new Set<string>()],
+      [flat, isFlat],
+    ] as const) {
+      const off = spots.filter(({ where, isCut, isNear }) => {
+        const isSheet = distanceTo(bodies[0].shape, where(lay)) < 1e-6;
+        return !isNear && isSheet === isCut;
+      });
+      if (off.length) wrong.push(`${seed}: ${off.length} points, as at ${off[0].where(lay)}`);
+    }
   }
   expect(wrong).toEqual([]);
 }, 1e9);
