@@ -150,7 +150,7 @@ const isKnownText = having({
   id: isText,
   name: isText,
   box: isPoint(4),
-  letters: listOf(having({ sign: isText, outlines: listOf(isNumber), isGone: maybe(oneOf(true)) })),
+  letters: listOf(letter => Array.isArray(letter) && isText(letter[0]) && listOf(isNumber)(letter[1])),
 });
 
 /** What the window reads of any feature. The fields of its type are its case's to refuse. */

@@ -1,5 +1,6 @@
 // Which letter is which once a text reads otherwise: what is made of one, and done to that, stays with it.
 import { type Box2, boxesMeet, boxOf } from '../../base/box2';
+import { roundTo } from '../../base/numbers';
 import { type Sign, signsOf, textPolys } from './text';
 import type { KnownText, LetterPlace, SketchEntity, TextEntity } from './types';
 
@@ -18,64 +19,71 @@ export function textsNow(entities: readonly SketchEntity[], known: readonly Know
     return old;
   };
   const now = texts.flatMap((text): KnownText[] => {
-    const outlines = textPolys(text).flat();
+    const outlines = textPolys(text).filter(poly => poly.length > 2);
     // Its font has not come yet.
     if (!outlines.length) return [];
-    const box = boxOf(outlines);
-    const old = oldOf(text, box);
-    const letters = lettersNow(signsOf(text), old?.letters ?? []);
-    return [{ id: text.id, name: old?.name ?? text.id, box, letters }];
+    const box = boxOf(outlines.flat()).map(v => roundTo(v, 1)) as Box2;
+    const { name = text.id, letters = [] } = oldOf(text, box) ?? {};
+    const isSame = readsSo(text, outlines.length, letters);
+    return [{ id: text.id, name, box, letters: isSame ? letters : lettersNow(signsOf(text), letters) }];
   });
   return [...now, ...left];
 }
 
 /** For each outline of a text its number, and what its letter is called. */
 export const outlinesIn = ({ name, letters }: KnownText): { letter: number; called: string }[] =>
-  letters.flatMap(({ outlines, isGone }) =>
+  letters.flatMap(([, outlines, isGone]) =>
     isGone ? [] : outlines.map(letter => ({ letter, called: `${name}~${outlines[0]}` })),
   );
 
 /** The text without the letter, by which older picks know it. */
 export const textOfLetter = (name: string): string => name.replace(/~\d+$/, '');
 
+/** Whether nothing has changed, as is mostly so. */
+function readsSo({ text }: TextEntity, outlines: number, letters: LetterPlace[]): boolean {
+  const there = letters.filter(([, , isGone]) => !isGone);
+  const count = there.reduce((sum, [, own]) => sum + own.length, 0);
+  return count === outlines && there.map(([sign]) => sign).join('') === `${text}\n`;
+}
+
 /** Another sign may be written in place of a letter, and keeps its name. One that is gone only comes back itself. */
 function lettersNow(signs: Sign[], known: LetterPlace[]): LetterPlace[] {
-  let next = Math.max(-1, ...known.flatMap(({ outlines }) => outlines)) + 1;
-  const written = ({ sign, outlines }: Sign, before: number[] = []): LetterPlace => ({
+  let next = Math.max(-1, ...known.flatMap(([, outlines]) => outlines)) + 1;
+  const written = ({ sign, outlines }: Sign, before: number[] = []): LetterPlace => [
     sign,
-    outlines: Array.from({ length: outlines }, (_, i) => before[i] ?? next++),
-  });
+    Array.from({ length: outlines }, (_, i) => before[i] ?? next++),
+  ];
   const best = likenesses(signs, known);
   const now: LetterPlace[] = [];
-  const fresh: [LetterPlace, Sign][] = [];
+  const fresh: [at: number, sign: Sign][] = [];
   for (let i = 0, j = 0; i < signs.length || j < known.length; ) {
     const [sign, letter] = [signs[i], known[j]];
     if (sign && letter && best[i][j] === best[i + 1][j + 1] + likeness(sign, letter)) {
-      now.push(written(sign, letter.outlines));
+      now.push(written(sign, letter[1]));
       i++;
       j++;
     } else if (letter && best[i][j] === best[i][j + 1]) {
-      now.push({ ...letter, isGone: true });
+      now.push([letter[0], letter[1], true]);
       j++;
     } else {
-      const letter = { sign: sign.sign, outlines: [] };
-      fresh.push([letter, sign]);
-      now.push(letter);
+      fresh.push([now.length, sign]);
+      now.push([sign.sign, []]);
       i++;
     }
   }
-  for (const [letter, sign] of fresh) {
+  const back = new Set<LetterPlace>();
+  for (const [at, sign] of fresh) {
     // It may have been moved, or written again.
-    const k = now.findIndex(old => old.isGone && old.sign === letter.sign);
-    const [old] = k < 0 ? [] : now.splice(k, 1);
-    Object.assign(letter, written(sign, old?.outlines));
+    const old = now.find(one => one[2] && one[0] === sign.sign && !back.has(one));
+    if (old) back.add(old);
+    now[at] = written(sign, old?.[1]);
   }
-  return now;
+  return now.filter(letter => !back.has(letter));
 }
 
 /** How much speaks for it that a sign is written in the place of a letter; less than 0 where it cannot be. */
-const likeness = ({ sign }: Sign, letter: LetterPlace): number =>
-  sign === letter.sign ? (letter.isGone ? 6 : 7) : letter.isGone ? -1 : 2;
+const likeness = ({ sign }: Sign, [before, , isGone]: LetterPlace): number =>
+  sign === before ? (isGone ? 6 : 7) : isGone ? -1 : 2;
 
 /** From each sign and each letter on: how much can be alike at the most, in the same order. */
 function likenesses(signs: Sign[], known: LetterPlace[]): Int32Array[] {

@@ -72,13 +72,8 @@ export interface TextEntity extends EntityBase {
   pathPts?: Vec2[] | null;
 }
 
-/** A letter of a text, whatever is written there. */
-export interface LetterPlace {
-  sign: string;
-  /** Their numbers among all that the text has had. */
-  outlines: number[];
-  isGone?: true;
-}
+/** A letter of a text, whatever is written there, with the numbers of its outlines among all that the text has had. */
+export type LetterPlace = [sign: string, outlines: number[], isGone?: true];
 
 /** A text as a sketch had it when it was last built. */
 export interface KnownText {
