@@ -41,15 +41,18 @@ export function separated(
   const rightWay = faces.map(face => sources.get(hashOf(face))?.face ?? face);
   return compound(
     bodiesOf(groupsOf(rightWay).map(shellOf)).map(
-      shells =>
-        asBefore(shells, sources) ?? solidOf(shells.map(shell => hollowAsBefore(shell, sources) ?? shell)),
+      shells => asBefore(shells, sources) ?? solidOf(withHollowsAsBefore(shells, sources)),
     ),
   );
 }
 
 /** Whether solids touch along an edge of both: it may part a round wall in two. */
 export const haveLineInCommon = (result: KernelShape): boolean => shareEdges(solidsOf(result));
-const hollowsMeet = (solid: KernelShape): boolean => shareEdges(partsOf(solid, 'shell'));
+
+function hollowsMeet(solid: KernelShape): boolean {
+  const skins = partsOf(solid, 'shell');
+  return skins.length > 2 && shareEdges(skins) && shareEdges(skins.filter(skin => !looksOut(skin)));
+}
 
 const shareEdges = (parts: readonly KernelShape[]): boolean =>
   parts.length > 1 && new Set(parts.flatMap(edgesOf)).size < parts.flatMap(edgesOf).length;
@@ -152,9 +155,16 @@ function asBefore(shells: readonly KernelShape[], sources: Sources): KernelShape
 }
 
 /**
- * The hollow that a whole solid left: a line where others touched it, on the seam of a round wall, would keep the kernel
- * from finding its way along that wall.
+ * Hollows that whole solids left touch each other no more: a line on the seam of a round wall would keep the kernel from
+ * finding its way along that wall. Where one touches the skin, the line tells that it does.
  */
+function withHollowsAsBefore([skin, ...hollows]: readonly KernelShape[], sources: Sources): KernelShape[] {
+  const alone = hollows.map(hollow =>
+    shareEdges([skin, hollow]) ? hollow : (hollowAsBefore(hollow, sources) ?? hollow),
+  );
+  return [skin, ...alone];
+}
+
 function hollowAsBefore(shell: KernelShape, sources: Sources): KernelShape | undefined {
   const faces = facesOf(shell);
   const [first, ...others] = faces.map(face => sources.get(hashOf(face)));
