@@ -5,7 +5,7 @@ import type { KernelShape } from '../types';
 import { curveType } from './edges';
 import { withoutLinesWithin } from './lines-within';
 import { hasLooseCorner } from './loose-corners';
-import { area, lengthOf } from './measure';
+import { area, lengthOf, volume } from './measure';
 import { withoutOffsetCurves } from './offset-curves';
 import { hollowedOut } from './nested';
 import { meetsItself } from './pinched';
@@ -85,8 +85,10 @@ export function doubtfulInStep(shapes: readonly KernelShape[]): KernelShape[] {
     // A hollow that touches the skin along an edge is read as a solid of its own, and filled.
     [...facesByEdge(shape).values()].some(sides => sides.length > 2);
   const delicate = shapes.filter(shape => !shape.faceted && isDelicate(shape));
+  // A face that is laid out wrongly may still have its area.
+  const sizesOf = (whole: KernelShape) => solidsOf(whole).flatMap(solid => [area(solid), volume(solid)]);
   return delicate.filter(shape => {
-    const [made, read] = [shape, readAsIs(writeStep([shape]))].map(whole => solidsOf(whole).map(area));
+    const [made, read] = [shape, readAsIs(writeStep([shape]))].map(sizesOf);
     return made.length !== read.length || made.some((size, i) => Math.abs(read[i] / size - 1) > 1e-3);
   });
 }

@@ -7,6 +7,7 @@ import {
   closedMesh,
   curveType,
   distanceTo,
+  doubtfulInStep,
   edgesOf,
   facesOf,
   freeEdges,
@@ -15,8 +16,10 @@ import {
   normalAt,
   pointOnEdge,
   pointsOnEdge,
+  readStep,
   surfaceType,
   volume,
+  writeStep,
 } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { planeFromNormal } from '../../planes';
@@ -292,6 +295,17 @@ test('a piece that was left in its hole is not there twice when the hole is fill
   const trim = { id: 't', type: 'trimsurf', body: 'e', tool: { body: 'd' }, remove: [[0, 10, 10]] };
   const { shapes } = built(...drawn([circle(10)], 20), drill, trim, remove('d'), { id: 'x', type: 'untrim' });
   expect(area(shapes[0])).toBeCloseTo(2 * PI * 10 * 20, 2);
+});
+
+test('the wall on a turned part of a ball is whole in a STEP file, or is named', () => {
+  const arc = { t: 'arc', c: [0, 0], r: 6, a0: 0, a1: 1.2 };
+  const turn = { id: 'r', type: 'revolve', sketch: 'v', axis: 'y', surface: true, profileChain: 'e0' };
+  const lay = { id: 'm', type: 'move', body: 't', pivot: [0, 0, 0], rx: 90, rz: 180 };
+  const { shapes, volumes } = built(sketch('v', [arc], 'XZ'), turn, thicken(2), lay);
+  const isNamed = doubtfulInStep(shapes).length > 0;
+  expect(isNamed || volume(readStep(writeStep(shapes))) / volumes[0]).toEqual(
+    isNamed || expect.closeTo(1, 4),
+  );
 });
 
 describe('trim', () => {
