@@ -8,11 +8,12 @@ import { isPole, placeOfVertex } from './edges';
 import { giveOrigins, isNamed, originsOf } from './names';
 import { pointsWithin } from './offsets/within';
 import { splitBy } from './operate';
-import { KernelFailure } from './runtime/errors';
+import { attempt, KernelFailure } from './runtime/errors';
+import { oc } from './runtime/kernel';
 import { isClosed, sew, solidOf } from './sewing';
 import { sphere } from './solids';
 import { axisOfFace, surfaceType } from './surfaces';
-import { bordersOf, edgesOf, facesOf, partsOf } from './topology';
+import { bordersOf, compound, edgesOf, facesByEdge, facesOf, partsOf, solidsOf } from './topology';
 
 /**
  * The same solid with the balls turned round of which a pole is no farther than `reach` from an end of these edges; the solid
@@ -32,12 +33,48 @@ export function clearOfPoles(
     if (corners.length)
       for (const [i, part] of parts.entries()) made.set(part, i ? [] : turned(parts, corners));
   }
+  return withFaces(solid, made);
+}
+
+function withFaces(solid: KernelShape, made: ReadonlyMap<KernelShape, readonly KernelShape[]>): KernelShape {
   if (!made.size) return solid;
   const faces = facesOf(solid).flatMap(face => made.get(face) ?? [face]);
   const shells = partsOf(sew(faces), 'shell');
   if (shells.length !== partsOf(solid, 'shell').length || !shells.every(isClosed))
     throw new KernelFailure('the ball cannot be turned');
   return solidOf(shells);
+}
+
+/** The solids with caps in one face that the kernel has cut in two, where a ball closes, unless they were so `before`. */
+export function withWholeCaps(shape: KernelShape, before: readonly KernelShape[] = []): KernelShape {
+  const old = new Set(before.flatMap(facesOf));
+  const solids = solidsOf(shape);
+  // Sheets beside them would be lost.
+  if (solids.flatMap(facesOf).length !== facesOf(shape).length) return shape;
+  const whole = solids.map(solid => attempt(() => withFaces(solid, wholeCaps(solid, old))) ?? solid);
+  if (whole.every((solid, i) => solid === solids[i])) return shape;
+  return whole.length > 1 ? compound(whole) : whole[0];
+}
+
+function wholeCaps(solid: KernelShape, old: ReadonlySet<KernelShape>): Map<KernelShape, KernelShape[]> {
+  const made = new Map<KernelShape, KernelShape[]>();
+  const round = facesOf(solid).filter(face => surfaceType(face) === 'SPHERE');
+  if (round.length < 2) return made;
+  for (const parts of groupBy(round, keyOf).values()) {
+    if (parts.length < 2 || parts.every(part => old.has(part)) || !meetWhereBallCloses(solid, parts))
+      continue;
+    const whole = turned(parts, []);
+    if (whole.length < parts.length) for (const [i, part] of parts.entries()) made.set(part, i ? [] : whole);
+  }
+  return made;
+}
+
+/** And nowhere else: there they may have been parted on purpose. */
+function meetWhereBallCloses(solid: KernelShape, parts: readonly KernelShape[]): boolean {
+  const between = [...facesByEdge(solid)].filter(([, [a, b]]) => b && parts.includes(a) && parts.includes(b));
+  const closes = (edge: KernelShape, faces: readonly KernelShape[]) =>
+    faces.every(face => oc().BRep_Tool.IsClosed(edge.wrapped, face.wrapped));
+  return between.length > 0 && between.every(([edge, faces]) => closes(edge, faces));
 }
 
 /** Equal for the faces of one ball. */

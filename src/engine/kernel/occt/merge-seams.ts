@@ -2,6 +2,7 @@
 import { addTo } from '../../../base/maps';
 import { dist, type Vec2, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
+import { withWholeCaps } from './ball-poles';
 import { curveOnFace } from './curve-on-face';
 import { distanceTo } from './distance';
 import { curveType, pointsOnEdge } from './edges';
@@ -28,12 +29,14 @@ import {
   wrap,
 } from './topology';
 import { haveLineInCommon } from './touching';
+import { withWholeRings } from './whole-rings';
 
 /**
  * Joins faces that came to lie side by side on one surface, so that two boxes in a row become one
  * box. Seams that an input had already stay: a face may have been split on purpose.
  */
-export function mergeNewSeams(result: KernelShape, inputs: readonly KernelShape[]): KernelShape | undefined {
+export function mergeNewSeams(joined: KernelShape, inputs: readonly KernelShape[]): KernelShape | undefined {
+  const result = withWholeCaps(withWholeRings(joined, inputs), inputs);
   const solids = solidsOf(result);
   // At a line where solids touch, the kernel sees the faces of both and joins none.
   if (haveLineInCommon(result) && solids.flatMap(facesOf).length === facesOf(result).length) {
@@ -73,8 +76,9 @@ export function withWholeFaces(
   pieces: readonly KernelShape[],
   again: () => readonly KernelShape[],
 ): readonly KernelShape[] {
-  const whole = pieces.map(piece => {
-    if (piece.faceted) return piece;
+  const whole = pieces.map(cut => {
+    if (cut.faceted) return cut;
+    const piece = withWholeCaps(cut);
     const seams = [...seamsOf(piece), ...roundSeamsOf(piece)];
     const kept = seams.filter(edge => !isWhereSurfaceCloses(edge, piece));
     if (kept.length === seams.length) return piece;

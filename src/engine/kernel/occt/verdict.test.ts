@@ -49,7 +49,7 @@ test('a bore just as wide as a neck inside leaves a whole solid where the sides 
   expect(shapes.map(isValid)).toEqual([true]);
 });
 
-test('a solid that a union would lose among others is not given up without a word', () => {
+test('a solid that a union would lose among others is there', () => {
   // Two of them close around a ball that touches their skin.
   const ball = sphere(4, [4, 0, 0]);
   const notches = [boxBetween([-4, 6, -2], [0, 10, 2]), boxBetween([-4, 6, -2], [4, 10, 2])];
@@ -58,7 +58,7 @@ test('a solid that a union would lose among others is not given up without a wor
     boxBetween([-4, 0, -12], [20, 8, 0]),
   );
   const high = cut(boxBetween([0, -4, -4], [24, 4, 8]), [ball]);
-  expect(() => fuse([low, high, boxBetween([-12, 0, -2], [4, 8, 2])])).toThrow('move or turn one');
+  expect(volume(fuse([low, high, boxBetween([-12, 0, -2], [4, 8, 2])]))).toBeCloseTo(4418, 0);
 });
 
 test('two boxes with a dent from one ball: what they share is found, and cut away', () => {

@@ -94,6 +94,7 @@ test.each([
   ['oval', oval, 3],
   ['loft', neck, 3],
   ['ball', [{ id: 'c', type: 'sphere', radius: 5, at: [0, 0, 4] }], 1],
+  ['ring', [{ id: 'c', type: 'torus', R: 10, r: 5, at: [0, 0, 6] }], 1],
   ['cone', [rod('c', 5, 10), { id: 'd', type: 'chamfer', edges: [[5, 0, 10]], distance: 3 }], 4],
 ])('the halves of a %s become whole when they are joined', (_, part, faces) => {
   const halves = { id: 's', type: 'splitbody', body: 'c', plane: { o: [0, 0, 8], n: [0, 0, 1] } };
@@ -106,6 +107,7 @@ test.each([
   ['rod', [rod('c', 5, 10)], [4, 4]],
   ['cone', [rod('c', 5, 10), { id: 'd', type: 'chamfer', edges: [[5, 0, 10]], distance: 3 }], [5, 5]],
   ['oval', oval, [4, 4]],
+  ['ball', [{ id: 'c', type: 'sphere', radius: 5 }], [2, 2]],
 ])('each half of a %s has its round sides whole, also where they close', (_, part, faces) => {
   const halves = { id: 's', type: 'splitbody', body: 'c', plane: { o: [0.7, 0, 0], n: [1, 0, 0] } };
   expect(built(...part, halves).faces).toEqual(faces);
