@@ -7,7 +7,16 @@ import { distance, distanceTo } from './distance';
 import { pointOnEdge } from './edges';
 import { type Bounds, roughBounds } from './measure';
 import { section } from './sections';
-import { normalAt, parameterRange, sideOf, surfaceKey, surfacePoints, surfaceType } from './surfaces';
+import {
+  isFreeFace,
+  normalAt,
+  parameterRange,
+  patchKey,
+  sideOf,
+  surfaceKey,
+  surfacePoints,
+  surfaceType,
+} from './surfaces';
 import { edgesOf, facesOf, partsOf } from './topology';
 
 /** So far faces may reach into each other, in millimetres. */
@@ -18,7 +27,7 @@ export function breaksThrough(result: KernelShape, from: KernelShape): boolean {
   const before = new Set(facesOf(from));
   let surfaces: Set<string> | undefined;
   const isMade = (face: KernelShape) =>
-    !(surfaces ??= new Set(facesOf(from).map(surfaceKey).filter(Boolean))).has(surfaceKey(face));
+    !(surfaces ??= new Set(facesOf(from).map(keyOf).filter(Boolean))).has(keyOf(face));
   const faces = facesOf(result).map(face => ({ face, box: roughBounds(face) }));
   return faces.some(({ face, box: [min, max] }) => {
     if (before.has(face)) return false;
@@ -36,6 +45,8 @@ export function breaksThrough(result: KernelShape, from: KernelShape): boolean {
     return near.some(({ face: other }) => !isBeside(other) && doCross(face, other));
   });
 }
+
+const keyOf = (face: KernelShape): string => surfaceKey(face) || (isFreeFace(face) ? patchKey(face) : '');
 
 /** Touching is not crossing. */
 const doCross = (a: KernelShape, b: KernelShape): boolean =>
@@ -63,7 +74,8 @@ function liesAside(face: KernelShape, other: KernelShape): boolean {
 function liesApart(a: KernelShape, b: KernelShape): boolean {
   const around = roughBounds(b);
   const near = fieldsOf(a).filter(field => doMeet(field, around));
-  return !near.some(field => fieldsOf(b).some(other => doMeet(field, other)));
+  const others = near.length ? fieldsOf(b).filter(other => doMeet(other, roughBounds(a))) : [];
+  return !near.some(field => others.some(other => doMeet(field, other)));
 }
 
 const doMeet = ([min, max]: Bounds, [low, high]: Bounds): boolean =>
@@ -76,8 +88,9 @@ function fieldsOf(face: KernelShape): readonly Bounds[] {
   let known = fields.get(face);
   if (!known) {
     const places = pointsOn(face);
-    const row = STEPS + 1;
-    const first = places.flatMap((_, i) => (i % row < STEPS && i + row < places.length ? [i] : []));
+    const steps = stepsOn(face);
+    const row = steps + 1;
+    const first = places.flatMap((_, i) => (i % row < steps && i + row < places.length ? [i] : []));
     known = first.map(i => {
       const corners = [i, i + 1, i + row, i + row + 1].map(k => places[k]);
       const [min, max] = [Math.min, Math.max].map(
@@ -98,17 +111,17 @@ function pointsOn(face: KernelShape): readonly Vec3[] {
   let known = points.get(face);
   if (!known) {
     const { u, v } = parameterRange(face);
-    const places = ([from, to]: [number, number]) => inSteps(STEPS).map(t => from + (to - from) * t);
+    const places = ([from, to]: [number, number]) => inSteps(stepsOn(face)).map(t => from + (to - from) * t);
     const isRuled = ['PLANE', 'CYLINDRE', 'CONE'].includes(surfaceType(face));
     known = surfacePoints(face, at =>
       places(u).flatMap(s => {
         if (!isRuled) return places(v).map(t => at(s, t));
         const [a, b] = v.map(t => at(s, t));
-        return inSteps(STEPS).map(t => add(a, scale(sub(b, a), t)));
+        return inSteps(stepsOn(face)).map(t => add(a, scale(sub(b, a), t)));
       }),
     );
     points.set(face, known);
   }
   return known;
 }
-const STEPS = 12;
+const stepsOn = (face: KernelShape): number => (isFreeFace(face) ? 32 : 12);

@@ -311,6 +311,15 @@ function makeSurfaceKey(face: KernelShape): string {
   return '';
 }
 
+/** Equal for free faces that are cut from one surface. */
+export const patchKey = (face: KernelShape): string =>
+  onSurface(face, s => {
+    const [u, v] = [s.FirstUParameter(), s.FirstVParameter()];
+    const [w, h] = [s.LastUParameter() - u, s.LastVParameter() - v];
+    const places = [[0.13, 0.21], [0.52, 0.64], [0.91, 0.87]]; // biome-ignore format: points
+    return places.flatMap(([a, b]) => take(s.Value(u + a * w, v + b * h)).map(step)).join();
+  });
+
 // Off the round values that drawings use, so that noise does not put two equal ones into two steps.
 const step = (v: number): number => Math.round(v * 1e5 + 0.271);
 
