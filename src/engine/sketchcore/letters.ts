@@ -81,9 +81,14 @@ function lettersNow(signs: Sign[], known: LetterPlace[]): LetterPlace[] {
   return now.filter(letter => !back.has(letter));
 }
 
-/** How much speaks for it that a sign is written in the place of a letter; less than 0 where it cannot be. */
-const likeness = ({ sign }: Sign, [before, , isGone]: LetterPlace): number =>
-  sign === before ? (isGone ? 6 : 7) : isGone ? -1 : 2;
+/**
+ * How much speaks for it that a sign is written in the place of a letter; less than 0 where it cannot be. A space that
+ * took over a letter would lose what that is called.
+ */
+const likeness = ({ sign, outlines }: Sign, [before, known, isGone]: LetterPlace): number => {
+  if (sign === before) return isGone ? 6 : 7;
+  return isGone || !outlines || !known.length ? -1 : 2;
+};
 
 /** From each sign and each letter on: how much can be alike at the most, in the same order. */
 function likenesses(signs: Sign[], known: LetterPlace[]): Int32Array[] {

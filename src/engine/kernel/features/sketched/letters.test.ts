@@ -60,6 +60,14 @@ test.each([
   expect(tops(new KeptDesign(stored).set('k', text('T', idOf('T'))))).toEqual([27]);
 });
 
+test('also when there was a space in place of the letter', () => {
+  const design = raisedT();
+  design.set('k', text('HITS'));
+  expect(tops(design.set('k', text('HI S')))).toEqual([5, 5, 5]);
+  expect(Object.keys(design.result.errors)).toEqual(['m', 'o', 'c']);
+  expect([tops(design.set('k', text('HITS'))), design.said]).toEqual([[5, 5, 27, 5], {}]);
+});
+
 test('picks from before letters had names are found', () => {
   const top = { id: 'c', type: 'chamfer', edges: [[3, 7.290039, 5]], distance: 0.5 };
   const records = [{ ...sketch, ...text('T') }, extrusion, top] as FeatureRecord[];
