@@ -2,6 +2,7 @@
 // outline (Green's theorem): at each place there, the surface is added up from where its first parameter begins.
 import type { BRepAdaptor_Curve2d, TopoDS_Shape } from 'replicad-opencascadejs';
 import { dot, scale, sub, type Vec2, type Vec3 } from '../../../base/vec';
+import { dist } from '../../../base/vec2';
 import type { KernelShape } from '../types';
 import { curveOnFace } from './curve-on-face';
 import { gapsOf } from './edge-gaps';
@@ -56,6 +57,7 @@ function onPatch(keep: Keep, face: KernelShape, o: Vec3, sum: Float64Array): Add
     const start = startOf(curves, patch);
     const addRow = patchRows(patch, start, o);
     for (const curve of curves) along(keep, curve, patch, addRow, sum);
+    closeGaps(curves, addRow, sum);
   };
 }
 
@@ -79,6 +81,7 @@ function onTube(keep: Keep, face: KernelShape, o: Vec3, sum: Float64Array): AddU
           }
       }
     }
+    closeGaps(curves, addTo, sum);
   };
 }
 
@@ -100,6 +103,37 @@ function curveOf(keep: Keep, raw: TopoDS_Shape, face: KernelShape): Curve[] {
   return [{ curve, sign: orientation === TopAbs_REVERSED ? -1 : 1 }];
 }
 
+function placesOn(curve: BRepAdaptor_Curve2d, parts: readonly number[]): Vec2[] {
+  const [from, to] = [curve.FirstParameter(), curve.LastParameter()];
+  return parts.map(t => {
+    const p = curve.EvalD0(from + (to - from) * t);
+    const place: Vec2 = [p.X(), p.Y()];
+    p.delete();
+    return place;
+  });
+}
+
+/**
+ * Edges that meet at a loose corner end beside each other. All of the surface that lies before the gap would be missing,
+ * or count twice.
+ */
+function closeGaps(curves: readonly Curve[], addRow: AddRow, sum: Float64Array): void {
+  const ways = curves.map(({ curve, sign }) => placesOn(curve, sign > 0 ? [0, 1] : [1, 0]));
+  const starts = ways.map(([start]) => start);
+  const size = ways.reduce((most, [a, b]) => Math.max(most, dist(a, b)), 0);
+  for (const [i, [, end]] of ways.entries()) {
+    // They mostly lie in order.
+    if (dist(starts[(i + 1) % starts.length], end) < 1e-9 * size) continue;
+    const start = starts.reduce((a, b) => (dist(b, end) < dist(a, end) ? b : a));
+    const [u, v] = [start[0] - end[0], start[1] - end[1]];
+    // What runs around the surface is not closed in its parameters.
+    if (!v || Math.hypot(u, v) > GAP * size) continue;
+    for (const [x, w] of gaussPoints(2)) addRow(end[0] + u * x, end[1] + v * x, w * v, sum);
+  }
+}
+/** The widest one, as a part of the longest edge. */
+const GAP = 0.05;
+
 /**
  * Where to add the surface up from. Around a closed outline, whatever lies before it cancels out: a letter on a large wall
  * need not count from where the wall begins. One that runs around the surface is not closed in its parameters.
@@ -107,13 +141,7 @@ function curveOf(keep: Keep, raw: TopoDS_Shape, face: KernelShape): Curve[] {
 function startOf(curves: readonly Curve[], { us }: SmoothPatch): number {
   let [least, rise, height] = [Infinity, 0, 0];
   for (const { curve, sign } of curves) {
-    const [from, to] = [curve.FirstParameter(), curve.LastParameter()];
-    const places = QUARTERS.map(t => {
-      const p = curve.EvalD0(from + (to - from) * t);
-      const place: Vec2 = [p.X(), p.Y()];
-      p.delete();
-      return place;
-    });
+    const places = placesOn(curve, QUARTERS);
     const up = places[places.length - 1][1] - places[0][1];
     least = Math.min(least, ...places.map(([u]) => u));
     rise += sign * up;

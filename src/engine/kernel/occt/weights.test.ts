@@ -1,7 +1,10 @@
 // Volumes, areas and centres of mass against formulas.
 import { beforeAll, expect, test } from 'vitest';
+import { regenerate } from '..';
+import { dice } from '../../../base/dice.test-kit';
 import type { Vec3 } from '../../../base/vec';
-import type { KernelShape } from '../types';
+import { flask } from '../features/random-flasks.test-kit';
+import type { FeatureRecord, KernelShape } from '../types';
 import * as K from '.';
 import { loadKernel } from './node';
 import { oc } from './runtime/kernel';
@@ -182,4 +185,14 @@ test('walls that end a little before the floor and the lid close the solid all t
   const lids = [-0.02, 50.02].map(z => K.faceIn(K.translated(K.wireOf([outline(24, 6)]), [0, 0, z])));
   const solid = K.solidOf([K.sew([wall, ...lids], 0.05)]);
   expect(Math.abs(K.volume(solid)) / enclosed(outline(24, 6)).area).toBeCloseTo(50.04, 4);
+});
+
+test('where edges end beside each other at a corner, nothing of the face is missing', () => {
+  const { records } = flask(dice(322)).base;
+  const foot = { id: 'foot', type: 'fillet', radius: 1, edges: { select: 'bottom' } };
+  const [full, rounded] = [records, [...records, foot]].map(
+    all => regenerate(all as FeatureRecord[]).bodies[0].shape,
+  );
+  // By sections square to the edge.
+  expect(K.volume(full) - K.volume(rounded)).toBeCloseTo(86.8, 0);
 });
