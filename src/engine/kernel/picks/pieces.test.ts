@@ -197,3 +197,11 @@ test('a push on the foot of a post is none on the feet of others that are split 
   d.set('p1', { suppressed: true });
   expect([gain(1), d.said.u]).toEqual([expect.closeTo(0, 3), expect.stringContaining('not found')]);
 });
+
+test('a pick on a piece of a piece is on the whole while that is not parted', () => {
+  const chamfer = { id: 'c', type: 'chamfer', edges: [[30, 20, 2.5]], distance: 2 };
+  const d = new KeptDesign([BLOCK, slab('x', 'b', 10), slab('y', 'x:1', 5), chamfer] as FeatureRecord[]);
+  const whole = solids(d);
+  expect([solids(d.set('x', { suppressed: true })), Object.keys(d.said)]).toEqual([whole - 2 * 15, ['y']]);
+  expect([solids(d.set('x', { suppressed: false })), d.said]).toEqual([whole, {}]);
+});
