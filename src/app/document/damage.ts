@@ -163,7 +163,9 @@ const FEATURE: Fields = {
   areas: is(listOf(isKnownAreas)),
   pieceNames: is(listOf(listOf(isText))),
   firstPieces: is(isNumber),
-  piecePlaces: is(listOf(having({ box: isPoint(6), size: isNumber, isGone: maybe(oneOf(true)) }))),
+  piecePlaces: is(
+    listOf(having({ box: isPoint(6), size: isNumber, side: maybe(isText), isGone: maybe(oneOf(true)) })),
+  ),
 };
 const TYPES: Record<string, Fields> = {
   sketch: {

@@ -171,6 +171,8 @@ export interface PiecePlace {
   box: number[];
   /** Its area. */
   size: number;
+  /** Of two halves: its side of the plane. */
+  side?: string;
   isGone?: true;
 }
 

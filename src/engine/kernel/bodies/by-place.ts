@@ -5,11 +5,15 @@ import { area, roughBounds } from '../occt';
 import type { FeatureRecord, KernelShape, PiecePlace } from '../types';
 
 /** The number that each piece had when it was first met. */
-export function numbersByPlace(f: FeatureRecord, pieces: readonly KernelShape[]): number[] {
-  const now = pieces.map(placeOf);
+export function numbersByPlace(
+  f: FeatureRecord,
+  pieces: readonly KernelShape[],
+  sides: readonly string[] = [],
+): number[] {
+  const now = pieces.map((piece, k) => ({ ...placeOf(piece), ...(sides[k] && { side: sides[k] }) }));
   const known: PiecePlace[] = f.piecePlaces ?? [];
   const there = [...known.keys()].filter(i => !known[i].isGone);
-  const found = isMoved(now, known) ? new Map(there.entries()) : alike(now, known);
+  const found = bySide(now, known) ?? (isMoved(now, known) ? new Map(there.entries()) : alike(now, known));
   const all = known.map((place): PiecePlace => ({ ...place, isGone: true }));
   const numbers = now.map((place, k) => {
     const i = found.get(k) ?? all.length;
@@ -41,6 +45,12 @@ function overlap(a: number[], b: number[]): number {
   return part;
 }
 const SAME = 0.95;
+
+/** Two halves, if there were two before: they stay on their sides of the plane, wherever that is. */
+function bySide(now: PiecePlace[], known: PiecePlace[]): Map<number, number> | undefined {
+  const found = now.map(({ side }) => known.findIndex(old => side && !old.isGone && old.side === side));
+  return found.includes(-1) ? undefined : new Map(found.entries());
+}
 
 /** Whether all of them were moved, turned or scaled together: their order is the same then. */
 function isMoved(now: PiecePlace[], known: PiecePlace[]): boolean {

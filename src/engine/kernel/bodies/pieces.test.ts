@@ -51,6 +51,26 @@ test.each([
   expect(places(design.set('p1', { suppressed: false }))).toEqual(first);
 });
 
+const across = (x: number, way = 1) => ({ plane: { o: [x, 0, 0], x: [0, 1, 0], n: [way, 0, 0] } });
+
+test.each<[string, object[]]>([
+  ['solid', [{ id: 's', type: 'splitbody', body: 'a', ...across(30) }]],
+  ['mesh', [{ id: 'm', type: 'tessellate', body: 'a' }, { id: 's', type: 'planecut', cutType: 'split', body: 'a', ...across(30) }]], // biome-ignore format: one line
+])('the halves of a %s keep theirs when the plane between them is moved far, or turned over', (_, steps) => {
+  const design = new KeptDesign([bar, ...PLACES.map((_, i) => post(i)), ...steps] as FeatureRecord[]);
+  const fromLeft = () =>
+    design.result.bodies
+      .map(({ key, shape }) => ({ key, x: roughBounds(shape)[0][0] }))
+      .sort((a, b) => a.x - b.x)
+      .map(({ key }) => key);
+  const first = fromLeft();
+  expect(first).toHaveLength(2);
+  for (const plane of [across(-30), across(30), across(30, -1), across(-30, -1)]) {
+    design.set('s', plane);
+    expect(fromLeft()).toEqual(first);
+  }
+});
+
 test('bodies from several areas keep their keys when one area goes, or comes between', () => {
   const circle = (x: number) => ({ id: `c${x}`, t: 'circle', c: [x, 0], r: 3 });
   const drawn = (...at: number[]) => ({ ...sketch, entities: at.map(circle) });

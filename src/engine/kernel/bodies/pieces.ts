@@ -1,5 +1,6 @@
 import { addTo } from '../../../base/maps';
 import { roundTo } from '../../../base/numbers';
+import type { Vec3 } from '../../../base/vec';
 import { keepInRecord, nextBodyName } from '../evaluation';
 import { facesOf, namesOf } from '../occt';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
@@ -43,6 +44,15 @@ export function replaceByPieces(
 
 /** So many faces are enough to know a piece by. */
 const FEW = 8;
+/** What the side of the plane counts: more than all of these. */
+const SIDE = 10;
+
+/**
+ * What the sides of a plane are called, also when it is turned over. They tell two halves apart when the plane is moved
+ * over most of what one was known by.
+ */
+export const sidesOf = (n: Vec3, pieces: readonly KernelShape[]): string[] =>
+  pieces.length === 2 ? [1, -1].map(way => `@${n.map(v => roundTo(way * v, 2) + 0)}`) : [];
 
 /**
  * The number that each piece of a split had when the feature was first built. The kernel lists them in another order as
@@ -52,14 +62,16 @@ export const lastingNumbers = (
   f: FeatureRecord,
   pieces: readonly KernelShape[],
   { mesh, meshBody }: Partial<BodyRecord>,
+  sides: readonly string[] = [],
 ): number[] =>
   // A cut makes a solid of a mesh: what was known by its place once still is.
   mesh || meshBody || f.piecePlaces || areMeshes(pieces)
-    ? numbersByPlace(f, pieces)
+    ? numbersByPlace(f, pieces, sides)
     : numbersByNames(
         f,
         // Those of the cut are on every piece.
         pieces.map(piece => namesIn(piece).filter(name => !name.startsWith(`${f.id}.`))),
+        sides,
       );
 
 /** The same for the solids that one feature makes of several areas, of which one may go or come. */
@@ -69,7 +81,7 @@ export const lastingNumbersOfNew = (f: FeatureRecord, solids: readonly KernelSha
 const areMeshes = (pieces: readonly KernelShape[]): boolean => pieces.some(piece => piece.faceted);
 
 /** By what each body is known, which may be a curve that it follows. */
-export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
+export function numbersByNames(f: FeatureRecord, given: string[][], sides: readonly string[] = []): number[] {
   if (!given.some(own => own.length)) return given.map((_, k) => k);
   // Those without any go by their order, or each rebuild would take them for new ones.
   let unnamed = 0;
@@ -78,15 +90,16 @@ export function numbersByNames(f: FeatureRecord, given: string[][]): number[] {
   for (const name of names.flat()) met.set(name, (met.get(name) ?? 0) + 1);
   const known = f.pieceNames ?? [];
   const first = f.firstPieces ?? known.length;
-  const numbers = sameAs(known, first, names, met);
+  const sided = names.map((own, k) => (sides[k] ? [...own, sides[k]] : own));
   // Of a body that was made anew no piece is known: they go by their order, if there are as many.
-  const isAnew = !numbers.size;
+  const isAnew = !known.flat().some(name => met.has(name));
   const all = isAnew && names.length === known.length ? [] : [...known];
-  if (isAnew) numbers.set(0, 0);
-  for (const [k, own] of names.entries()) {
+  const numbers = isAnew ? new Map([[0, 0]]) : sameAs(known, first, sided, met);
+  const rarity = (name: string) => met.get(name) ?? 0;
+  for (const [k, own] of sided.entries()) {
     const n = numbers.get(k) ?? all.length;
     numbers.set(k, n);
-    if (isAnew || n === all.length) all[n] = [...own].sort((a, b) => met.get(a)! - met.get(b)!).slice(0, FEW);
+    if (isAnew || n === all.length) all[n] = [...own].sort((a, b) => rarity(a) - rarity(b)).slice(0, FEW);
   }
   // Also when nothing is new: the same design may be opened again as it was before it knew them.
   keepInRecord(f, { pieceNames: all, firstPieces: isAnew ? all.length : first });
@@ -115,7 +128,12 @@ function sameAs(
   const pairs = names.flatMap((own, k) => {
     const alike = new Map<number, number>();
     for (const name of own)
-      for (const i of owners.get(name) ?? []) alike.set(i, (alike.get(i) ?? 0) + 1 / met.get(name)!);
+      for (const i of owners.get(name) ?? []) {
+        const often = met.get(name);
+        if (often) alike.set(i, (alike.get(i) ?? 0) + 1 / often);
+        // The side alone tells nothing: something else may stand there.
+        else if (alike.has(i)) alike.set(i, alike.get(i)! + SIDE);
+      }
     return [...alike].map(([i, much]) => ({ k, i, much: roundTo(much, 6) }));
   });
   // Equal ones, such as the two halves of a line, keep their order.

@@ -1,7 +1,7 @@
 // A body taken apart: into the pieces it is made of, by a plane, or at its outline.
 import { dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { cutMesh, outlineHeights, type TriMesh, weld } from '../../../meshops';
-import { existingBody, halfSpace, lastingNumbers, replaceByPieces } from '../../bodies';
+import { existingBody, halfSpace, lastingNumbers, replaceByPieces, sidesOf } from '../../bodies';
 import { warn } from '../../evaluation';
 import {
   attempt,
@@ -67,10 +67,13 @@ function bothSides(body: BodyRecord, o: Vec3, n: Vec3, refusal: string): KernelS
 feature('planecut', (f, bodies, _sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const { o, n } = resolve.planeOf(f.plane, 'plane');
-  const sides = bothSides(body, o, scale(n, f.flip ? -1 : 1), 'The plane does not cut through the mesh');
-  const kept = f.cutType === 'split' ? sides.flat() : sides[0];
+  const towards = scale(n, f.flip ? -1 : 1);
+  const [above, below] = bothSides(body, o, towards, 'The plane does not cut through the mesh');
+  const isSplit = f.cutType === 'split';
+  const kept = isSplit ? [...above, ...below] : above;
+  const sides = isSplit ? sidesOf(towards, kept) : [];
   const flags = body.mesh || body.meshBody ? { mesh: true } : {};
-  replaceByPieces(bodies, body, f.id, kept, flags, lastingNumbers(f, kept, body));
+  replaceByPieces(bodies, body, f.id, kept, flags, lastingNumbers(f, kept, body, sides));
 });
 
 /** A prime, so that no row lies right on the outline (the equator of a ball), where it would show no turn. */
@@ -126,5 +129,6 @@ feature('silhouette', (f, bodies, _sketches, _ctx, resolve) => {
   const sides = bothSides(body, scale(d, height), d, 'The silhouette does not split this body');
   const pieces = sides.flat();
   const flags = body.shape.faceted && { mesh: true };
-  replaceByPieces(bodies, body, f.id, pieces, flags, lastingNumbers(f, pieces, body));
+  const numbers = lastingNumbers(f, pieces, body, sidesOf(d, pieces));
+  replaceByPieces(bodies, body, f.id, pieces, flags, numbers);
 });

@@ -13,6 +13,7 @@ import {
   lastingNumbers,
   numbersByNames,
   replaceByPieces,
+  sidesOf,
   splitToolShape,
 } from '../../bodies';
 import { calledBody, evaluation, keepInRecord, nextBodyName, warn, warnLost } from '../../evaluation';
@@ -66,10 +67,11 @@ declare module '../../types' {
 
 feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
+  const plane = f.curve || f.tool || f.face?.p ? undefined : planeNow(f, bodies, resolve);
   const parted = () =>
-    f.curve || f.tool || f.face?.p
-      ? eachCutApart(body.shape, splitToolShape(f, bodies, sketches, resolve, body))
-      : { pieces: piecesAbout(planeNow(f, bodies, resolve), body.shape), endsWithin: false };
+    plane
+      ? { pieces: piecesAbout(plane, body.shape), endsWithin: false }
+      : eachCutApart(body.shape, splitToolShape(f, bodies, sketches, resolve, body));
   const { pieces, endsWithin } = parted();
   if (pieces.length < 2) throw new Error('The splitting tool does not cut through the body');
   if (solidsOf(body.shape).length) {
@@ -86,7 +88,8 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
       `The splitting tool ends inside ${calledBody(body)} and cuts nothing there — make it reach right through to cut that part too`,
     );
   const whole = [...withWholeFaces(pieces, () => parted().pieces)];
-  replaceByPieces(bodies, body, f.id, whole, {}, lastingNumbers(f, whole, body));
+  const sides = plane && sidesOf(plane.n, whole);
+  replaceByPieces(bodies, body, f.id, whole, {}, lastingNumbers(f, whole, body, sides));
 });
 
 /** The kernel leaves solids whole that lie in each other, as those of an assembly may. */
