@@ -6,6 +6,7 @@ import { isCrowd } from './crowds';
 import { isValid } from './details';
 import { gapes } from './loose-corners';
 import { withFlatSides } from './meshing/flat-sides';
+import { unlessSpoilt } from './only-touched';
 import type { BooleanOperation } from './operate';
 import { isPile, operateOnPieces } from './piles';
 import { checkOutlines } from './pinched';
@@ -48,8 +49,9 @@ function boolean(
   const result = inputs.some(isPile)
     ? operateOnPieces(checked, operation, shapes, tools)
     : checked(operation, shapes, tools);
-  if (!inputs.some(input => input.faceted)) checkOutlines(result, inputs);
-  return result;
+  if (inputs.some(input => input.faceted)) return result;
+  checkOutlines(result, inputs);
+  return unlessSpoilt(result, operation, shapes, tools);
 }
 
 /** The result that holds what it should, in whatever way the kernel finds it. */

@@ -1,9 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
+import { regenerate } from '..';
 import { dice } from '../../../base/dice.test-kit';
 import type { Vec3 } from '../../../base/vec';
 import { meshVolume } from '../../meshops';
 import { frameMatrix, planeFromNormal } from '../planes';
-import type { KernelShape } from '../types';
+import '../features';
+import type { FeatureRecord, KernelShape } from '../types';
 import * as K from '.';
 import { loadKernel } from './node';
 
@@ -156,4 +158,25 @@ test('a post that a ring grazes from within is cut alike at a tiny size', () => 
   const [usual, tiny] = [1, 0.01].map(restOf);
   expect(K.volume(tiny) * 1e6).toBeCloseTo(K.volume(usual), 3);
   expect(K.facesOf(tiny)).toHaveLength(K.facesOf(usual).length);
+});
+
+test('a block whose corner touches the rim of a turned part leaves it whole', () => {
+  const drawn = (id: string, plane: object, points: number[][]) => ({
+    id,
+    type: 'sketch',
+    plane,
+    constraints: [],
+    entities: points.map((a, i) => ({ id: `${id}${i}`, t: 'line', a, b: points[(i + 1) % points.length] })),
+  });
+  const records = [
+    drawn('s', { o: [-4, 0, -4], x: X, n: [0, -1, 0] }, [[4, 0], [8, 4], [4, 8], [0, 4]]),
+    { id: 'ring', type: 'revolve', op: 'new', sketch: 's', axis: 'y', angle: 360 },
+    { id: 'both', type: 'mirror', plane: 'XY', join: true },
+    { id: 'four', type: 'cpattern', n: 2, axis: 'z' },
+    { id: 'block', type: 'box', op: 'join', w: 8, d: 8, h: 8, at: [-12, -4, 4] },
+  ]; // biome-ignore format: a table
+  const { bodies } = regenerate(records as unknown as FeatureRecord[]);
+  const whole = K.compound(bodies.map(body => body.shape));
+  expect(K.isValid(whole)).toBe(true);
+  expect(meshVolume(K.closedMesh(whole))).toBeGreaterThan(1880);
 });
