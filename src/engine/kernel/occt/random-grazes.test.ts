@@ -115,8 +115,9 @@ function fault(seed: number, withBlock: typeof withWall): string | undefined {
 const seeds = Array.from({ length: GRAZES }, (_, i) => FIRST + i);
 
 // The first were wrong once: a dome or a ring in a block, flush with its wall, was neither shared nor cut away; half a ball
-// was lost in a join; a ring was not halved, or left whole by a block around it.
-test.each([12511181, 12511306, 12514558, 19211121, 22014142, 22006090, ...seeds])(
+// was lost in a join; a ring was not halved, or left whole by a block around it; of a dome in a block
+// only a shred was shared.
+test.each([12511181, 12511306, 12514558, 19211121, 22014142, 22006090, 161406061, ...seeds])(
   'a wall that grazes solid %i shares half of it, nothing or all',
   seed => expect(fault(seed, withWall) ?? 'right').toBe('right'),
   300_000,

@@ -211,9 +211,12 @@ const someOf = <T>(all: readonly T[]): T[] => all.filter((_, i) => i % Math.ceil
 /** A long pipe is no coarse thing. */
 const thickness = (shape: KernelShape): number => attempt(() => volOf(shape) / area(shape)) ?? Infinity;
 
-/** How many solids a point lies in. */
+/** How many solids a point lies in. Of a shred that is inside out, the kernel says that all the world lies in it. */
 const holding = (shapes: readonly KernelShape[], p: Vec3): number =>
-  shapes.flatMap(solidsOf).filter(solid => distanceTo(solid, p) < 1e-9).length;
+  shapes.flatMap(solidsOf).filter(solid => isInBox(p, roughBounds(solid)) && distanceTo(solid, p) < 1e-9)
+    .length;
+
+const isInBox = (p: Vec3, [min, max]: Bounds): boolean => p.every((v, i) => v >= min[i] && v <= max[i]);
 
 /**
  * Whether a solid that was drawn by an outline on its way lies twice, or inside out, in some place. Rough triangles mostly
