@@ -71,6 +71,16 @@ test.each<[string, object[]]>([
   }
 });
 
+test('also where a line of a sketch parts them', () => {
+  const at = (x: number) => ({ ...sketch, entities: [{ ...line, a: [x, -60], b: [x, 60] }] });
+  const split = { id: 's', type: 'splitbody', body: 'a', curve: { sketch: 'k', entity: 'l' } };
+  const design = new KeptDesign([bar, ...PLACES.map((_, i) => post(i)), at(30), split] as FeatureRecord[]);
+  const left = () => design.result.bodies.find(({ shape }) => roughBounds(shape)[0][0] < -34)!.key;
+  const first = left();
+  design.set('k', at(-30));
+  expect(left()).toBe(first);
+});
+
 test('bodies from several areas keep their keys when one area goes, or comes between', () => {
   const circle = (x: number) => ({ id: `c${x}`, t: 'circle', c: [x, 0], r: 3 });
   const drawn = (...at: number[]) => ({ ...sketch, entities: at.map(circle) });

@@ -51,8 +51,8 @@ const SIDE = 10;
  * What the sides of a plane are called, also when it is turned over. They tell two halves apart when the plane is moved
  * over most of what one was known by.
  */
-export const sidesOf = (n: Vec3, pieces: readonly KernelShape[]): string[] =>
-  pieces.length === 2 ? [1, -1].map(way => `@${n.map(v => roundTo(way * v, 2) + 0)}`) : [];
+export const sidesOf = (n: Vec3 | undefined, pieces: readonly KernelShape[]): string[] =>
+  n && pieces.length === 2 ? [1, -1].map(way => `@${n.map(v => roundTo(way * v, 2) + 0)}`) : [];
 
 /**
  * The number that each piece of a split had when the feature was first built. The kernel lists them in another order as

@@ -1,5 +1,5 @@
 // Bodies cut into pieces, faces divided, and the cells between bodies and planes made solid.
-import { dot, norm, sub, type Vec3 } from '../../../../base/vec';
+import { dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { listInWords } from '../../../../base/words';
 import {
   applyOp,
@@ -29,6 +29,8 @@ import {
   fuseKeepingSeams,
   holdsSurface,
   isValid,
+  namesOf,
+  normalAt,
   partsOf,
   piecesOf,
   shellOf,
@@ -36,6 +38,7 @@ import {
   solidsOf,
   splitBy,
   splitSolids,
+  surfaceType,
   withWholeFaces,
 } from '../../occt';
 import { faceOfPlaneNow, findFacesAt } from '../../picks';
@@ -88,9 +91,18 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
       `The splitting tool ends inside ${calledBody(body)} and cuts nothing there — make it reach right through to cut that part too`,
     );
   const whole = [...withWholeFaces(pieces, () => parted().pieces)];
-  const sides = plane && sidesOf(plane.n, whole);
+  const sides = sidesOf(plane?.n ?? wayOfCut(f.id, whole[0]), whole);
   replaceByPieces(bodies, body, f.id, whole, {}, lastingNumbers(f, whole, body, sides));
 });
+
+/** To the side of a piece, where a straight tool has cut it off. */
+function wayOfCut(id: string, piece: KernelShape): Vec3 | undefined {
+  const faces = piece.faceted ? [] : facesOf(piece);
+  const cuts = faces.filter(face => namesOf(face).some(name => name.startsWith(`${id}.`)));
+  const isFlat = cuts.every(face => surfaceType(face) === 'PLANE');
+  const [way, ...others] = isFlat ? cuts.map(face => scale(normalAt(face, faceCentre(face)), -1)) : [];
+  return way && others.every(other => dot(way, other) > 1 - 1e-6) ? way : undefined;
+}
 
 /** The kernel leaves solids whole that lie in each other, as those of an assembly may. */
 function eachCutApart(shape: KernelShape, tool: KernelShape): ReturnType<typeof cutApart> {
