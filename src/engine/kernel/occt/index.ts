@@ -49,6 +49,7 @@ export { bendsTightly } from './offsets/parallel';
 export { type Reach, wallProof } from './offsets/proof';
 export { provenWall } from './offsets/rebuilt';
 export { hollowQuilt, isQuilt } from './offsets/patch-wall';
+export { NarrowStep, wholeAtSteps } from './offsets/set-back';
 export * from './relief';
 export * from './sections';
 export * from './self-contact';

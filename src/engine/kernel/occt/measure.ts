@@ -169,6 +169,10 @@ export function roughBounds(shape: KernelShape): Bounds {
   return box;
 }
 
+/** How far outside a box a point lies. */
+export const gapToBounds = ([min, max]: Bounds, p: Vec3): number =>
+  Math.hypot(...p.map((v, i) => Math.max(min[i] - v, v - max[i], 0)));
+
 const roughBox = (shape: KernelShape): Bounds =>
   boxOf((k, box) => k.BRepBndLib.Add(shape.wrapped, box, false));
 

@@ -28,6 +28,7 @@ import {
   isQuilt,
   isValid,
   KernelFailure,
+  NarrowStep,
   normalAt,
   openedThrough,
   orElse,
@@ -42,6 +43,7 @@ import {
   surfaceType,
   volume,
   wallProof,
+  wholeAtSteps,
   withAllowance,
   withPatience,
 } from '../../occt';
@@ -80,6 +82,7 @@ function hollowed(shape: KernelShape, open: readonly KernelShape[], reach: Reach
   return orElse(
     () => withAllowance(patience, first),
     failure => {
+      if (failure instanceof NarrowStep) throw failure;
       const flat = !isSlow && attempt(() => withAllowance(patience, () => walledFlat(shape, open, reach)));
       if (flat) return flat;
       const pinned =
@@ -129,7 +132,14 @@ function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach):
   if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
   const { inwards, outwards } = reach;
   if (inwards && outwards) return walledBothWays(shape, open, reach);
-  const wall = inwards - outwards;
+  const made = walledOneWay(shape, open, reach);
+  return inwards
+    ? wholeAtSteps(shape, open, inwards, made, fewer => walledOneWay(shape, fewer, reach))
+    : made;
+}
+
+function walledOneWay(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  const wall = reach.inwards - reach.outwards;
   return (
     attempt(() => closed(shape, shell(shape, open, wall))) ??
     attempt(() => closed(shape, behindSharpEdges(shape, open, wall))) ??

@@ -1,10 +1,11 @@
 // Two walls on both sides of one skin, as one without it. Crossing their faces would take long along free forms, or fail.
 import { dot, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
+import { common } from '../booleans';
 import { isValid } from '../details';
 import { distanceTo } from '../distance';
 import { pointOnEdge } from '../edges';
-import { roughVolume, volume } from '../measure';
+import { areaOfFace, roughVolume, volume } from '../measure';
 import { mergeFacesOfCopy } from '../merge-seams';
 import { attempt, KernelFailure } from '../runtime/errors';
 import { isClosed, sew } from '../sewing';
@@ -43,7 +44,7 @@ function isAgainst(one: KernelShape, other: KernelShape): boolean {
   if (!isFlatFace(one) || !isFlatFace(other)) return false;
   const [a, b] = [planeOfFace(one), planeOfFace(other)];
   if (dot(a.n, b.n) > -0.999999 || Math.abs(dot(sub(b.o, a.o), a.n)) > GAP) return false;
-  return distanceTo(other, pointsWithin(one)[0]) < GAP || distanceTo(one, pointsWithin(other)[0]) < GAP;
+  return facesOf(common(one, [other])).some(face => areaOfFace(face) > GAP);
 }
 
 /** Where only flats were merged, the quick way is off by the same on both. */

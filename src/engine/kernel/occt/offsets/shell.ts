@@ -13,8 +13,8 @@ import { attempt, KernelFailure, orElse } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import {
   areaOfFace,
-  type Bounds,
   FEW,
+  gapToBounds,
   roughArea,
   plainSign,
   roughBounds,
@@ -521,7 +521,7 @@ function keepsDistance(
     const p = placeOf(edge);
     // Nothing of a face lies nearer than the surface that it is part of, or than its box.
     const isFar = (face: KernelShape) =>
-      (isPlain(face) && heightOver(face, p) >= least) || aside(roughBounds(face), p) >= least;
+      (isPlain(face) && heightOver(face, p) >= least) || gapToBounds(roughBounds(face), p) >= least;
     if (isOnRim(open, p) || faces.every(isFar)) return true;
     const gap = distanceTo(kept, p);
     isTouching ||= gap < 1e-3;
@@ -540,9 +540,6 @@ function liesOnSkin(kept: readonly KernelShape[], hollow: KernelShape): boolean 
     return pointsWithin(face).some(p => level.some(one => distanceTo(one, p) < 2e-3));
   });
 }
-
-const aside = ([min, max]: Bounds, p: Vec3): number =>
-  Math.hypot(...p.map((v, i) => Math.max(min[i] - v, v - max[i], 0)));
 
 /** Whether a wall is plainly right: about as much as faces that thick weigh, and each of them there twice. */
 function isUsual(

@@ -63,11 +63,21 @@ function unstopped(wall: KernelShape, face: KernelShape, reach: Reach): KernelSh
   return solidInside(sew([...rest, sheetBetween(from.outer, to.outer)], GAP));
 }
 
-/** From the flat end of the hollow through the wall. */
 function waysOut(
   solid: KernelShape,
   wall: KernelShape,
   open: readonly KernelShape[],
+  face: KernelShape,
+  reach: Reach,
+): KernelShape[] {
+  const ways = waysThrough(wall, face, reach);
+  if (isWhole(solid, open, face)) return ways;
+  return ways.map(way => common(way, [under(face, reach.inwards + reach.outwards)]));
+}
+
+/** From the flat ends of the hollow through the wall. */
+export function waysThrough(
+  wall: KernelShape,
   face: KernelShape,
   { inwards, outwards }: Reach,
 ): KernelShape[] {
@@ -78,8 +88,7 @@ function waysOut(
     return dot(plane.n, n) < 1e-9 - 1 && Math.abs(dot(sub(o, plane.o), n) - inwards) < 1e-4;
   });
   if (!ends.length) throw new KernelFailure('the hollow has no flat end');
-  const ways = ends.map(end => extrude(end, scale(n, inwards + outwards)));
-  return isWhole(solid, open, face) ? ways : ways.map(way => common(way, [under(face, inwards + outwards)]));
+  return ends.map(end => extrude(end, scale(n, inwards + outwards)));
 }
 
 /** False for a piece of a plane: behind all its pieces the cavity has one end, which would open them all. */
