@@ -1,7 +1,7 @@
 // Solids that only touch at a point or along a line. The kernel still parts their edges there, and may spoil a face.
 import type { KernelShape } from '../types';
 import { isValid } from './details';
-import { volume } from './measure';
+import { areaOfFace, volume } from './measure';
 import type { BooleanOperation } from './operate';
 import { compound, facesOf, solidsOf } from './topology';
 
@@ -14,11 +14,18 @@ export function unlessSpoilt(
 ): KernelShape {
   if (operation === 'BRepAlgoAPI_Common') return result;
   const kept = operation === 'BRepAlgoAPI_Cut' ? shapes : [...shapes, ...tools];
-  const old = kept.flatMap(facesOf);
-  const now = facesOf(result);
-  // Nearly everything that is joined or cut has more or fewer faces afterwards.
-  if (now.length !== old.length || now.every(face => old.includes(face)) || isValid(result)) return result;
+  // Nearly all that is joined or cut has fewer solids or other faces afterwards.
+  if (solidsOf(result).length !== kept.flatMap(solidsOf).length) return result;
+  const [old, now] = [new Set(kept.flatMap(facesOf)), new Set(facesOf(result))];
+  const [gone, made] = [[...old].filter(face => !now.has(face)), [...now].filter(face => !old.has(face))];
+  if (!made.length || made.length !== gone.length || !areAsLarge(gone, made) || isValid(result))
+    return result;
   const weight = kept.reduce((sum, shape) => sum + volume(shape), 0);
   if (!(Math.abs(volume(result) - weight) < 1e-7 * weight) || !kept.every(isValid)) return result;
   return kept.length > 1 ? compound(kept.flatMap(solidsOf)) : kept[0];
+}
+
+function areAsLarge(...sides: [KernelShape[], KernelShape[]]): boolean {
+  const [a, b] = sides.map(faces => faces.reduce((sum, face) => sum + areaOfFace(face), 0));
+  return Math.abs(a - b) < 1e-6 * a;
 }
