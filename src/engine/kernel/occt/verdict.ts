@@ -66,8 +66,10 @@ export function judgeOf(
     const isLoose = !isTight(result);
     const isAtPole = grazesPole(inputs) || endsUnderRing(inputs);
     const isSpoilt = (isAtPole || shareRound(shapes, tools) || standInRow(tools)) && !isValid(result);
+    const isAllGone = operation === 'BRepAlgoAPI_Cut' && !facesOf(result).length;
     const needsCare =
       isLoose ||
+      isAllGone ||
       isSpoilt ||
       mayMissCrossing(inputs) ||
       isAtPole ||
