@@ -26,6 +26,12 @@ function shareRound(shapes: readonly KernelShape[], tools: readonly KernelShape[
   return round.size > 0 && roundOf(shapes).some(face => round.has(surfaceKey(face)));
 }
 
+/** A whole ring may stay whole, though flat walls end in its middle. */
+function isRing(shape: KernelShape): boolean {
+  const faces = facesOf(shape);
+  return faces.length === 1 && surfaceType(faces[0]) === 'TORUS';
+}
+
 /** `loose`: it holds what it should, but its edges meet badly. Another way may do better. */
 export type Verdict = 'right' | 'loose' | 'wrong';
 
@@ -76,7 +82,7 @@ export function judgeOf(
       mayLeaveHollow(result, shapes, tools) ||
       inputs.some(hasGrazingBore) ||
       attempt(() => overlooksOne(result, operation, shapes, tools));
-    const mayBeWrong = needsCare || mayMissFlatCrossing(inputs);
+    const mayBeWrong = needsCare || inputs.some(isRing) || mayMissFlatCrossing(inputs);
     if (!mayBeWrong && keepsTheRest(result, operation, shapes, tools)) return 'right';
     const lacksMore = lacksFarFace(result, operation, shapes, tools);
     if (!mayBeWrong && !lacksMore && isWithinLimits(result)) return 'right';
