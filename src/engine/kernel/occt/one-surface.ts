@@ -6,6 +6,7 @@ import type { KernelShape } from '../types';
 import { curveType } from './edges';
 import { extrudedAsOne } from './one-wall';
 import { frame3, take } from './points';
+import { redrawnOn } from './redrawn';
 import { oc } from './runtime/kernel';
 import { type Keep, scoped } from './runtime/scope';
 import { isClosed, shellOf, solidWithin } from './sewing';
@@ -17,9 +18,8 @@ import {
   type RoundAxis,
   surfaceKey,
   surfaceType,
-  wiresOfFace,
 } from './surfaces';
-import { compound, edgesOf, facesByEdge, facesOf, partsOf, seamIds, solidsOf, wrap } from './topology';
+import { compound, edgesOf, facesByEdge, facesOf, partsOf, seamIds, solidsOf } from './topology';
 
 /** The same solid with such pieces on one surface, unless it is one of the edges to keep that parts them. */
 export function onOneSurface(shape: KernelShape, keptEdges: readonly KernelShape[]): KernelShape {
@@ -69,7 +69,12 @@ const putOnOne = (faces: readonly KernelShape[]): Map<KernelShape, KernelShape> 
     const pieces = faces.map(face => pieceOf(keep, face));
     const home = beginAlike(pieces, axis) ? undefined : homeFor(keep, pieces, axis);
     const others = home ? pieces.filter(piece => piece !== home.owner) : [];
-    return new Map(others.map(({ face }) => [face, rebuilt(keep, face, home!, axis)]));
+    return new Map(
+      others.map(({ face }) => [
+        face,
+        redrawnOn(home!.surface, face, isHole(face, axis) !== home!.looksInward),
+      ]),
+    );
   });
 
 function pieceOf(keep: Keep, face: KernelShape): Piece {
@@ -134,24 +139,4 @@ function roomAround(pieces: readonly Piece[], axis: RoundAxis): (way: Vec3) => n
   });
   const between = (a: Vec3, b: Vec3) => Math.atan2(len(cross(a, b)), dot(a, b));
   return way => Math.min(...arcs.map(({ middle, half }) => between(middle, way) - half));
-}
-
-function rebuilt(
-  keep: Keep,
-  face: KernelShape,
-  { surface, looksInward }: Home,
-  axis: RoundAxis,
-): KernelShape {
-  const k = oc();
-  const isTurned = isHole(face, axis) !== looksInward;
-  const { outer, holes } = wiresOfFace(face);
-  const [first, ...others] = [outer, ...holes].map(wire =>
-    keep(k.TopoDS.Wire(isTurned ? keep(wire.wrapped.Reversed()) : wire.wrapped)),
-  );
-  const builder = keep(new k.BRepBuilderAPI_MakeFace(surface, first, false));
-  for (const hole of others) builder.Add(hole);
-  const fixer = keep(new k.ShapeFix_Face(keep(builder.Face())));
-  fixer.Perform();
-  const made = fixer.Face();
-  return wrap(isTurned ? keep(made).Reversed() : made);
 }

@@ -6,11 +6,12 @@ import type { KernelShape } from '../types';
 import { isValid } from './details';
 import { pointOnEdge } from './edges';
 import { take } from './points';
+import { redrawnOn } from './redrawn';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
 import { areOneSurface, shareSurface } from './same-surface';
-import { middleOf, normalAt, parameterRange, parametersAt, surfaceType, wiresOfFace } from './surfaces';
-import { edgesOf, facesByEdge, wrap } from './topology';
+import { middleOf, normalAt, parameterRange, parametersAt, surfaceType } from './surfaces';
+import { edgesOf, facesByEdge } from './topology';
 
 /** The pieces that have to go on the surface of another one, each with what it is there. */
 export function extrudedAsOne(
@@ -73,24 +74,10 @@ function meetAt(faces: readonly KernelShape[], moved: readonly KernelShape[], { 
   });
 }
 
-function onSurfaceOf(owner: KernelShape, face: KernelShape): KernelShape {
-  const p = middleOf(face);
-  const straight = redrawn(owner, face, false);
-  return dot(normalAt(straight, p), normalAt(face, p)) > 0 ? straight : redrawn(owner, face, true);
-}
-
-const redrawn = (owner: KernelShape, face: KernelShape, isTurned: boolean): KernelShape =>
+const onSurfaceOf = (owner: KernelShape, face: KernelShape): KernelShape =>
   scoped(keep => {
-    const k = oc();
-    const { outer, holes } = wiresOfFace(face);
-    const [first, ...others] = [outer, ...holes].map(wire =>
-      keep(k.TopoDS.Wire(isTurned ? keep(wire.wrapped.Reversed()) : wire.wrapped)),
-    );
-    const surface = keep(k.BRep_Tool.Surface(owner.wrapped));
-    const builder = keep(new k.BRepBuilderAPI_MakeFace(surface, first, false));
-    for (const hole of others) builder.Add(hole);
-    const fixer = keep(new k.ShapeFix_Face(keep(builder.Face())));
-    fixer.Perform();
-    const made = fixer.Face();
-    return wrap(isTurned ? keep(made).Reversed() : made);
+    const surface = keep(oc().BRep_Tool.Surface(owner.wrapped));
+    const p = middleOf(face);
+    const straight = redrawnOn(surface, face, false);
+    return dot(normalAt(straight, p), normalAt(face, p)) > 0 ? straight : redrawnOn(surface, face, true);
   });
