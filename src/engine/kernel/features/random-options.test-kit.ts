@@ -281,7 +281,7 @@ const drilled: Maker = (kind, size, id, before, [w, , h]) => {
     const r = Math.hypot(...sub(v, scale(way, z)));
     const tip = Math.tan(toRadians(59));
     const cone = csink ? (csink.d / 2 - r - z * Math.tan(toRadians(csink.angle / 2))) * 0.5 : -1e9;
-    return Math.min(z + 2, Math.max(
+    return Math.min(z + 0.01, Math.max(
       Math.min(diameter / 2 - r, through ? 1e3 : depth - z),
       drillpoint === 'angle' && !through ? Math.min(diameter / 2 - r, (depth - z) * 0.5 + (diameter / 2 - r) / tip * 0.5) : -1e9,
       cbore ? Math.min(cbore.d / 2 - r, cbore.depth - z) : -1e9,
