@@ -110,9 +110,13 @@ async function pressStrayKeys() {
 
 const PLACE = `[__A.workspace ?? 'design', __A.mode, document.querySelector('#tabs [aria-selected=true]')?.innerText].join()`;
 const OPEN = `!!(__A.cmd || __A.mode === 'pickPlane' || document.querySelector('#modal, dialog[open], .menu'))`;
-/** In the file, but no change: which sheet is on show, whether a toolpath has been worked out, a list that is still empty. */
+/**
+ * In the file, but no change: which sheet is on show, whether a toolpath has been worked out, by what the bodies of a
+ * form are known since it was built, a list that is still empty.
+ */
+const UNCHANGED = ['ctSheet', 'dirty', 'piecePlaces', 'pieceNames', 'firstPieces'];
 const DOCUMENT = `Object.entries(__T.withoutThumb()).map(([name, part]) => JSON.stringify({ [name]: part }, (key, value) =>
-  ['ctSheet', 'dirty'].includes(key) || (key && typeof value === 'object' && !Object.keys(value ?? {}).length) ? undefined : value))`;
+  ${JSON.stringify(UNCHANGED)}.includes(key) || (key && typeof value === 'object' && !Object.keys(value ?? {}).length) ? undefined : value))`;
 
 async function cancel() {
   await run(`document.querySelector('#scripts:not([hidden]) [title=Close]')?.click()`);
