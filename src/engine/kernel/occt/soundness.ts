@@ -150,8 +150,11 @@ export function soundnessOf(
 
   return result => {
     const made = facesOf(result).length ? [skinOf(result)] : [];
+    // The skin turns twice around what lies in a hollow that is inside out: that looks as empty as it should be.
+    const isNewlyAskew = (p: Vec3) =>
+      made.some(skin => skin.isAskew(p)) && !skins.some(skin => skin.isAskew(p));
     const isSuspect = ({ p, wanted }: (typeof points)[0]) =>
-      wanted !== isIn(made, p) &&
+      (wanted !== isIn(made, p) || isNewlyAskew(p)) &&
       // Beside a skin its triangles decide nothing.
       ![...skins, ...made].some(skin => skin.isNear(p, 2 * fine));
     const suspects: Vec3[] = [];

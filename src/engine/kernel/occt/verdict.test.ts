@@ -4,7 +4,8 @@ import { built } from '../features/built.test-kit';
 import { boxBetween, closedMesh, common, cut, distanceTo, fuse, isValid, sphere, volume } from '.';
 import { fillsHollow } from './overlooked';
 import { loadKernel } from './node';
-import { compound } from './topology';
+import { solidOf } from './sewing';
+import { compound, partsOf, wrap } from './topology';
 import { judgeOf } from './verdict';
 
 beforeAll(loadKernel);
@@ -80,6 +81,17 @@ test.each([
   const block = boxBetween([-30, -9, -9], [30, 9, 9]);
   const hollow = cut(block, [sphere(5, [0, 0, 0])]);
   expect(fillsHollow(block, [hollow, boxBetween([x - 6, -6, -9], [x + 6, 6, 20])])).toBe(isFilled);
+});
+
+test('a union whose hollow is inside out is wrong', () => {
+  const ball = sphere(4, [0, 0, 0]);
+  // Open at the ball's middle each; what they share weighs more than the ball twice.
+  const halves = [-1, 1].map(side => cut(boxBetween([-10, -10, -side], [10, 10, 10 * side]), [ball]));
+  const union = fuse(halves);
+  const [skin, hollow] = partsOf(union, 'shell');
+  const spoilt = solidOf([skin, wrap(hollow.wrapped.Reversed())]);
+  const judge = judgeOf('BRepAlgoAPI_Fuse', halves.slice(0, 1), halves.slice(1));
+  expect([union, spoilt].map(judge.verdictOn)).toEqual(['right', 'wrong']);
 });
 
 test('two posts made at once are joined to the inside of a closed case', () => {
