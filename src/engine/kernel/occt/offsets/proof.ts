@@ -152,8 +152,11 @@ function makeProof(
         ...placesAt([0.5 * within, 1.25 * within, -0.5 * beyond, -1.25 * beyond]),
         ...placesInMouth(),
       ];
+      // A cavity that is inside out looks as empty as it should be.
+      const isOff = ({ p, filled }: Place) =>
+        made.has(p) !== filled || (made.isAskew(p) && !whole.isAskew(p));
       const doubtful = places.filter(
-        ({ p, filled }) => made.has(p) !== filled && !made.isNear(p, 2 * fine) && (filled || !isInCorner(p)),
+        place => isOff(place) && !made.isNear(place.p, 2 * fine) && (place.filled || !isInCorner(place.p)),
       );
       if (doubtful.filter(({ p }) => made.isAskew(p)).length > FEW) return false;
       deepest ??= inwards ? depthsWithin() : [];
