@@ -2,7 +2,8 @@
 // body that lost or won no more than its edges can give, or with a reason, and leaves the body before it as it was.
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../../../base/dice.test-kit';
-import { edgesOf, isValid, kernelLost, lengthOf, replaceKernel, runsThroughItself, volume } from '../../occt';
+import { dist } from '../../../../base/vec';
+import { boxBetween, edgesOf, facesOf, foldsBeside, isValid, kernelLost, lengthOf, partsOf, replaceKernel, roughBounds, runsThroughItself, solidOf, volume } from '../../occt'; // biome-ignore format: one line
 import { loadKernel } from '../../occt/node';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { buildInTime } from '../build-in-time.test-kit';
@@ -62,6 +63,18 @@ function hollowIn(w: number, d: number, h: number, wall: number, of: Dice['pick'
   ]);
 }
 
+/** The rough triangles of two bent walls side by side may cross where the walls do not. */
+const isCrossed = (shape: KernelShape): boolean =>
+  runsThroughItself(shape) && foldsBeside(shape, facesOf(shape), 0.0005 * dist(...roughBounds(shape)));
+
+test('only a body that does run through itself is said to', () => {
+  const [slit] = buildInTime(timeline(dice(161007065)).slice(0, 5)).bodies;
+  const boxes = [boxBetween([0, 0, 0], [20, 20, 20]), boxBetween([15, 15, 15], [40, 40, 40])];
+  const twice = solidOf(boxes.flatMap(box => partsOf(box, 'shell')));
+  expect([slit.shape, twice].map(runsThroughItself)).toEqual([true, true]);
+  expect([slit.shape, twice].map(isCrossed)).toEqual([false, true]);
+});
+
 const total = (shapes: KernelShape[], measure: (shape: KernelShape) => number) =>
   shapes.reduce((sum, shape) => sum + measure(shape), 0);
 
@@ -98,9 +111,9 @@ test.each([
           if (change > (errors[f.id] ? 1e-6 : most)) wrong.push(`${what}: ${change} of ${most}`);
           if (!before.every(isValid)) wrong.push(`${what}: spoilt the body before it`);
         }
-        const isCrossed = shapes.some(runsThroughItself);
-        if (isCrossed) wrong.push(`${what}: runs through itself`);
-        if (isCrossed || !shapes.every(isValid)) break;
+        const areCrossed = shapes.some(isCrossed);
+        if (areCrossed) wrong.push(`${what}: runs through itself`);
+        if (areCrossed || !shapes.every(isValid)) break;
         before = shapes;
       }
     }
