@@ -5,6 +5,7 @@ import { cross, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
 import { polar, TAU } from '../../../base/vec2';
 import { planeFromNormal, toWorld } from '../planes';
 import type { KernelShape } from '../types';
+import { distanceTo } from './distance';
 import { isPole, placeOfVertex } from './edges';
 import { roughBounds } from './measure';
 import { axisOfFace, crestsOf, isFlatFace, planeOfFace, type RoundAxis, surfaceType } from './surfaces';
@@ -15,6 +16,7 @@ const NEAR = 1e-3;
 const ENOUGH = 9e-5;
 /** What is nearer the kernel takes for touching, and mostly cuts rightly. */
 const SAME = 5e-8;
+const TOUCH = 1e-6;
 
 export function grazesPole(inputs: readonly KernelShape[]): boolean {
   const balls = inputs.map(input => facesOf(input).filter(face => surfaceType(face) === 'SPHERE'));
@@ -62,6 +64,7 @@ function endsUnder(crest: RoundAxis, wall: KernelShape): boolean {
 
 interface Tip {
   at: Vec3;
+  corner: KernelShape;
   /** Of a ball: a wall that is all but square to it only touches the pole. */
   axis?: Vec3;
 }
@@ -79,14 +82,44 @@ function tipsOfFace(face: KernelShape): Tip[] {
   const type = surfaceType(face);
   if (type === 'TORUS') {
     const corners = partsOf(face, 'vertex');
-    return corners.length > 2 ? [] : corners.map(corner => ({ at: placeOfVertex(corner) }));
+    return corners.length > 2 ? [] : corners.map(corner => ({ at: placeOfVertex(corner), corner }));
   }
   if (type !== 'CONE' && type !== 'SPHERE') return [];
   const axis = type === 'SPHERE' ? axisOfFace(face)?.d : undefined;
   return edgesOf(face)
     .filter(isPole)
     .flatMap(edge => partsOf(edge, 'vertex').slice(0, 1))
-    .map(corner => ({ at: placeOfVertex(corner), axis }));
+    .map(corner => ({ at: placeOfVertex(corner), corner, axis }));
+}
+
+/**
+ * Whether a solid touches a face of its own with such a place, as a pit does that is as deep as its plate is thick, and
+ * another solid is there too: an edge through that place may cut nothing.
+ */
+export const touchesOwnTip = (inputs: readonly KernelShape[]): boolean =>
+  inputs.some((input, i) =>
+    ownTouches(input).some(at =>
+      inputs.some((other, k) => k !== i && isAt(at, other) && distanceTo(other, at) < TOUCH),
+    ),
+  );
+
+const touches = new WeakMap<KernelShape, readonly Vec3[]>();
+
+function ownTouches(shape: KernelShape): readonly Vec3[] {
+  if (shape.faceted) return [];
+  let found = touches.get(shape);
+  const isTouched = ({ at, corner }: Tip) =>
+    facesOf(shape).some(
+      face => isAt(at, face) && !partsOf(face, 'vertex').includes(corner) && distanceTo(face, at) < TOUCH,
+    );
+  if (!found)
+    touches.set(
+      shape,
+      (found = tipsOf(shape)
+        .filter(isTouched)
+        .map(({ at }) => at)),
+    );
+  return found;
 }
 
 /**

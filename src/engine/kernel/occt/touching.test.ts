@@ -180,3 +180,20 @@ test('a block whose corner touches the rim of a turned part leaves it whole', ()
   expect(K.isValid(whole)).toBe(true);
   expect(meshVolume(K.closedMesh(whole))).toBeGreaterThan(1880);
 });
+
+test('a plate with a pit as deep as it is thick is parted right through the point where they touch', () => {
+  const block = K.boxBetween([-15, -15, 0], [15, 15, 6]);
+  const pitted = [K.sphere(6, [0, 0, 6]), K.cone([0, 0, 6], [0, 0, -1], 6, 6)].map(pit =>
+    K.cut(block, [pit]),
+  );
+  const parts: [Vec3, number][] = [[[-20, 0, -2], 1 / 2], [[0, 0, -2], 1 / 4]]; // biome-ignore format: a small table
+  for (const plate of pitted)
+    for (const [low, share] of parts) {
+      const tool = K.boxBetween(low, [20, 20, 9]);
+      const whole = K.volume(plate);
+      // Walls may end up half a micrometre aside.
+      expect((whole - K.volume(K.cut(plate, [tool]))) / whole).toBeCloseTo(share, 3);
+      expect(K.volume(K.common(plate, [tool])) / whole).toBeCloseTo(share, 3);
+      expect((K.volume(tool) - K.volume(K.cut(tool, [plate]))) / whole).toBeCloseTo(share, 3);
+    }
+});

@@ -8,7 +8,7 @@ import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { fillsHollow, hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
 import { leavesPlug, standInRow } from './plugs';
-import { endsUnderRing, grazesPole } from './poles';
+import { endsUnderRing, grazesPole, touchesOwnTip } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
 import { surfaceKey, surfaceType } from './surfaces';
@@ -70,7 +70,7 @@ export function judgeOf(
   function verdictOn(result: KernelShape): Verdict {
     if (hasPlug(result)) return 'wrong';
     const isLoose = !isTight(result);
-    const isAtPole = grazesPole(inputs) || endsUnderRing(inputs);
+    const isAtPole = grazesPole(inputs) || endsUnderRing(inputs) || touchesOwnTip(inputs);
     const isSpoilt = (isAtPole || shareRound(shapes, tools) || standInRow(tools)) && !isValid(result);
     const isAllGone = operation === 'BRepAlgoAPI_Cut' && !facesOf(result).length;
     const needsCare =
