@@ -44,12 +44,13 @@ const ANY_KERNEL_TEXT = 'The geometry could not be built — check the profile, 
 export const kernelText = (type: string): string =>
   Object.hasOwn(KERNEL_TEXTS, type) ? KERNEL_TEXTS[type] : ANY_KERNEL_TEXT;
 
+/** Slips of the program, told in words that help nobody but its developers. Features speak to the user in errors of their own. */
+const SLIPS = [TypeError, RangeError, ReferenceError, SyntaxError];
+
 export function describeFailure(error: unknown, type: string): { text: string; raw: string } {
   const fromKernel = kernelFailure(error);
   const message = fromKernel ?? ((error as Error)?.message || String(error));
-  // Features speak to the user in plain errors. Other kinds are slips of the program, told in words
-  // that help nobody but its developers.
-  const isSlip = error instanceof Error && error.constructor !== Error;
+  const isSlip = SLIPS.some(kind => error instanceof kind);
   const isFromKernel = fromKernel !== null || message.includes('Exception');
   const text = isFromKernel ? kernelText(type) : isSlip ? ANY_KERNEL_TEXT : message;
   const stack = (error as Error)?.stack?.split('\n').slice(1, 6).join('\n');

@@ -3,7 +3,18 @@ import { bodyInfo, clearRegenCache, loadImport, regenerate, regenerateIsolated }
 import { applyOp } from '../bodies';
 import { warn } from '../evaluation';
 import { feature } from '../features/registry';
-import { boxBetween, compound, cylinder, fillet, R, edgesOf, solidsOf, volume, writeStep } from '../occt';
+import {
+  boxBetween,
+  compound,
+  cylinder,
+  edgesOf,
+  fillet,
+  NarrowStep,
+  R,
+  solidsOf,
+  volume,
+  writeStep,
+} from '../occt';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord, RegenResult } from '../types';
 
@@ -133,10 +144,18 @@ test('failures are told in plain words, and in full to developers', () => {
   const cube = boxBetween([0, 0, 0], [1, 1, 1]);
   feature('test kernel', () => void fillet(cube, edgesOf(cube), 30));
   feature('test slip', f => f.nothing.there);
-  const types = ['test kernel', 'test slip', 'nonsense'];
+  feature('test words', () => {
+    throw new NarrowStep();
+  });
+  const types = ['test kernel', 'test slip', 'nonsense', 'test words'];
   const { errors, rawErrors } = run(types.map((type, i) => ({ id: `f${i}`, type })));
   const general = 'The geometry could not be built — check the profile, path or selection';
-  expect(errors).toEqual({ f0: general, f1: general, f2: 'Unknown feature nonsense' });
+  expect(errors).toEqual({
+    f0: general,
+    f1: general,
+    f2: 'Unknown feature nonsense',
+    f3: new NarrowStep().message,
+  });
   expect(rawErrors.f1).toContain("reading 'there'");
 });
 

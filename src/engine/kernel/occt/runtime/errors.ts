@@ -1,12 +1,13 @@
 // What went wrong inside the kernel, in its own words.
 import { oc } from './kernel';
+import { TookTooLong } from './patience';
 
 /** A result of the kernel that cannot be right. The user reads the general text for the feature's type. */
 export class KernelFailure extends Error {}
 
 /** The kernel's type and text of an exception; null for anything that did not come from the kernel. */
 export function kernelFailure(error: unknown): string | null {
-  if (error instanceof KernelFailure) return error.message;
+  if (error instanceof KernelFailure || error instanceof TookTooLong) return error.message;
   if (error instanceof WebAssembly.Exception) {
     const [type, text] = (oc() as any).getExceptionMessage(error) as [string, string];
     return text ? `${type}: ${text}` : type;
