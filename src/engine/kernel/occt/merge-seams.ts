@@ -15,7 +15,7 @@ import { attempt, KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { areOneSurface } from './same-surface';
 import { scoped } from './runtime/scope';
-import { axisOfFace, parameterRange, pointAt, surfaceKey, surfaceType } from './surfaces';
+import { axisOfFace, isFlatFace, parameterRange, pointAt, surfaceKey, surfaceType } from './surfaces';
 import { detached } from './detached';
 import {
   bordersOf,
@@ -184,10 +184,21 @@ function mergedCopy(shape: KernelShape, keepEdges: readonly KernelShape[]): Kern
 
 type IsOne = (face: KernelShape) => boolean;
 
-/** Balls and rings, and round walls of which pieces are to be joined. */
+/** Balls and rings, round walls of which pieces are to be joined, and flat ones of which only some are. */
 function riskIn(shape: KernelShape, keepEdges: readonly KernelShape[]): IsOne {
-  const round = new Set(shape.faceted ? [] : piecesOfWalls(shape, new Set(keepEdges)).map(surfaceKey));
-  return face => ['SPHERE', 'TORUS'].includes(surfaceType(face)) || round.has(surfaceKey(face));
+  const kept = new Set(keepEdges);
+  const pieces = shape.faceted ? [] : [...piecesOfWalls(shape, kept), ...partlyKept(shape, kept)];
+  const keys = new Set(pieces.map(surfaceKey));
+  return face => ['SPHERE', 'TORUS'].includes(surfaceType(face)) || keys.has(surfaceKey(face));
+}
+
+/** Around a piece that stays, the kernel may join two that lie far apart, and leave out the one between them. */
+function partlyKept(shape: KernelShape, kept: ReadonlySet<KernelShape>): KernelShape[] {
+  if (!kept.size) return [];
+  const flat = seamsOf(shape).map(edge => ({ edge, face: facesByEdge(shape).get(edge)![0] }));
+  const ofKept = flat.filter(({ edge, face }) => kept.has(edge) && isFlatFace(face));
+  const joined = new Set(flat.filter(({ edge }) => !kept.has(edge)).map(({ face }) => surfaceKey(face)));
+  return ofKept.map(({ face }) => face).filter(face => joined.has(surfaceKey(face)));
 }
 
 /** Tells of mergers of a shape which faces lie on surfaces of which they spoilt one. */

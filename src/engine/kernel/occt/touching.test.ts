@@ -118,6 +118,14 @@ test('a merger of faces that fails leaves the seams', () => {
   expect(K.volume(K.fuse([a, b]))).toBeCloseTo(K.volume(a) + K.volume(b) - K.volume(K.common(a, [b])), 2);
 });
 
+test('a floor is not made one with a far part of itself around a piece that was parted on purpose', () => {
+  const [block, piece] = [K.boxBetween([0, 0, 0], [50, 50, 30]), K.boxBetween([0, 10, 0], [10, 30, 5])];
+  const parted = K.fuseKeepingSeams([K.cut(block, [piece]), piece]);
+  const union = K.fuse([parted, K.translated(parted, [20, 0, 0])]);
+  expect(K.isValid(union)).toBe(true);
+  expect(K.volume(union)).toBeCloseTo(70 * 50 * 30, 3);
+});
+
 test.each<{ at: Vec3; along: Vec3 }>([
   { at: [1, 2, 5], along: X },
   { at: [4, 2, 2], along: Z },
