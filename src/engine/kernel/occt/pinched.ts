@@ -13,12 +13,16 @@ const TRIES = [0.05, 0.02, 0.2];
 const USUAL = 125;
 
 export function checkOutlines(result: KernelShape, inputs: readonly KernelShape[]): void {
+  if (!pinchedFaces(result, inputs).every(canBeMeshed))
+    throw new Error(
+      'Two walls only just touch in a point of a round face — move or turn one of them a little',
+    );
+}
+
+/** The new faces whose outlines meet themselves. */
+export function pinchedFaces(result: KernelShape, inputs: readonly KernelShape[]): KernelShape[] {
   const known = new Set(inputs.flatMap(facesOf));
-  for (const face of facesOf(result))
-    if (!known.has(face) && meetsItself(face, outlinesOf(face)) && !canBeMeshed(face))
-      throw new Error(
-        'Two walls only just touch in a point of a round face — move or turn one of them a little',
-      );
+  return facesOf(result).filter(face => !known.has(face) && meetsItself(face, outlinesOf(face)));
 }
 
 /** Without the lines within a face, where another one ended: it is shown as if they were not there. */

@@ -205,3 +205,12 @@ test('a plate with a pit as deep as it is thick is parted right through the poin
       expect((K.volume(tool) - K.volume(K.cut(tool, [plate]))) / whole).toBeCloseTo(share, 3);
     }
 });
+
+test('a cone is cut out with its tip where a round hollow touches the side', () => {
+  const side = K.boxBetween([-4, -12, -12], [4, 20, 20]);
+  const block = K.cut(side, [K.sphere(4, [0, 0, 4])]);
+  const notched = K.cut(block, [K.cone([-4, -12, 4], [0, 1, 0], 3, 12)]);
+  expect(K.isValid(notched)).toBe(true);
+  // Triangles on the ball fill a little of it.
+  expect(meshVolume(K.closedMesh(notched))).toBeCloseTo(7868, -1);
+});

@@ -7,6 +7,7 @@ import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { fillsHollow, hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
+import { pinchedFaces } from './pinched';
 import { leavesPlug, standInRow } from './plugs';
 import { endsUnderRing, grazesPole, touchesOwnTip } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
@@ -71,7 +72,8 @@ export function judgeOf(
     if (hasPlug(result)) return 'wrong';
     const isLoose = !isTight(result);
     const isAtPole = grazesPole(inputs) || endsUnderRing(inputs) || touchesOwnTip(inputs);
-    const isSpoilt = (isAtPole || shareRound(shapes, tools) || standInRow(tools)) && !isValid(result);
+    const maySpoil = isAtPole || shareRound(shapes, tools) || standInRow(tools);
+    const isSpoilt = (maySpoil || pinchedFaces(result, inputs).length > 0) && !isValid(result);
     const isAllGone = operation === 'BRepAlgoAPI_Cut' && !facesOf(result).length;
     const needsCare =
       isLoose ||
