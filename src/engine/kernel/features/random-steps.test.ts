@@ -18,6 +18,7 @@ import { flask } from './random-flasks.test-kit';
 import { changedPart } from './random-changes.test-kit';
 import { fittedPart } from './random-fittings.test-kit';
 import { confirmed, NEAR, onGrid, type Solid, solidOfShape } from './random-solids.test-kit';
+import { touchingItself } from './random-self-touching.test-kit';
 import { touching } from './random-touching.test-kit';
 import { type Plan, vessel } from './random-vessels.test-kit';
 import { wound } from './random-wound.test-kit';
@@ -161,6 +162,7 @@ test.each([
   ['coils, threads and pipes', wound],
   ['parts with fittings', fittedPart],
   ['solids that touch', touching],
+  ['solids that touch themselves', touchingItself],
 ])(
   '%s hold what they should after each step',
   async (_, plan) => {
