@@ -30,12 +30,17 @@ export interface Solid {
 let isExact = false;
 
 export function solidOfShape(shape: KernelShape): Solid {
-  const skin = new Skin(trianglesOf(shape, NEAR / 4, 0.15));
+  const solids = shape.faceted ? [] : solidsOf(shape);
+  const skinOf = (one: KernelShape) => new Skin(trianglesOf(one, NEAR / 4, 0.15));
+  const skins = (solids.length ? solids : [shape]).map(skinOf);
   // In two solids of one body it would count twice.
-  const holds = (p: Vec3) => solidsOf(shape).filter(solid => distanceTo(solid, p) < 1e-9).length === 1;
+  const holds = (p: Vec3) => solids.filter(solid => distanceTo(solid, p) < 1e-9).length === 1;
+  // The skin turns twice around what lies in a hollow that is inside out, which the kernel takes for filled.
+  const isAround = (p: Vec3) => skins.filter(skin => skin.turnsAround(p) > 0).length === 1;
+  const seems = (p: Vec3) => (solids.length ? isAround(p) : skins[0].has(p));
   return {
-    has: p => (isExact && !shape.faceted ? holds(p) : skin.has(p)),
-    isNear: (p, reach) => skin.isNear(p, reach),
+    has: p => (isExact && !shape.faceted ? holds(p) : seems(p)),
+    isNear: (p, reach) => skins.some(skin => skin.isNear(p, reach)),
   };
 }
 
