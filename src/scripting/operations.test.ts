@@ -126,7 +126,7 @@ describe('records', () => {
     ['kn.extrude("s", 5, { all: true, flip: true })', { distance: -1000, extent: 'all', op: 'new' }],
     ['kn.box(1, 1, 1); kn.extrude("s", 5)', { op: 'join', profiles: null }],
     ['kn.extrude("s", 5, { profiles: [[10, 5]] })', { profiles: null, profilePts: [[10, 5]] }],
-    ['kn.extrude("s", 5, { profiles: [0, 2], thin: 1 })', { profiles: [0, 2], profileV: 2, thin: { t: 1, loc: 'side1', chain: null, tangent: true } }],
+    ['kn.extrude("s", 5, { profiles: [0, 2], thin: 1 })', { profiles: [0, 2], profileV: 2, thin: { t: 1, loc: 'side1', chain: null, tangent: true, curved: true } }],
     ['kn.emboss("s", -2, { deboss: true })', { depth: 2, name: 'Deboss' }],
     ['kn.geometricPattern("s", { depth: 0 })', { through: false, depth: 0, size: 3 }],
     ['kn.fillet(2)', { edges: { select: 'all' } }],

@@ -67,9 +67,12 @@ export async function computeInterference(
 
 const named = (pair: Pair): string => pair.map(tellingBodyName).join(' ↔ ');
 
+/** What is less than the digits show is no overlap of nothing. */
+const amount = (volume: number): string => (volume < 0.005 ? 'less than 0.01' : volume.toFixed(2));
+
 function readout(count: number, found: [Pair, Overlap][], unknown: Pair[]): TemplateResult {
   const overlaps = html`<b>${found.length} ${found.length > 1 ? 'interferences' : 'interference'} found</b> (shown in red):
-    ${found.map(([pair, { volume }]) => html`<br>${named(pair)}: <b>${volume.toFixed(2)} mm³</b>`)}`;
+    ${found.map(([pair, { volume }]) => html`<br>${named(pair)}: <b>${amount(volume)} mm³</b>`)}`;
   const doubt = html`<p class="doubtful"><b>Could not be compared:</b>${unknown.map(pair => html`<br>${named(pair)}`)}</p>`;
   const clear = unknown.length ? nothing : `No interference between ${count} bodies.`;
   return html`<div>${found.length ? overlaps : clear}${unknown.length ? doubt : nothing}</div>`;

@@ -21,6 +21,11 @@ test('a pair that the kernel cannot intersect', async () => {
   expect(readout).not.toContain('No interference');
 });
 
+test('a pair that overlaps by less than is shown does not read as nothing', async () => {
+  const bodies = [0, 0.999].map((x, i) => ({ key: `${i}`, name: 'Part', shape: boxBetween([x, 0, 0], [x + 1, 1, 1]) })); // biome-ignore format: one line
+  expect(JSON.stringify(await computeInterference(bodies, () => true))).toContain('less than 0.01');
+});
+
 test('a body of too many triangles', async () => {
   const geometry = {
     getAttribute: () => ({ array: [0, 0, 0] }),

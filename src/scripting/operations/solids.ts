@@ -25,7 +25,9 @@ function extent({ distance, toFace, all, flip }: Given): Record<string, any> {
 }
 
 const thinWall = ({ thin, wallLocation, curve }: Given) =>
-  thin && { thin: { t: thin, loc: wallLocation || 'side1', chain: curve ?? null, tangent: true } };
+  thin && {
+    thin: { t: thin, loc: wallLocation || 'side1', chain: curve ?? null, tangent: true, curved: true },
+  };
 
 /** A surface grows from a chain of curves, which may be open. */
 const chain = ({ surface, curve }: Given) => surface && { profileChain: curve || true };

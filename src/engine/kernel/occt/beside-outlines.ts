@@ -42,26 +42,59 @@ export function besideFree(face: KernelShape, distance: number): KernelShape[] |
   if (edges.every(edge => ['LINE', 'CIRCLE'].includes(curveType(edge)))) return undefined;
   const stretches = wayRound(edges, n);
   const joints = stretches && jointsOf(stretches, scale(n, Math.sign(distance)));
-  if (!joints) return undefined;
+  const made = joints && runningBeside(stretches, joints, n, distance);
+  return made && [wireAlong(made)];
+}
+
+/**
+ * The outline of a wall along an open way of curves in the XY plane, counter-clockwise, from `a` to `b` on the left of it.
+ * Undefined where the wall is too thick for a bend, or where a corner beside a curve closes.
+ */
+export function outlineAlong(way: readonly KernelShape[], a: number, b: number): KernelShape | undefined {
+  const stretches = wayAlong(way);
+  if (!stretches) return undefined;
+  const sides = [a, b].map(k => {
+    const joints = jointsOf(stretches, scale(UP, -Math.sign(k)), true);
+    return k ? joints && runningBeside(stretches, joints, UP, -k) : way;
+  });
+  const [left, right] = sides;
+  const [start, end] = [stretches[0].placesAt([0])[0], stretches.at(-1)!.placesAt([1])[0]];
+  const across = ({ p, way }: Place) => line(...([b, a].map(k => add(p, scale(cross(UP, way), k))) as [Vec3, Vec3])); // biome-ignore format: one line
+  return left && right && wireAlong([...right, across(end), ...left, across(start)]);
+}
+const UP: Vec3 = [0, 0, 1];
+
+/** Its edges. Joint i lies before stretch i; an open way has one more, behind the last. */
+function runningBeside(
+  stretches: readonly Stretch[],
+  joints: readonly Joint[],
+  n: Vec3,
+  distance: number,
+): KernelShape[] | undefined {
   const aside = ({ p, way }: Place) => add(p, scale(cross(way, n), distance));
-  const beside = stretches.map(({ placesAt }, i) => (ts: readonly number[]) => {
-    const [{ start }, { end }] = [joints[i], joints[(i + 1) % joints.length]];
-    return placesAt(ts).with(0, start).with(-1, end).map(aside);
+  const tips = joints.map(({ end, start }) => end !== start && mitre(aside(end), aside(start), end.way, start.way)); // biome-ignore format: one line
+  const beside = stretches.map(({ edge, placesAt }, i) => {
+    const next = (i + 1) % joints.length;
+    const [{ start }, { end }] = [joints[i], joints[next]];
+    const [first, last] = [tips[i] || aside(start), tips[next] || aside(end)];
+    if (curveType(edge) === 'LINE')
+      return (ts: readonly number[]) => ts.map(t => add(first, scale(sub(last, first), t)));
+    return (ts: readonly number[]) => placesAt(ts).with(0, start).with(-1, end).map(aside);
   });
   if (!staysClear(stretches, beside, Math.abs(distance))) return undefined;
-  const tips = joints.map(({ end, start }) => end !== start && mitre(aside(end), aside(start), end.way, start.way)); // biome-ignore format: one line
+  const isRing = joints.length === 1;
   const made = stretches.flatMap(({ edge }, i) => {
     const [before, after] = [tips[i], tips[(i + 1) % tips.length]];
     const [first, middle, last] = beside[i]([0, 0.5, 1]);
     const type = curveType(edge);
-    if (type === 'LINE') return line(before || first, after || last);
+    if (type === 'LINE') return line(first, last);
     return [
       ...(before ? [line(before, first)] : []),
-      type === 'CIRCLE' ? arcThrough(first, middle, last) : splineAlong(beside[i], edges.length === 1),
+      type === 'CIRCLE' ? arcThrough(first, middle, last) : splineAlong(beside[i], isRing),
       ...(after ? [line(last, after)] : []),
     ];
   });
-  return made.every(edge => edge !== undefined) ? [wireAlong(made)] : undefined;
+  return made.every(edge => edge !== undefined) ? made : undefined;
 }
 
 /** Where two curves that end with a gap between them meet if they go straight on. */
@@ -85,6 +118,15 @@ export function splineAlong(
 
 /** The edges one after the other, counter-clockwise seen from the tip of `n`. */
 function wayRound(edges: readonly KernelShape[], n: Vec3): Stretch[] | undefined {
+  const found = wayAlong(edges);
+  if (!found) return undefined;
+  const points = found.flatMap(({ placesAt }) => placesAt(inSteps(8)).map(({ p }) => p));
+  const twice = points.reduce((sum, p, i) => sum + dot(n, cross(sub(p, points[0]), sub(points[(i + 1) % points.length], points[0]))), 0); // biome-ignore format: one line
+  return twice > 0 ? found : found.toReversed().map(turnedRound);
+}
+
+/** The edges as they are passed by one who sets out where the first begins. */
+function wayAlong(edges: readonly KernelShape[]): Stretch[] | undefined {
   const left = edges.map(edge => ({ edge, ends: pointsOnEdge(edge, [0, 1]) }));
   const found: Stretch[] = [];
   let at = left[0].ends[0];
@@ -96,9 +138,7 @@ function wayRound(edges: readonly KernelShape[], n: Vec3): Stretch[] | undefined
     found.push(stretchOf(edge, isForward));
     at = ends[isForward ? 1 : 0];
   }
-  const points = found.flatMap(({ placesAt }) => placesAt(inSteps(8)).map(({ p }) => p));
-  const twice = points.reduce((sum, p, i) => sum + dot(n, cross(sub(p, points[0]), sub(points[(i + 1) % points.length], points[0]))), 0); // biome-ignore format: one line
-  return twice > 0 ? found : found.toReversed().map(turnedRound);
+  return found;
 }
 
 const stretchOf = (edge: KernelShape, isForward: boolean): Stretch => ({
@@ -120,17 +160,23 @@ interface Joint {
 }
 
 /** Where each edge begins and the one before it ends: one and the same but at corners, which have to open to `side`. */
-function jointsOf(stretches: readonly Stretch[], side: Vec3): Joint[] | undefined {
+function jointsOf(stretches: readonly Stretch[], side: Vec3, isOpen = false): Joint[] | undefined {
   const ends = stretches.map(({ placesAt }) => placesAt([0, 1]));
   const joints = ends.map(([start], i): Joint => {
+    if (isOpen && !i) return { end: start, start };
     const [, end] = ends.at(i - 1)!;
     if (len(sub(end.way, start.way)) > STRAIGHT_ON) return { end, start };
     const shared = { p: start.p, way: norm(add(end.way, start.way)) };
     return { end: shared, start: shared };
   });
-  const opens = ({ end, start }: Joint) =>
-    end === start || (dot(cross(end.way, start.way), side) > 0 && dot(end.way, start.way) > SHARPEST);
-  return joints.every(opens) ? joints : undefined;
+  const isLine = (i: number) => curveType(stretches.at(i)!.edge) === 'LINE';
+  const opens = ({ end, start }: Joint, i: number) =>
+    end === start ||
+    (dot(end.way, start.way) > SHARPEST &&
+      (dot(cross(end.way, start.way), side) > 0 || (isOpen && isLine(i - 1) && isLine(i))));
+  if (!joints.every(opens)) return undefined;
+  const [, last] = ends.at(-1)!;
+  return isOpen ? [...joints, { end: last, start: last }] : joints;
 }
 
 const STEPS = inSteps(48);

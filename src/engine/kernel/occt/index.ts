@@ -1,5 +1,6 @@
 // The one door to the B-rep kernel. No function here changes or uses up the shapes it is given.
 // Lengths are millimetres, angles degrees, points and directions lists of three numbers.
+export { outlineAlong } from './beside-outlines';
 export * from './booleans';
 export * from './meshing/closed-mesh';
 export { APART, endsInCrowd, isInner, isSmooth, mixedOnRound, SMOOTH, turnAt } from './corners';

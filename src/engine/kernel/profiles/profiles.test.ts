@@ -173,6 +173,20 @@ describe('thin walls', () => {
     expect(walls.every(wall => facesOf(wall).length === 1 && isValid(wall))).toBe(true);
   });
 
+  const along = (...entities: object[]) => [
+    ...entities,
+    { t: 'arc', c: [10, 5], r: 5, a0: -PI / 2, a1: PI / 2 },
+  ];
+  test.each<[string, object[], P.ThinWall, number, number]>([
+    ['an arc', along(), { t: 2, loc: 'side2' }, 4, 12 * PI],
+    ['an arc, inside', along(), { t: 2 }, 4, 8 * PI],
+    ['lines with a corner, and an arc', along(line([0, -10], [0, 0]), line([0, 0], [10, 0])), { t: 2, loc: 'center' }, 8, 40 + 10 * PI], // biome-ignore format: a row
+    ['a spline', [{ t: 'spline', pts: [[0, 0], [10, 5], [20, -5], [40, 0]] }], { t: 2 }, 8, 93.983], // biome-ignore format: a row
+  ])('one side for each curve along %s', (_, entities, thin, sides, wanted) => {
+    const [wall] = P.thinDrawings(built(...entities), [], { ...thin, curved: true });
+    expect([edgesOf(wall).length, area(wall)]).toEqual([sides, expect.closeTo(wanted, 3)]);
+  });
+
   test('a sharp corner is drawn out to five times the thickness at most', () => {
     const hairpin = built(line([0, 0], [100, 0]), line([100, 0], [0, 1]));
     const [wall] = P.thinDrawings(hairpin, [], { t: 1, loc: 'side2' });

@@ -4,7 +4,17 @@ import type { Vec2 } from '../../../base/vec';
 import { add, dot, mul, perp, sub, unit } from '../../../base/vec2';
 import { arrange, mergeFaces, type ProfileRegion } from '../../arrange';
 import type { SketchChain } from '../../sketchcore/types';
-import { flatFace, offsetOutlines, reversed, wiresOf } from '../occt';
+import {
+  attempt,
+  curveType,
+  edgesOf,
+  flatFace,
+  isValid,
+  offsetOutlines,
+  outlineAlong,
+  reversed,
+  wiresOf,
+} from '../occt';
 import type { BuiltSketch, KernelShape } from '../types';
 import { isSpaceChain, type PickedChain, pickChain, type SpaceChain, sketchChains } from './chains';
 import { chainDrawing, loopDrawing, regionDrawing } from './drawings';
@@ -17,6 +27,8 @@ export interface ThinWall {
   loc?: 'side1' | 'side2' | 'center' | string;
   /** Wall only the chain that holds this entity. */
   chain?: string | null;
+  /** Arcs and splines of open lines have one wall each, not dozens. Older records lack this: their faces have other numbers. */
+  curved?: boolean;
 }
 
 /** How far the wall reaches to the outside or left; negative values lie on the other side. */
@@ -66,6 +78,15 @@ function strip(left: Vec2[], right: Vec2[]): KernelShape[] {
   return mergeFaces(arr, covered).map(regionDrawing);
 }
 
+/** The same where the line has curves and the wall fits all their bends. */
+function curvedStrip(chain: SketchChain, a: number, b: number): KernelShape | undefined {
+  const edges = edgesOf(chainDrawing(chain));
+  if (edges.every(edge => curveType(edge) === 'LINE')) return undefined;
+  const outline = outlineAlong(edges, a, b);
+  const wall = outline && flatFace(outline);
+  return wall && isValid(wall) ? wall : undefined;
+}
+
 /** A curve in space seen from above. It may rise on the spot. */
 function flattened(chain: SpaceChain): SketchChain {
   const flat = chain.pts.map(([x, y]): Vec2 => [x, y]);
@@ -75,22 +96,23 @@ function flattened(chain: SpaceChain): SketchChain {
 }
 
 /** The wall along one chain, between `a` and `b` to its left. */
-export function chainWall(picked: PickedChain, a: number, b: number): KernelShape[] {
+function chainWall(picked: PickedChain, a: number, b: number, curved = false): KernelShape[] {
   const chain = isSpaceChain(picked) ? flattened(picked) : picked;
   if (chain.pts.length < 2) throw new Error(TOO_SHORT);
   if (chain.closed) return [bandWall(flatFace(chainDrawing(chain)), a, b)];
-  return strip(parallel(chain.pts, a), parallel(chain.pts, b));
+  const whole = curved && attempt(() => curvedStrip(chain, a, b));
+  return whole ? [whole] : strip(parallel(chain.pts, a), parallel(chain.pts, b));
 }
 
 /** One wall for each outline of the regions; without regions, for each chain of the sketch. */
 export function thinDrawings(sketch: BuiltSketch, regions: ProfileRegion[], thin: ThinWall): KernelShape[] {
   const [a, b] = sides(thin);
-  if (thin.chain) return chainWall(pickChain(sketch, thin.chain), a, b);
+  if (thin.chain) return chainWall(pickChain(sketch, thin.chain), a, b, thin.curved);
   if (regions.length)
     return regions.flatMap(({ outer, holes }) =>
       [outer, ...holes].map(loop => bandWall(loopDrawing(loop), a, b)),
     );
   const chains = sketchChains(sketch);
   if (!chains.length) throw new Error('No profiles to thin extrude');
-  return chains.flatMap(chain => chainWall(chain, a, b));
+  return chains.flatMap(chain => chainWall(chain, a, b, thin.curved));
 }

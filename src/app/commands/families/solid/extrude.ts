@@ -159,9 +159,9 @@ const limited = (op: string) => op === 'cut' || op === 'intersect';
 
 const pickedCurve = (v: Values) => (v.type === 'solid' ? null : curveOf(v.curve));
 
-function build(v: Values) {
+function build(v: Values, { record }: Command<Values>) {
   const curve = pickedCurve(v);
-  return v.type === 'surface' ? buildSurface(v, curve) : buildSolid(v, curve);
+  return v.type === 'surface' ? buildSurface(v, curve) : buildSolid(v, curve, record?.thin);
 }
 
 function buildSurface(v: Values, curve: Picked<'curve'> | null) {
@@ -171,7 +171,7 @@ function buildSurface(v: Values, curve: Picked<'curve'> | null) {
   return made('extrude', { ...surface, sketch: v.sketch, profiles: profSel(v.sketch, v.profiles) });
 }
 
-function buildSolid(v: Values, curve: Picked<'curve'> | null) {
+function buildSolid(v: Values, curve: Picked<'curve'> | null, before: Extrude['thin']) {
   const thin = v.type === 'thin';
   const sketch = curve?.sketch ?? v.sketch;
   if (!sketch) throw new Wanted('Pick a sketch');
@@ -201,7 +201,13 @@ function buildSolid(v: Values, curve: Picked<'curve'> | null) {
     toOffset: toObject ? Number(v.toOffset) || 0 : 0,
     flip: all ? v.flip : undefined,
     thin: thin
-      ? { t: Number(v.wallT), loc: v.wallLoc || 'side1', chain: curve?.entity ?? null, tangent: true }
+      ? {
+          t: Number(v.wallT),
+          loc: v.wallLoc || 'side1',
+          chain: curve?.entity ?? null,
+          tangent: true,
+          curved: before ? before.curved : true,
+        }
       : undefined,
     op: opOf(v.op),
   });
