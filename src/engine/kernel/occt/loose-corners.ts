@@ -25,6 +25,9 @@ export function tightnessOf(inputs: readonly KernelShape[]): (result: KernelShap
 
 export const hasLooseCorner = (shape: KernelShape): boolean => largestCorner(facesOf(shape)) >= LARGE;
 
+/** A line that runs all but along its axis is turned into a cylinder, and its ends lie beside that. */
+export const hasSlackCorner = (face: KernelShape): boolean => largestCorner([face]) >= SMALL;
+
 /** Whether the outlines of new faces have gaps that anybody would see, and that make their solid heavier or lighter. */
 export function gapes(result: KernelShape, inputs: readonly KernelShape[]): boolean {
   const old = new Set(inputs.flatMap(facesOf));

@@ -1,7 +1,7 @@
 // Results that look right at a glance and are not.
 import { beforeAll, expect, test } from 'vitest';
 import { built } from '../features/built.test-kit';
-import { boxBetween, closedMesh, common, cut, distanceTo, fuse, isValid, sphere, volume } from '.';
+import { boxBetween, closedMesh, common, cut, distanceTo, fuse, isValid, polygonFace, revolve, sphere, volume } from '.'; // biome-ignore format: one line
 import { fillsHollow } from './overlooked';
 import { loadKernel } from './node';
 import { solidOf } from './sewing';
@@ -48,6 +48,15 @@ test('a bore just as wide as a neck inside leaves a whole solid where the sides 
     { id: 'bore', type: 'cylinder', at: [0, 0, 115.88], radius: 10.76, height: 6, op: 'cut' },
   );
   expect(shapes.map(isValid)).toEqual([true]);
+});
+
+test('a stopper drawn a hair askew takes no more than a hair of its bottle', () => {
+  const turned = (outline: number[][], side: number) =>
+    revolve(polygonFace(outline.map(([r, z]) => [side * r, 0, z])), [0, 0, 0], [0, 0, 1]);
+  const sides = [[0, 0], [10, 0], [10, 30], [5, 36], [5, 46], [4.2, 46], [4.2, 36], [9.2, 29.6], [9.2, 0.8], [0, 0.8]]; // biome-ignore format: a list
+  const bottle = turned(sides, 1);
+  const stopper = turned([[0, 40], [4.2001, 40], [4.2, 46], [6, 46], [6, 50], [0, 50]], -1); // biome-ignore format: a list
+  expect(volume(cut(bottle, [stopper]))).toBeCloseTo(volume(bottle), 0);
 });
 
 test('a solid that a union would lose among others is there', () => {

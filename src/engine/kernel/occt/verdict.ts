@@ -2,7 +2,7 @@
 import type { KernelShape } from '../types';
 import { isValid } from './details';
 import { limitsOf } from './limits';
-import { tightnessOf } from './loose-corners';
+import { hasSlackCorner, tightnessOf } from './loose-corners';
 import { lacksEdge } from './lost-edges';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
@@ -19,12 +19,18 @@ import { keepsTheRest, lacksFarFace } from './untouched';
 /** So much coarser triangles still tell where flat walls go through free ones unseen: a whole piece is missing then. */
 const ROUGH = 3;
 
-/** Where two round faces lie in each other, the kernel may cut them at lines that do not agree. */
+const roundOf = (solids: readonly KernelShape[]): KernelShape[] =>
+  solids.flatMap(facesOf).filter(face => surfaceType(face) === 'CYLINDRE');
+
+/**
+ * Where two round faces lie in each other, or one of them beside its own corners, the kernel may cut them at lines that
+ * do not agree.
+ */
 function shareRound(shapes: readonly KernelShape[], tools: readonly KernelShape[]): boolean {
-  const roundOf = (solids: readonly KernelShape[]) =>
-    solids.flatMap(facesOf).filter(face => surfaceType(face) === 'CYLINDRE');
-  const round = new Set(roundOf(tools).map(surfaceKey));
-  return round.size > 0 && roundOf(shapes).some(face => round.has(surfaceKey(face)));
+  const [own, others] = [shapes, tools].map(roundOf);
+  if (!own.length || !others.length) return false;
+  const keys = new Set(others.map(surfaceKey));
+  return own.some(face => keys.has(surfaceKey(face))) || [...own, ...others].some(hasSlackCorner);
 }
 
 /** A whole ring may stay whole, though flat walls end in its middle. */
