@@ -305,7 +305,7 @@ function lateChange(d: Dice, id: string, make: Makers, touch: Vec3, isOne: boole
         ),
     };
   }
-  if (kind > 0.74) return hollowed(id, d.pick([0.5, 1]));
+  if (kind > 0.81) return hollowed(id, d.pick([0.5, 1]));
   const op = d.pick<Op>(isOne ? ['join', 'cut', 'cut', 'intersect'] : ['join', 'cut']);
   const isAskew = d.next() < 0.3;
   const { name, part } = isAskew

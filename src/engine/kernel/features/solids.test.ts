@@ -1,9 +1,10 @@
 // Solids added to the design: simple ones, posts and walls, and what is led along a curve.
 import { beforeAll, describe, expect, test } from 'vitest';
-import type { Vec2 } from '../../../base/vec';
+import { scale, type Vec2 } from '../../../base/vec';
 
 import { isValid } from '../occt';
 import { loadKernel } from '../occt/node';
+import { planeFromNormal, planeY, toWorld } from '../planes';
 import { block, built } from './built.test-kit';
 
 beforeAll(loadKernel);
@@ -257,4 +258,26 @@ test('a ring on a round wall stays whole when something is joined elsewhere', ()
     { id: 'p', type: 'cylinder', radius: 1.5, height: 70, op: 'join' },
   );
   expect(isValid(shapes[0])).toBe(true);
+});
+
+test('a wedge is cut from a leaning plate with a ring-shaped hollow as high as the plate is thick', () => {
+  const frame = planeFromNormal([8, -8, 4], [0.3, -0.2, 0.8]);
+  const leaning = { id: 'plate', type: 'box', w: 32, d: 32, h: 4, at: frame.o, dir: frame.n };
+  const ring = {
+    id: 'ring',
+    type: 'torus',
+    op: 'cut',
+    R: 8,
+    r: 2,
+    at: toWorld(frame, [0, 0, 2]),
+    dir: frame.n,
+  };
+  const upright = { o: frame.o, x: frame.x, n: scale(planeY(frame), -1) };
+  const wedge = {
+    ...sketch(line([8, 0], [14, 6]), line([14, 6], [2, 6]), line([2, 6], [8, 0])),
+    plane: upright,
+  };
+  const cut = { id: 'cut', type: 'extrude', op: 'cut', sketch: 's', distance: 30 };
+  // The two share 190.883: as much as where the plate lies flat.
+  expect(built(leaning, ring, wedge, cut).volumes).toEqual([expect.closeTo(3464.345 - 190.883, 1)]);
 });

@@ -1,12 +1,12 @@
 // A solid that lies in another and touches its skin from within, as a pin does whose side is flush with a wall. The kernel
 // now and then takes such two for apart: nothing is cut away, and they share nothing.
-import { dist, dot, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, dist, dot, scale, squareTo, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { distance, distanceTo } from './distance';
 import { bboxOverlap, roughBounds, roughVolume } from './measure';
 import { hollowsIn } from './hollows';
 import type { BooleanOperation } from './operate';
-import { axisOfFace, isFlatFace, middleOf, normalAt, surfaceType } from './surfaces';
+import { axisOfFace, crestsOf, isFlatFace, middleOf, normalAt, surfaceType } from './surfaces';
 import { facesOf, partsOf, solidsOf } from './topology';
 
 /** So much of a solid's size below its skin, a point is sure to lie in the solid. */
@@ -102,8 +102,10 @@ function placesAround(hollow: KernelShape): Vec3[] {
 export function hasGrazingBore(shape: KernelShape): boolean {
   const faces = facesOf(shape);
   const round = faces.filter(face => surfaceType(face) === 'CYLINDRE');
-  if (!round.length) return false;
+  const rings = faces.filter(face => surfaceType(face) === 'TORUS');
+  if (!round.length && !rings.length) return false;
   const sides = faces.filter(isFlatFace).map(face => ({ face, p: middleOf(face), n: normalAt(face) }));
+  if (rings.some(ring => isGrazingGroove(ring, sides))) return true;
   return round.some(bore => {
     const { o, r } = axisOfFace(bore)!;
     const grazed = sides.filter(({ p, n }) => Math.abs(dot(sub(p, o), n) - r) < TOUCH);
@@ -114,6 +116,25 @@ export function hasGrazingBore(shape: KernelShape): boolean {
     );
   });
 }
+
+interface Side {
+  face: KernelShape;
+  p: Vec3;
+  n: Vec3;
+}
+
+/** The same of the wall of a ring. That of a rounded edge looks the way of the side that it runs into. */
+const isGrazingGroove = (ring: KernelShape, sides: readonly Side[]): boolean =>
+  crestsOf(ring).some(({ o, d, r }) => {
+    const crest = add(o, scale(squareTo(d), r));
+    return sides.some(
+      ({ face, p, n }) =>
+        Math.abs(dot(sub(p, crest), n)) < TOUCH &&
+        dot(normalAt(ring, crest), n) < -0.999999 &&
+        bboxOverlap(ring, face) &&
+        distance(ring, face) < TOUCH,
+    );
+  });
 
 function isBore(round: KernelShape): boolean {
   const p = middleOf(round);

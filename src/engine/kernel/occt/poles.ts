@@ -1,7 +1,7 @@
 // A wall that passes a pole of a ball by less than a micrometre: the kernel loses the curve in which the two cross there,
 // and cuts nothing, or leaves the solids lying in each other.
 import { inSteps } from '../../../base/numbers';
-import { cross, dot, len, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { polar, TAU } from '../../../base/vec2';
 import { planeFromNormal, toWorld } from '../planes';
 import type { KernelShape } from '../types';
@@ -103,6 +103,25 @@ export const touchesOwnTip = (inputs: readonly KernelShape[]): boolean =>
     ),
   );
 
+/** Where a standing ring comes to a flat side of its solid. */
+function ringsTouching(shape: KernelShape): Vec3[] {
+  const rings = facesOf(shape).filter(face => surfaceType(face) === 'TORUS');
+  const walls = rings.length ? facesOf(shape).filter(isFlatFace) : [];
+  const sides = walls.map(wall => ({ wall, ...planeOfFace(wall) }));
+  return rings.flatMap(ring => {
+    const [low, high] = crestsOf(ring);
+    const tube = dist(low.o, high.o) / 2;
+    return sides.flatMap(({ wall, o, n }) => {
+      const across = sub(n, scale(low.d, dot(n, low.d)));
+      if (len(across) < 1e-6) return [];
+      const reach = add(scale(norm(across), low.r), scale(n, tube));
+      return [reach, scale(reach, -1)]
+        .map(way => add(mid(low.o, high.o), way))
+        .filter(at => Math.abs(dot(sub(at, o), n)) < TOUCH && isAt(at, wall) && distanceTo(ring, at) < TOUCH);
+    });
+  });
+}
+
 const touches = new WeakMap<KernelShape, readonly Vec3[]>();
 
 function ownTouches(shape: KernelShape): readonly Vec3[] {
@@ -115,9 +134,12 @@ function ownTouches(shape: KernelShape): readonly Vec3[] {
   if (!found)
     touches.set(
       shape,
-      (found = tipsOf(shape)
-        .filter(isTouched)
-        .map(({ at }) => at)),
+      (found = [
+        ...tipsOf(shape)
+          .filter(isTouched)
+          .map(({ at }) => at),
+        ...ringsTouching(shape),
+      ]),
     );
   return found;
 }

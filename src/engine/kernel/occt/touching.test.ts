@@ -214,3 +214,13 @@ test('a cone is cut out with its tip where a round hollow touches the side', () 
   // Triangles on the ball fill a little of it.
   expect(meshVolume(K.closedMesh(notched))).toBeCloseTo(7868, -1);
 });
+
+test('a block shares what it should with a plate in which a standing ring comes to the far side', () => {
+  const side = K.boxBetween([-12, -8, -20], [20, 0, 12]);
+  const plate = K.cut(side, [K.torus(8, 2, [8, 2, -8], [0, 0, 1])]);
+  // Its edge runs through the point where they touch.
+  const block = K.boxBetween([8, -9, -28], [28, 22, -8]);
+  const left = K.volume(K.cut(plate, [block]));
+  expect(left).toBeCloseTo(6841.27, 1);
+  expect(K.volume(K.common(plate, [block]))).toBeCloseTo(K.volume(plate) - left, 1);
+});

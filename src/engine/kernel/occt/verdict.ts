@@ -14,6 +14,7 @@ import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
 import { surfaceKey, surfaceType } from './surfaces';
 import { facesOf } from './topology';
+import { meetAtOwnLine } from './touching';
 import { keepsTheRest, lacksFarFace } from './untouched';
 
 /** So much coarser triangles still tell where flat walls go through free ones unseen: a whole piece is missing then. */
@@ -78,7 +79,8 @@ export function judgeOf(
     if (hasPlug(result)) return 'wrong';
     const isLoose = !isTight(result);
     const isAtPole = grazesPole(inputs) || endsUnderRing(inputs) || touchesOwnTip(inputs);
-    const maySpoil = isAtPole || shareRound(shapes, tools) || standInRow(tools);
+    const isAtTouch = isAtPole || meetAtOwnLine(inputs);
+    const maySpoil = isAtTouch || shareRound(shapes, tools) || standInRow(tools);
     const isSpoilt = (maySpoil || pinchedFaces(result, inputs).length > 0) && !isValid(result);
     const isAllGone = operation === 'BRepAlgoAPI_Cut' && !facesOf(result).length;
     const needsCare =
@@ -86,7 +88,7 @@ export function judgeOf(
       isAllGone ||
       isSpoilt ||
       mayMissCrossing(inputs) ||
-      isAtPole ||
+      isAtTouch ||
       mayLeaveHollow(result, shapes, tools) ||
       inputs.some(hasGrazingBore) ||
       attempt(() => overlooksOne(result, operation, shapes, tools));
