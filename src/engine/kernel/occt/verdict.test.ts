@@ -50,13 +50,17 @@ test('a bore just as wide as a neck inside leaves a whole solid where the sides 
   expect(shapes.map(isValid)).toEqual([true]);
 });
 
-test('a stopper drawn a hair askew takes no more than a hair of its bottle', () => {
+test('walls turned from lines a hair askew are cut as those beside them', () => {
   const turned = (outline: number[][], side: number) =>
     revolve(polygonFace(outline.map(([r, z]) => [side * r, 0, z])), [0, 0, 0], [0, 0, 1]);
   const sides = [[0, 0], [10, 0], [10, 30], [5, 36], [5, 46], [4.2, 46], [4.2, 36], [9.2, 29.6], [9.2, 0.8], [0, 0.8]]; // biome-ignore format: a list
   const bottle = turned(sides, 1);
   const stopper = turned([[0, 40], [4.2001, 40], [4.2, 46], [6, 46], [6, 50], [0, 50]], -1); // biome-ignore format: a list
   expect(volume(cut(bottle, [stopper]))).toBeCloseTo(volume(bottle), 0);
+
+  const pin = turned([[0, 0], [4, 0], [4, 20], [0, 20]], 1); // biome-ignore format: a list
+  const sleeve = turned([[0, 10], [4.0001, 10], [4, 30], [0, 30]], -1); // biome-ignore format: a list
+  expect(volume(cut(pin, [sleeve]))).toBeCloseTo(volume(pin) / 2, 0);
 });
 
 test('a solid that a union would lose among others is there', () => {

@@ -1,4 +1,5 @@
 // Whether what the kernel made of a boolean is right. The quick looks come first, and most results need no other.
+import { cross, len, sub } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { isValid } from './details';
 import { limitsOf } from './limits';
@@ -12,7 +13,7 @@ import { leavesPlug, standInRow } from './plugs';
 import { endsUnderRing, grazesPole, touchesOwnTip } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
-import { surfaceKey, surfaceType } from './surfaces';
+import { axisOfFace, surfaceKey, surfaceType } from './surfaces';
 import { facesOf } from './topology';
 import { meetAtOwnLine } from './touching';
 import { keepsTheRest, lacksFarFace } from './untouched';
@@ -23,16 +24,29 @@ const ROUGH = 3;
 const roundOf = (solids: readonly KernelShape[]): KernelShape[] =>
   solids.flatMap(facesOf).filter(face => surfaceType(face) === 'CYLINDRE');
 
-/**
- * Where two round faces lie in each other, or one of them beside its own corners, the kernel may cut them at lines that
- * do not agree.
- */
+/** Where two round faces lie in each other, the kernel may cut them at lines that do not agree. */
 function shareRound(shapes: readonly KernelShape[], tools: readonly KernelShape[]): boolean {
-  const [own, others] = [shapes, tools].map(roundOf);
-  if (!own.length || !others.length) return false;
-  const keys = new Set(others.map(surfaceKey));
-  return own.some(face => keys.has(surfaceKey(face))) || [...own, ...others].some(hasSlackCorner);
+  const round = new Set(roundOf(tools).map(surfaceKey));
+  return round.size > 0 && roundOf(shapes).some(face => round.has(surfaceKey(face)));
 }
+
+/** Where one of them lies beside its own corners, and just beside the other, it may also take their solids for apart. */
+function areRoundAndSlack(shapes: readonly KernelShape[], tools: readonly KernelShape[]): boolean {
+  const [own, others] = [shapes, tools].map(roundOf);
+  const isSlackBeside = (faces: readonly KernelShape[]) => (face: KernelShape) =>
+    hasSlackCorner(face) && faces.some(other => isJustBeside(face, other));
+  return (
+    (others.length > 0 && own.some(isSlackBeside(others))) ||
+    (own.length > 0 && others.some(isSlackBeside(own)))
+  );
+}
+
+function isJustBeside(face: KernelShape, other: KernelShape): boolean {
+  const [one, two] = [face, other].map(round => axisOfFace(round)!);
+  const apart = len(cross(sub(two.o, one.o), one.d));
+  return Math.abs(one.r - two.r) + apart < BESIDE && len(cross(one.d, two.d)) < 1e-6;
+}
+const BESIDE = 0.002; // millimetres
 
 /** A whole ring may stay whole, though flat walls end in its middle. */
 function isRing(shape: KernelShape): boolean {
@@ -79,7 +93,7 @@ export function judgeOf(
     if (hasPlug(result)) return 'wrong';
     const isLoose = !isTight(result);
     const isAtPole = grazesPole(inputs) || endsUnderRing(inputs) || touchesOwnTip(inputs);
-    const isAtTouch = isAtPole || meetAtOwnLine(inputs);
+    const isAtTouch = isAtPole || meetAtOwnLine(inputs) || areRoundAndSlack(shapes, tools);
     const maySpoil = isAtTouch || shareRound(shapes, tools) || standInRow(tools);
     const isSpoilt = (maySpoil || pinchedFaces(result, inputs).length > 0) && !isValid(result);
     const isAllGone = operation === 'BRepAlgoAPI_Cut' && !facesOf(result).length;
