@@ -515,10 +515,12 @@ describe('faces', () => {
     expect(distanceTo(shapes[0], [7, 0, 51])).toBeCloseTo(Math.hypot(3, 1) - 1.5, 3);
   }); // biome-ignore format: a table
 
-  test('a wall that would leave a fin under a neck is refused', () => {
+  test('a wall that would leave a fin under a neck is refused, until the neck begins deeper', () => {
     const lopsided = [[34, 24], [32, 22], [10, 10]].map(([w, d]) => squareOf(1).map(({ t, a, b }) => ({ t, a: [w * a[0], d * a[1]], b: [w * b[0], d * b[1]] }))); // biome-ignore format: three outlines
-    const records = bottle(lopsided, { type: 'box', w: 23, d: 23, h: 10 }) as FeatureRecord[];
-    expect(regenerate(records).errors.h).toMatch('juts out over an inner edge');
+    const refusal = (neck: object) =>
+      regenerate(bottle(lopsided, { type: 'box', w: 23, d: 23, ...neck }) as FeatureRecord[]).errors.h;
+    expect(refusal({ h: 10 })).toMatch('let what juts out begin deeper');
+    expect(refusal({ at: [0, 0, 46], h: 14 })).toBeUndefined();
   });
 
   test('the handle on a ring is hollow up to the wall around the bore', () => {

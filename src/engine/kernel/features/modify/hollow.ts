@@ -257,7 +257,7 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
     return new Error('Around this shape no wall can grow outwards — choose Inside');
   if (inwards && hasKeenCorner(shape, open))
     return new Error(
-      'Where the shape juts out over an inner edge, the two sides of such a wall do not meet — try a slightly thinner or thicker wall',
+      'Where the shape juts out over an inner edge, the two sides of such a wall do not meet — let what juts out begin deeper in the rest, or try a slightly thinner or thicker wall',
     );
   // A rounding between free forms meets neither of them at an angle, and the other sides of all three run together.
   const more = isFreeForm(shape) ? ROUND_LATER : '';
