@@ -172,7 +172,7 @@ const thinBend: Maker = (kind, size, id, before, block) => {
   };
   const records = [
     sketch(`${id}s`, plane, entitiesOf(bend)),
-    { id, type: 'extrude', op, sketch: `${id}s`, distance, thin: { t, loc }, ...fields },
+    { id, type: 'extrude', op, sketch: `${id}s`, distance, thin: { t, loc, curved: true }, ...fields },
   ];
   return { name: `thin bend ${loc} ${how} ${op}`, records, solid: OPS[op](before, solid) };
 };

@@ -789,23 +789,41 @@ describe('faces', () => {
     expect(verdict.points).toBeGreaterThan(500);
   });
 
-  test('a bottle with a round shoulder and foot is hollowed out under its neck', () => {
-    const at = (id: string, z: number, entity: object) => ({
-      id,
-      type: 'sketch',
-      plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
-      entities: [{ id: 'e', ...entity }],
-    });
-    const bottle = [
-      at('a', 0, { t: 'ellipse', c: [0, 0], rx: 35, ry: 25, rot: 0 }),
-      at('b', 90, { t: 'circle', c: [4, 3], r: 23 }),
-      { id: 'l', type: 'loft', sketches: ['a', 'b'] },
-      { id: 'n', type: 'cylinder', op: 'join', radius: 12, height: 14, at: [4, 0, 90] },
-      { id: 'r', type: 'fillet', radius: 6, edges: [[4, 26, 90]] },
-      { id: 'f', type: 'fillet', radius: 4, edges: [[-35, 0, 0]] },
-    ];
+  const drawnAt = (id: string, z: number, entity: object) => ({
+    id,
+    type: 'sketch',
+    plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+    entities: [{ id: 'e', ...entity }],
+  });
+  const oval = (rx: number, ry: number) => ({ t: 'ellipse', c: [0, 0], rx, ry, rot: 0 });
+  test.each<[string, object[], Vec3]>([
+    [
+      'round shoulder',
+      [
+        drawnAt('a', 0, oval(35, 25)),
+        drawnAt('b', 90, { t: 'circle', c: [4, 3], r: 23 }),
+        { id: 'l', type: 'loft', sketches: ['a', 'b'] },
+        { id: 'n', type: 'cylinder', op: 'join', radius: 12, height: 14, at: [4, 0, 90] },
+        { id: 'r', type: 'fillet', radius: 6, edges: [[4, 26, 90]] },
+        { id: 'f', type: 'fillet', radius: 4, edges: [[-35, 0, 0]] },
+      ],
+      [4, 0, 104],
+    ],
+    [
+      'side in two parts',
+      [
+        drawnAt('a', 0, oval(22, 35)),
+        drawnAt('b', 60, oval(18, 28)),
+        drawnAt('c', 90, { t: 'circle', c: [0, 0], r: 14 }),
+        { id: 'l', type: 'loft', sketches: ['a', 'b', 'c'], byCorners: true },
+        { id: 'n', type: 'cylinder', op: 'join', radius: 14, height: 14, at: [0, 0, 90] },
+        { id: 'f', type: 'fillet', radius: 3, edges: { select: 'bottom' } },
+      ],
+      [0, 0, 104],
+    ],
+  ])('a bottle with a %s and a round foot is hollowed out under its neck', (_, bottle, mouth) => {
     const [whole] = built(...bottle).shapes;
-    const [hollow] = built(...bottle, { id: 's', type: 'shell', thickness: 2, faces: [[4, 0, 104]] }).shapes;
+    const [hollow] = built(...bottle, { id: 's', type: 'shell', thickness: 2, faces: [mouth] }).shapes;
     const open = facesOf(whole).filter(face => isFlatFace(face) && planeOfFace(face).o[2] > 100);
     const verdict = judged(whole, { thickness: 2, direction: 'inside', open }, hollow);
     expect([verdict.missing, verdict.surplus]).toEqual([0, 0]);

@@ -3,7 +3,7 @@ import { inSteps } from '../../../../base/numbers';
 import { dist, dot, norm, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { pointsOnEdge } from '../edges';
-import { KernelFailure } from '../runtime/errors';
+import { attempt, KernelFailure } from '../runtime/errors';
 import type { Keep } from '../runtime/scope';
 import { isFlatFace, planeOfFace } from '../surfaces';
 import { edgesOf, facesByEdge, facesOf, partsOf } from '../topology';
@@ -55,16 +55,23 @@ export function modelOf(
   return { along, solid, kept, open, points, sheets, borders };
 }
 
-/** The surface of a tube, as far as the rings at which the face ends. */
+/** The surface as far as the edges at which the face ends, of a tube or a side of one. */
 function trimmed(
   sheet: Sheet,
   edges: readonly KernelShape[],
   points: ReadonlyMap<KernelShape, Vec3[]>,
 ): Sheet {
+  const isWithin = (now: Sheet) => (edge: KernelShape) => !bordersAlong(now, points.get(edge)!).length;
+  const between = ([a, b]: readonly KernelShape[]) =>
+    [a, b].filter(isWithin(sheet)).reduce((now, edge) => trimmedAt(now, edge, edge === a ? b : a), sheet);
   const rings = edges.filter(edge => isRing(points.get(edge)!));
-  if (rings.length !== 2) return sheet;
-  const inside = rings.filter(edge => !bordersAlong(sheet, points.get(edge)!).length);
-  return inside.reduce((now, edge) => trimmedAt(now, edge, rings.find(ring => ring !== edge)!), sheet);
+  if (rings.length === 2) return between(rings);
+  if (edges.length !== 4 || rings.length || !edges.some(isWithin(sheet))) return sheet;
+  const corners = partsOf(edges[0], 'vertex');
+  const across = edges.findIndex((edge, i) => i && !partsOf(edge, 'vertex').some(corner => corners.includes(corner))); // biome-ignore format: one search
+  const pairs = [[edges[0], edges[across]], edges.filter((_, i) => i && i !== across)];
+  const ways = across < 0 ? [] : pairs.map(pair => attempt(() => between(pair)));
+  return ways.find(way => way && !edges.some(isWithin(way))) ?? sheet;
 }
 
 /** A line at which a face closes is two of its borders. */

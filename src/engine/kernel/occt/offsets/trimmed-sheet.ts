@@ -18,15 +18,20 @@ interface Place {
   v: number;
 }
 
-/** The face lies between two rings, `edge` and `other`, on a surface that closes along them. */
+/**
+ * The face lies between `edge` and `other`, on a surface that ends at both sides of them, or closes along them where they are
+ * rings.
+ */
 export function trimmedAt(sheet: Sheet, edge: KernelShape, other: KernelShape): Sheet {
-  const places = placesOn(sheet, pointsOnEdge(edge, inSteps(STEPS)));
+  const points = pointsOnEdge(edge, inSteps(STEPS));
+  const places = placesOn(sheet, points);
   const [first, last] = [places[0], places.at(-1)!];
   const [along, across]: Side[] = Math.abs(last.u - first.u) > Math.abs(last.v - first.v) ? ['u', 'v'] : ['v', 'u']; // biome-ignore format: one line
   const [beyond] = placesOn(sheet, pointsOnEdge(other, [0, 0.3, 1]));
   const atEnd = first[across] > beyond[across];
   if (first[along] > last[along]) places.reverse();
-  const limit = curveThrough(places, along, across, sheet.range[along]);
+  const knots = places.map((place): Knot => [place[along], place[across]]);
+  const limit = curveThrough(closes(points) ? goneRound(knots, sheet.range[along]) : drawnOut(knots));
   const kept = sheet.range[across][atEnd ? 0 : 1];
   /** Where the share `s` of the way across lies, and how that changes along the curve and across. */
   const at = (t: number, s: number) => {
@@ -52,6 +57,8 @@ export function trimmedAt(sheet: Sheet, edge: KernelShape, other: KernelShape): 
   };
 }
 
+const closes = (points: readonly Vec3[]): boolean => dist(points[0], points.at(-1)!) < 1e-6;
+
 const BESIDE = 'the face ends beside its surface';
 
 /** Each is looked for from where the last one was found. */
@@ -68,21 +75,35 @@ function placesOn(sheet: Sheet, points: Vec3[]): Place[] {
     const [low, high] = range[side];
     return place[side] > low - 1e-6 * (high - low) && place[side] < high + 1e-6 * (high - low);
   };
-  // The first and last point may lie on a seam, and so at either end.
   const [from, ...others] = points.slice(1, -1);
   const found = starts.map(start => find(start, from)).filter(place => isOn('u', place) && isOn('v', place));
   if (!found.length) throw new KernelFailure(BESIDE);
   let place = found.reduce((a, b) => (miss(b, from) < miss(a, from) ? b : a));
   const places = [place, ...others.map(p => (place = find(place, p)))];
   if (places.some((one, i) => miss(one, points[i + 1]) > 1e-3)) throw new KernelFailure(BESIDE);
-  return places;
+  // The first and last point of a ring may lie on a seam, and so at either end.
+  return closes(points) ? places : [find(places[0], points[0]), ...places, find(place, points.at(-1)!)];
 }
 
-/** A cubic through the places, which goes round from the last to the first where the surface closes there. */
-function curveThrough(places: Place[], along: Side, across: Side, [from, to]: [number, number]) {
-  const size = to - from;
-  const knots = places.map(place => [place[along], place[across]]);
-  const ring = [-1, 0, 1].flatMap(turn => knots.map(([t, value]) => [t + turn * size, value]));
+/** A place along the surface, and how far across the curve is there. */
+type Knot = [along: number, across: number];
+
+/** From the last to the first, where the surface closes. */
+const goneRound = (knots: readonly Knot[], [from, to]: [number, number]): Knot[] =>
+  [-1, 0, 1].flatMap(turn => knots.map(([t, value]): Knot => [t + turn * (to - from), value]));
+
+/** With one more at each end, by which the curve has its slope there. */
+function drawnOut(knots: readonly Knot[]): Knot[] {
+  const before = (near: readonly Knot[]): Knot => {
+    const t = 2 * near[0][0] - near[1][0];
+    const share = (i: number) => near.reduce((all, [at], k) => (k === i ? all : (all * (t - at)) / (near[i][0] - at)), 1); // biome-ignore format: one line
+    return [t, near.reduce((sum, [, value], i) => sum + value * share(i), 0)];
+  };
+  return [before(knots.slice(0, 4)), ...knots, before(knots.slice(-4).toReversed())];
+}
+
+/** A cubic between each two of the knots but the outermost. */
+function curveThrough(ring: readonly Knot[]) {
   if (ring.some(([t], i) => i && t <= ring[i - 1][0])) throw new KernelFailure('the face ends across its surface'); // biome-ignore format: one line
   const slopeAt = (i: number) => {
     const [a, b, c] = ring.slice(i - 1, i + 2);
