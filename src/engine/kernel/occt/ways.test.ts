@@ -43,3 +43,14 @@ test('a rim through the pole of a ball leaves no gaping corner', () => {
   const { bodies } = regenerate(records as unknown as FeatureRecord[]);
   expect(bodies.map(body => volume(body.shape))).toEqual([expect.closeTo(2321.348, 2)]);
 });
+
+test('a block with a round groove is joined with its mirror image, whose groove touches its own', () => {
+  const records = [
+    { id: 'block', type: 'box', w: 25, d: 15, h: 15 },
+    { id: 'groove', type: 'torus', R: 10, r: 5, at: [10, 5, 5], dir: [0, 0, 1], op: 'cut' },
+    { id: 'both', type: 'mirror', plane: 'YZ', join: true },
+  ];
+  const { bodies, errors } = regenerate(records as unknown as FeatureRecord[]);
+  expect(errors).toEqual({});
+  expect(bodies.map(body => volume(body.shape))).toEqual([expect.closeTo(4885.421, 2)]);
+});

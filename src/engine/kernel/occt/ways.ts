@@ -2,6 +2,7 @@
 import { cross, len, sub } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { movedAside } from './aside';
+import { haveMeetingCrests, partedAtCrests } from './crests';
 import { filledUp, hollowsIn } from './hollows';
 import { mergeNewSeams } from './merge-seams';
 import { type BooleanOperation, operate } from './operate';
@@ -15,6 +16,8 @@ export interface Way {
   keepsSeams?: boolean;
   /** Each solid goes in by itself. */
   bySolid?: boolean;
+  /** Rings go in parted along the circles in which they would lie on a plate. */
+  atCrests?: boolean;
   /** The same solids with their lines elsewhere. */
   remade?: (shape: KernelShape, i: number) => KernelShape;
   /** How far the second of two solids is moved. */
@@ -88,6 +91,7 @@ export function otherWays(
   return [
     ...(isHollow ? [{ refills: true }] : []),
     ...(groupsOf(inputs).length ? [{ bySolid: !first.bySolid }] : []),
+    ...(haveMeetingCrests(inputs) ? [{ atCrests: true }] : []),
     ...(isMerged ? [{ keepsSeams: true, tolerance: first.tolerance }] : []),
     ...(operation === 'BRepAlgoAPI_Fuse' && !free ? [BEYOND] : []),
     ...(operation === 'BRepAlgoAPI_Common' ? [{ turned: true }] : []),
@@ -108,7 +112,8 @@ function piecesOf(shape: KernelShape): readonly KernelShape[] {
 
 /** What an operation is tried with; nothing where that is what it was tried with before. */
 export function remade(inputs: readonly KernelShape[], way: Way): readonly KernelShape[] | undefined {
-  if (way.tolerance || way.keepsSeams || way.turned || way.bySolid !== undefined) return inputs;
+  if (way.tolerance || way.keepsSeams || way.turned || way.atCrests || way.bySolid !== undefined)
+    return inputs;
   const [one, other, ...more] = inputs;
   if (way.beyond || way.within) {
     const part = way.beyond ? 'BRepAlgoAPI_Cut' : 'BRepAlgoAPI_Common';
@@ -128,10 +133,12 @@ export function tried(
   operation: BooleanOperation,
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
-  { tolerance, keepsSeams, bySolid }: Way,
+  { tolerance, keepsSeams, bySolid, atCrests }: Way,
 ): { result: KernelShape; isMerged: boolean } {
   const inputs = [...shapes, ...tools];
-  const [own, others] = [shapes, tools].map(list => (bySolid ? list.flatMap(piecesOf) : list));
+  const used = atCrests ? partedAtCrests(inputs) : inputs;
+  const sides = [used.slice(0, shapes.length), used.slice(shapes.length)];
+  const [own, others] = sides.map(list => (bySolid ? list.flatMap(piecesOf) : list));
   const run = () => unpack(operate(operation, own, others, tolerance));
   const apart = run();
   const merged = keepsSeams ? apart : mergeNewSeams(apart, inputs);
