@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { cross, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { regenerate } from '../..';
 import type { FeatureRecord, KernelShape, MeshData } from '../../types';
+import { cut } from '../booleans';
 import { area as areaOf, volOf } from '../measure';
 import { meshShape } from './mesh';
 import { loadKernel } from '../node';
@@ -10,6 +11,7 @@ import { splitSolids } from '../operate';
 import { boxBetween, cylinder, sphere } from '../solids';
 import { surfaceType } from '../surfaces';
 import { facesOf } from '../topology';
+import { rotated } from '../transform';
 import { trianglesOf } from './triangles';
 
 beforeAll(loadKernel);
@@ -127,4 +129,11 @@ test('beside an outline that lies off its surface, triangles are not parted for 
   const corners = [[0, 0], [1.5, 0], [1.5, 1], [0, 1]].map(at => onTube(at as Vec2)); // biome-ignore format: a square
   refine(corners, [0, 1, 2, 0, 2, 3], onTube, 0.01);
   expect(corners.length).toBeLessThan(500);
+});
+
+test('the rim of a tube thinner than triangles are exact is not set across its mouth', () => {
+  const [outer, inner] = [cylinder(15.255, 5, [0, 0, 0], [0, 0, 1]), cylinder(15.2547, 9, [0, 0, 1], [0, 0, 1])]; // biome-ignore format: a pair
+  const tube = cut(outer, [rotated(inner, 3, [0, 0, 0], [0, 0, 1])]);
+  const { pos, idx } = trianglesOf(tube, 0.015, 0.3);
+  expect(measure({ vertices: pos, triangles: idx }).area / areaOf(tube)).toBeCloseTo(1, 2);
 });

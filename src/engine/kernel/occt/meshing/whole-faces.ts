@@ -29,12 +29,18 @@ interface Mesh extends MeshData {
 export const meshOfKernel = (shape: KernelShape, fineness: Fineness): Mesh =>
   withoutLines(shape, fineness) ?? withoutGaps(shape, fineness);
 
+/** For a ring thinner than its triangles are exact: they may reach right across it. */
+const NOTHING: Piece = { vertices: [], normals: [], triangles: [] };
+
 function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
   const { mesh, used } = withAllFaces(shape, fineness);
   const sharp = sharpAt(fineness);
   const faces = new Map(facesOf(used).map(face => [hashOf(face), face]));
   const wholeOf = (face: KernelShape, group: Group): Piece | null => {
-    if (isFlatFace(face)) return isFlawed(mesh, group, face) ? flatFace(face, fineness) : null;
+    if (isFlatFace(face)) {
+      if (!isFlawed(mesh, group, face)) return null;
+      return flatFace(face, fineness) ?? (areaIn(mesh, group) > 2 * areaOfFace(face) ? NOTHING : null);
+    }
     const open = hasManyBorders(face) && isLoopedAtTip(face) && withOpenHoles(mesh, group, face, fineness);
     if (open) return open;
     const isCoarse = !ELEMENTARY.has(surfaceType(face)) && leavesSurface(mesh, group, 3 * fineness.tolerance);
