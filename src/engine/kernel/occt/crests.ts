@@ -4,8 +4,10 @@ import { cross, dist, dot, len, sub } from '../../../base/vec';
 import { TAU } from '../../../base/vec2';
 import type { KernelShape } from '../types';
 import { circle } from './curves';
+import { areAllOf } from './limits';
 import { bboxOverlap } from './measure';
 import { splitBy } from './operate';
+import { KernelFailure } from './runtime/errors';
 import { crestsOf, parameterRange, type RoundAxis, surfaceType } from './surfaces';
 import { facesOf, unpack } from './topology';
 
@@ -65,7 +67,11 @@ export const partedAtCrests = (inputs: readonly KernelShape[]): KernelShape[] =>
     // A ring may come in several pieces.
     const isNew = (a: Crest, k: number) => !crests.slice(0, k).some(b => isOne(a, b));
     const lines = crests.filter(isNew).map(({ o, d, r }) => circle(o, d, r));
-    return lines.length ? unpack(splitBy(inputs[i], lines)) : inputs[i];
+    if (!lines.length) return inputs[i];
+    const parted = unpack(splitBy(inputs[i], lines));
+    // Where an outline touches itself, as it does after a bar and a ring of one height were cut, a new line may spoil its face.
+    if (!areAllOf([parted], inputs[i])) throw new KernelFailure('a face was spoilt');
+    return parted;
   });
 
 const isOne = (a: Crest, b: Crest): boolean => dist(a.o, b.o) + Math.abs(a.r - b.r) < SAME;
