@@ -11,7 +11,7 @@ import { toleranceFor } from './near-misses';
 import { KernelFailure } from './runtime/errors';
 import { oc } from './runtime/kernel';
 import { scoped } from './runtime/scope';
-import { copyOf, facesOf, hashOf, listOf, solidsOf, unpack, visit, wrap } from './topology';
+import { copyOf, facesOf, hashOf, listOf, solidsOf, unpack, wrap } from './topology';
 import { separated, withoutInnerWalls } from './touching';
 
 export type BooleanOperation = 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common';
@@ -87,9 +87,8 @@ export const operate = (
       if (tolerance) builder.SetFuzzyValue(tolerance);
       builder.Build(keep(new k.Message_ProgressRange()));
       if (builder.HasErrors() || !builder.IsDone()) throw new KernelFailure('the boolean operation failed');
-      const made = wrap(builder.Shape());
-      dropInnerCorners(made);
-      const result = carry(made, [...shapes, ...tools], builder);
+      const result = carry(wrap(builder.Shape()), [...shapes, ...tools], builder);
+      for (const face of facesOf(result)) if (face.wrapped.NbChildren() > 1) dropInnerCorners(face);
       if (operation === 'BRepAlgoAPI_Splitter') return result;
       const removes = operation === 'BRepAlgoAPI_Cut';
       const joins = operation === 'BRepAlgoAPI_Fuse';
@@ -110,20 +109,16 @@ export const operate = (
  * Where the tip of a cone or the pole of a ball touches a face, the kernel leaves a corner inside that face. Walls that pass
  * there later would cut nothing.
  */
-function dropInnerCorners(shape: KernelShape): void {
-  const k = oc();
-  visit(shape, 'face', raw => {
-    // A face with nothing but its outline has none.
-    if (raw.NbChildren() < 2) return;
-    scoped(keep => {
-      const face = keep(raw.Oriented(k.TopAbs_Orientation.TopAbs_FORWARD));
-      const { TopAbs_VERTEX, TopAbs_EDGE } = k.TopAbs_ShapeEnum;
-      const corners: TopoDS_Shape[] = [];
-      const explorer = keep(new k.TopExp_Explorer(face, TopAbs_VERTEX, TopAbs_EDGE));
-      for (; explorer.More(); explorer.Next()) corners.push(keep(explorer.Current()));
-      const builder = keep(new k.TopoDS_Builder());
-      if (corners.length) face.Free(true);
-      for (const corner of corners) builder.Remove(face, corner);
-    });
+const dropInnerCorners = (face: KernelShape): void =>
+  scoped(keep => {
+    const k = oc();
+    const { TopAbs_VERTEX, TopAbs_EDGE } = k.TopAbs_ShapeEnum;
+    const corners: TopoDS_Shape[] = [];
+    const explorer = keep(new k.TopExp_Explorer(face.wrapped, TopAbs_VERTEX, TopAbs_EDGE));
+    for (; explorer.More(); explorer.Next()) corners.push(keep(explorer.Current()));
+    if (!corners.length) return;
+    const raw = keep(face.wrapped.Oriented(k.TopAbs_Orientation.TopAbs_FORWARD));
+    raw.Free(true);
+    const builder = keep(new k.TopoDS_Builder());
+    for (const corner of corners) builder.Remove(raw, corner);
   });
-}

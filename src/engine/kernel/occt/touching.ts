@@ -71,8 +71,11 @@ export const meetAtOwnLine = (inputs: readonly KernelShape[]): boolean =>
   });
 const TOUCH = 1e-6; // millimetres
 
+/** Bars, balls and rings have too few faces to touch themselves, and a pattern of holes is made of many. */
 const ownLines = (shape: KernelShape): KernelShape[] =>
-  shape.faceted ? [] : [...facesByEdge(shape)].filter(([, faces]) => faces.length > 2).map(([edge]) => edge);
+  shape.faceted || facesOf(shape).length < 4 * solidsOf(shape).length
+    ? []
+    : [...facesByEdge(shape)].filter(([, faces]) => faces.length > 2).map(([edge]) => edge);
 
 function hollowsMeet(solid: KernelShape): boolean {
   const skins = partsOf(solid, 'shell');
