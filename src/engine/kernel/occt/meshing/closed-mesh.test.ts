@@ -35,6 +35,7 @@ test.each<[string, object[]]>([
   ['a mirrored disc', [{ type: 'cylinder', radius: 44, height: 12 }, fillet(2, 'circular'), { type: 'mirror', plane: 'XY', join: true }]],
   ['a pin on a rounded block', [{ type: 'box', size: [62, 42, 34] }, fillet(1, 'top'), { type: 'cylinder', radius: 8, height: 42, at: [15, -14, 0], op: 'join' }]],
   ['a ring that touches one of two blocks', [{ type: 'box', size: [8, 8, 8], at: [-4, -4, -8] }, { type: 'box', size: [8, 8, 8], at: [-8, 0, 0], op: 'join' }, { type: 'torus', R: 8, r: 4, at: [0, 0, -4], op: 'join' }]],
+  ['a case whose rim is all fillet, with its walls parted', [{ type: 'box', size: [38, 42, 26] }, fillet(1, 'vertical'), { type: 'shell', thickness: 1, faces: { select: 'top' } }, { type: 'fillet', radius: 1, edges: [[0, -21, 26]] }, { type: 'splitface', plane: { o: [1, 3, 15], x: [1, -0.5, 0], n: [1, 2, 0.5] } }]],
   ['a block with round corners', [{ type: 'box', size: [30, 20, 10] }, fillet(3, 'all')]],
 ])('%s is closed after each step was shown', (_, steps) => {
   const features = steps.map((step, i) => ({ id: `f${i}`, ...step }) as FeatureRecord);
