@@ -281,6 +281,24 @@ test('what a place was picked on may go, which is said, and come back', () => {
   expect([d.said, d.features[3].axis.a]).toEqual([{}, [-2, 3, 10].map(v => expect.closeTo(v, 6))]);
 });
 
+test('a bore that is widened from its middle is so at its mouth still when the plate rises and slides', () => {
+  const hole = { type: 'hole', points: [[5, 2, 10]], n: [0, 0, 1] };
+  const design = new KeptDesign([
+    { id: 'b', type: 'box', w: 60, d: 40, h: 10, at: [0, 0, 0] },
+    { ...hole, id: 'bore', diameter: 5, through: true },
+    { ...hole, id: 'wide', diameter: 9, depth: 3 },
+  ]);
+  const centre = () => design.features.at(-1)!.points[0];
+  design.set('b', { h: 14, at: [8, 0, 0] });
+  expect([centre(), design.said]).toEqual([[13, 2, 14], {}]);
+  const wanted = 60 * 40 * 14 - Math.PI * (2.5 ** 2 * 11 + 4.5 ** 2 * 3);
+  expect(volume(design.result.bodies[0].shape)).toBeCloseTo(wanted, 5);
+  design.set('bore', { suppressed: true });
+  expect(design.said.wide).toContain('no longer there');
+  design.set('bore', { suppressed: false });
+  expect([centre(), design.said]).toEqual([[13, 2, 14], {}]);
+});
+
 test('the planes of other features go with the faces that they were taken from', () => {
   const wall = (x: number) => ({ id: 'w', type: 'box', w: 4, d: 90, h: 4, at: [x, 0, 30] });
   const side = { o: [2, 3, 32], n: [1, 0, 0] };

@@ -186,6 +186,12 @@ const rimAt: Finder = (shape, p, n) => {
   return face ? { at: 'rim', face, edge: best.edge } : null;
 };
 
+/** A rim that lies square to the direction. */
+export const rimAcross: Finder = (shape, p, n) => {
+  const rim = rimAt(shape, p, n);
+  return rim && Math.abs(dot(circleOf(rim.edge!)!.n, n)) > 0.999 ? rim : null;
+};
+
 const middleAt: Finder = (shape, p) => {
   const face = facesOf(shape).find(one => near3(faceCentre(one), p, SAME));
   return face ? { at: 'middle', face } : null;
