@@ -102,6 +102,9 @@ export const quickLength = (shape: KernelShape): number =>
     return props.Mass();
   });
 
+/** A strip too thin to see, as is left where a fillet takes up the whole rim of a wall. */
+export const isHair = (face: KernelShape): boolean => areaOfFace(face) < 5e-5 * quickLength(face);
+
 const boxes = new WeakMap<KernelShape, Bounds>();
 
 /** The bounding box, true to a thousandth of a micrometre. An empty shape has none, and raises. */

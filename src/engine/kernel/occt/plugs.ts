@@ -2,7 +2,7 @@
 import { cross, dot, len, mid, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { distanceTo } from './distance';
-import { roughBounds, roughSize } from './measure';
+import { isHair, roughBounds, roughSize } from './measure';
 import { pointsWithin } from './offsets/within';
 import { axisOfFace, normalAt, surfaceType } from './surfaces';
 import { compound, facesOf, solidsOf } from './topology';
@@ -16,7 +16,8 @@ export function pointWithin(solid: KernelShape): Vec3 {
   let [deepest, inner]: [number, Vec3] = [-1, mid(...roughBounds(solid))];
   for (const face of facesOf(solid).slice(0, 8)) {
     const [p] = pointsWithin(face);
-    if (!p) continue; // a sliver
+    // Its point may lie beside it, and from there the kernel can look for the nearest place for ever.
+    if (!p || isHair(face)) continue;
     const n = normalAt(face, p);
     for (let depth = size / 2; depth > 1e-5 * size; depth /= 2) {
       const q = sub(p, scale(n, depth));

@@ -4,6 +4,7 @@ import { bounds, closedMesh, solidsOf, volume } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
 import type { FeatureRecord } from '../../types';
+import { buildInTime } from '../build-in-time.test-kit';
 import { block, built } from '../built.test-kit';
 
 beforeAll(loadKernel);
@@ -349,6 +350,22 @@ describe('boundary fill', () => {
     const sheet = { id: 'w', type: 'extrude', surface: true, sketch: 's', distance: -20 };
     const fill = { id: 'f', type: 'boundaryfill', tools: [{ body: 'c' }, { body: 'w' }], cells: [0] };
     expect(built(cube, sketch, sheet, fill).warning).toContain('is a surface, which parts no cells');
+  });
+
+  test('a cup whose rim is all fillet is parted, and not looked at for ever', () => {
+    const { bodies, errors } = buildInTime([
+      rod('c', 20, 26),
+      { id: 'h', type: 'shell', thickness: 1, faces: { select: 'top' } },
+      { id: 'r', type: 'fillet', radius: 1, edges: [[0, -20, 26]] },
+      {
+        id: 'f',
+        type: 'boundaryfill',
+        tools: [{ body: 'c' }, { p: [0, 0, 5], n: [1, 0, 0] }],
+        cells: [0, 1],
+      },
+    ]);
+    const [cup, ...halves] = bodies.map(({ shape }) => volume(shape));
+    expect([errors, halves]).toEqual([{}, [expect.closeTo(cup / 2, 1), expect.closeTo(cup / 2, 1)]]);
   });
 
   test('a cell stays picked when another one comes to lie below it, and is missed when it is gone', () => {

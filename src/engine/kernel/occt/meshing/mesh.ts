@@ -7,7 +7,7 @@ import { edgeLines } from './edge-lines';
 import { meshOfFacets } from './facets';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import { withShapeInHand } from '../runtime/in-hand';
-import { areaOfFace, lengthOf } from '../measure';
+import { isHair } from '../measure';
 import { isFlatFace, planeOfFace } from '../surfaces';
 import { compound, edgesOf, facesOf, hashOf } from '../topology';
 import type { Fineness } from './refine';
@@ -136,16 +136,10 @@ function meshFlat(store: Store, face: KernelShape, fineness: Fineness): void {
   const outlines = closed.filter((_, i) => !within.includes(edges[i]));
   const piece = closed.length === border.length && fillFlat(outlines, planeOfFace(face).n);
   if (piece) pieces.set(face, { ...piece, ...fineness, border: closed });
-  else if (isHair(face, edges)) pieces.set(face, { ...NOTHING, ...fineness, border: closed });
+  // Where it has a bend, the kernel would go straight across with its triangles, and close the mouth of a case.
+  else if (isHair(face)) pieces.set(face, { ...NOTHING, ...fineness, border: closed });
   else meshAll(store, [face], edges, fineness);
 }
-
-/**
- * Such a strip is left where a fillet takes up the whole rim of a wall. Once it has a bend, the kernel goes straight
- * across with its triangles, and would close the mouth of a case.
- */
-const isHair = (face: KernelShape, edges: readonly KernelShape[]): boolean =>
-  areaOfFace(face) < 5e-5 * edges.reduce((sum, edge) => sum + lengthOf(edge), 0);
 
 const NOTHING: FacePiece = {
   vertices: new Float32Array(),
