@@ -17,9 +17,12 @@ const SAME = 1e-5;
 export function movedAside(shape: KernelShape, other: KernelShape, distance: number): KernelShape {
   const way = freeWay(facesOf(shape), facesOf(other));
   if (!way) return shape;
-  const copy = translated(shape, scale(way, distance));
+  return standingIn(shape, translated(shape, scale(way, distance)));
+}
+
+/** A copy a hair aside, whose faces are named as if it stood where the shape stands. */
+export function standingIn(shape: KernelShape, copy: KernelShape): KernelShape {
   const faces = facesOf(copy);
-  // It stands where it stood.
   for (const [i, face] of facesOf(shape).entries()) if (isNamed(face)) giveOrigins(faces[i], originsOf(face));
   return copy;
 }

@@ -11,6 +11,7 @@ import { curveType, edgeDir } from './edges';
 import { area, bboxOverlap, type Bounds, roughBounds, volOf } from './measure';
 import { Skin } from './membership';
 import { lumpsOf, trianglesOf } from './meshing/triangles';
+import { turnAlong } from './nearly-parallel';
 import type { BooleanOperation } from './operate';
 import { attempt } from './runtime/errors';
 import { isSeenWhole } from './star-shaped';
@@ -46,7 +47,7 @@ function mayCross(a: KernelShape, b: KernelShape): boolean {
   if (len(cross(one.d, other.d)) > 1e-6) return true;
   const way = sub(other.o, one.o);
   const apart = len(sub(way, scale(one.d, dot(way, one.d))));
-  if (surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE') return false;
+  if (surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE') return !!turnAlong(a, b);
   return apart > 1e-6 || areOneSurface(a, b);
 }
 

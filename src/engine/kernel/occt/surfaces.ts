@@ -183,6 +183,21 @@ function measureAxis(face: KernelShape): RoundAxis {
   return { o: centre, d, r: Math.hypot(dist(centre, o), r) };
 }
 
+const ways = new WeakMap<KernelShape, Vec3>();
+
+/** The direction of a cylinder's axis, to the last digit. */
+export function wayOfCylinder(face: KernelShape): Vec3 {
+  const known = ways.get(face);
+  if (known) return known;
+  const way = scoped((keep): Vec3 => {
+    const round = keep(keep(new (oc().BRepAdaptor_Surface)(face.wrapped, false)).Cylinder());
+    const d = keep(keep(round.Axis()).Direction());
+    return [d.X(), d.Y(), d.Z()];
+  });
+  ways.set(face, way);
+  return way;
+}
+
 // All these surfaces turn with their first parameter, whatever part of the turn the face covers.
 function circleAt(face: KernelShape, v: number): RoundAxis {
   const third = (2 * Math.PI) / 3;

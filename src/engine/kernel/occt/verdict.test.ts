@@ -1,7 +1,8 @@
 // Results that look right at a glance and are not.
 import { beforeAll, expect, test } from 'vitest';
+import { m4Dir, m4Pt, m4Rot, norm, type Vec3 } from '../../../base/vec';
 import { built } from '../features/built.test-kit';
-import { boxBetween, closedMesh, common, cut, distanceTo, fuse, isValid, polygonFace, revolve, sphere, volume } from '.'; // biome-ignore format: one line
+import { boxBetween, closedMesh, common, cut, cylinder, distanceTo, fuse, isValid, polygonFace, revolve, sphere, volume } from '.'; // biome-ignore format: one line
 import { fillsHollow } from './overlooked';
 import { loadKernel } from './node';
 import { solidOf } from './sewing';
@@ -121,3 +122,19 @@ test.each([100, 1000])('a coil that a post of radius %d goes into shares somethi
   const judge = judgeOf('BRepAlgoAPI_Common', coil, post);
   expect([compound([]), common(coil[0], post)].map(judge.verdictOn)).toEqual(['wrong', 'right']);
 });
+
+test.each([1e-11, 1e-9, 1e-7])(
+  'round walls that cross are joined and cut where their axes differ by %f',
+  askew => {
+    const place = m4Rot(37.1, [-82, -35, 28], norm([1, 2, 3]));
+    const post = (x: number, radius: number, way: Vec3) =>
+      cylinder(radius, 20, m4Pt(place, [x, 0, 0]), m4Dir(place, way));
+    const [shaft, rib] = [post(0, 4, [0, 0, 1]), post(4, 2, [askew, -askew, 1])];
+    // Two segments of a circle on either side of the line through both crossings.
+    const segment = (r: number, x: number) => r * r * Math.acos(x / r) - x * Math.sqrt(r * r - x * x);
+    const shared = 20 * (segment(4, 3.5) + segment(2, 0.5));
+    const results = [common(shaft, [rib]), cut(shaft, [rib]), fuse([shaft, rib])];
+    const wanted = [shared, 320 * Math.PI - shared, 400 * Math.PI - shared];
+    expect(results.map(volume)).toEqual(wanted.map(v => expect.closeTo(v, 3)));
+  },
+);

@@ -5,6 +5,7 @@ import { movedAside } from './aside';
 import { haveMeetingCrests, partedAtCrests } from './crests';
 import { filledUp, hollowsIn } from './hollows';
 import { mergeNewSeams } from './merge-seams';
+import { straightened } from './nearly-parallel';
 import { type BooleanOperation, operate } from './operate';
 import { closedElsewhere, inPieces } from './seams';
 import { axisOfFace, hasFreeFace, isFreeFace, placesOn, surfaceType } from './surfaces';
@@ -22,6 +23,8 @@ export interface Way {
   remade?: (shape: KernelShape, i: number) => KernelShape;
   /** How far the second of two solids is moved. */
   aside?: number;
+  /** Round walls that run nearly along those of the first solid are turned to do so. */
+  straightened?: boolean;
   /** Only what the others have beyond the first goes in. */
   beyond?: boolean;
   /** Only what the others share with the first goes in. */
@@ -86,9 +89,11 @@ export function otherWays(
 ): Way[] {
   const free = inputs.filter(hasFreeFace).length;
   const asideAt = free === inputs.length ? 0 : free ? 1 : WAYS.length;
+  const isAskew = inputs.slice(1).some(input => straightened(input, inputs[0]) !== input);
   const isHollow =
     operation === 'BRepAlgoAPI_Cut' && solidsOf(inputs[0]).length === 1 && hollowsIn(inputs[0]).length;
   return [
+    ...(isAskew ? [{ straightened: true }] : []),
     ...(isHollow ? [{ refills: true }] : []),
     ...(groupsOf(inputs).length ? [{ bySolid: !first.bySolid }] : []),
     ...(haveMeetingCrests(inputs) ? [{ atCrests: true }] : []),
@@ -120,6 +125,7 @@ export function remade(inputs: readonly KernelShape[], way: Way): readonly Kerne
     const parts = [other, ...more].map(shape => unpack(operate(part, [shape], [one])));
     return [one, ...parts.filter(shape => facesOf(shape).length)];
   }
+  if (way.straightened) return [one, ...[other, ...more].map(shape => straightened(shape, one))];
   if (way.refills) {
     const { full, cores } = filledUp(one);
     return [full, other, ...more, ...cores];
