@@ -184,6 +184,8 @@ type Make = (size: number) => Edged;
 
 /** A size that fills a face to its very end fails in the kernel; a hair less does not. */
 const HAIR_LESS = 1 - 2e-6;
+/** Of the face that is filled, a strip this wide stays, in millimetres: in a thinner one later joins lose their way. */
+const STRIP = 2e-4;
 
 /** `least` is the smallest size that may be tried. */
 function withRoom(
@@ -227,7 +229,7 @@ function otherwise(
   const endless = failure instanceof TookTooLong;
   const tells = (size: number) => makePart === make || !!attempt(() => makePart(size));
   const made = !endless && tells(size * HAIR_LESS) && attempt(() => make(size * HAIR_LESS));
-  if (made) return made;
+  if (made) return attempt(() => make(Math.max(size - STRIP, 0.99 * size))) ?? made;
   if ((failure as Error).message === APART) throw failure;
   // Where a small size fails as well, a smaller one is no help.
   if (!endless)
