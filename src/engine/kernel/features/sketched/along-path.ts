@@ -20,8 +20,12 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import {
+  attempt,
   curveType,
+  distanceTo,
   edgesOf,
+  faceCentre,
+  faceIn,
   facesOf,
   fuse,
   isFlatFace,
@@ -61,7 +65,7 @@ export function ledSheet(
   path: KernelShape,
   options: SweepOptions,
 ): KernelShape {
-  const sheet = sweep(section, path, { ...options, sheet: true });
+  const sheet = setSquare(section, n, path, { ...options, sheet: true });
   if (options.parallel || options.rail) return sheet;
   const edges = edgesOf(path).map(edge => placesOn(edge));
   // Folded over, it may take the window minutes to show it.
@@ -85,7 +89,7 @@ export function led(section: KernelShape, n: Vec3, path: KernelShape, options: S
   const around = () => ledAround(section, n, edgesOf(path)[0]);
   const isBent = !isFlat(places);
   // In a plane the natural frame is the one that does not turn, but for flipping over in an S.
-  const along = () => sweep(section, path, { ...options, frenet: options.frenet && isBent });
+  const along = () => setSquare(section, n, path, { ...options, frenet: options.frenet && isBent });
   const ways = !isTurned || !isRing ? [along] : isBent ? [around] : [along, around];
   for (const way of ways) {
     const solid = way();
@@ -97,6 +101,24 @@ export function led(section: KernelShape, n: Vec3, path: KernelShape, options: S
   throw new Error(
     'The profile runs into itself on this path — make it smaller, or close the path without a corner',
   );
+}
+
+/** What leans on its path is turned by the kernel, which puts some sections on it the wrong way round. */
+function setSquare(section: KernelShape, n: Vec3, path: KernelShape, options: SweepOptions): KernelShape {
+  const made = sweep(section, path, options);
+  const [first] = edgesOf(path);
+  const [start, t] = [pointsOnEdge(first, [0])[0], tangentAt(first, 0)];
+  const ahead = dot(t, n) < 0 ? scale(t, -1) : t;
+  const axis = cross(n, ahead);
+  if (!options.square || options.rail || len(axis) < 1e-9 || dot(ahead, n) < 0.1) return made;
+  const at = attempt(() => faceCentre(faceIn(section)));
+  if (!at || Math.abs(dot(sub(start, at), n)) > 1e-6) return made;
+  const turn = m4Rot(toDegrees(Math.atan2(len(axis), dot(ahead, n))), at, axis);
+  const wanted = edgesOf(section).flatMap(edge => pointsOnEdge(edge, [0, 0.3, 0.6]).map(p => m4Pt(turn, p)));
+  const fits = (shape: KernelShape) => wanted.every(p => distanceTo(shape, p) < 1e-4);
+  if (fits(made)) return made;
+  const other = attempt(() => sweep(moved(section, m4Rot(180, at, axis)), path, options));
+  return other && fits(other) ? other : made;
 }
 
 const CROSSED =

@@ -232,6 +232,12 @@ describe('sweep', () => {
     expect([made.faces, made.warnings]).toEqual([[faces], {}]);
   });
 
+  test('a profile that leans on its path keeps its left and right', () => {
+    const profile = sketch('p', 'XY', line([-1, -3], [3, -2]), line([3, -2], [0, 4]), line([0, 4], [-1, -3]));
+    const made = make(profile, sketch('q', 'XZ', line([0, 0], [2, 40])), feature('sweep', { sketch: 'p', path: 'q' })); // biome-ignore format: one line
+    expect(bounds(made.body.shape)[0][0]).toBeCloseTo(-1, 1);
+  });
+
   // Rises and falls twice on its way around; 130.5488 is its length, by summing short steps.
   // Two bars of radius 3 that cross have 16/3 times its cube in common.
   test('along a path that crosses itself holds no place twice', () => {
