@@ -168,9 +168,12 @@ describe('edges that are no edges', () => {
 });
 
 describe('edges', () => {
-  test('a disc whose edge is all round is not lost when half of it lies in a slanting block', () => {
+  test.each([
+    { type: 'fillet', radius: 2, edges: { select: 'all' } },
+    { type: 'fullround', face: { o: [20, 0, 2] } },
+  ])('a disc whose edge is all round by $type is not lost when half of it lies in a slanting block', how => {
     const disc = { id: 'd', type: 'cylinder', radius: 20, height: 4 };
-    const round = { id: 'r', type: 'fillet', radius: 2, edges: { select: 'all' } };
+    const round = { id: 'r', ...how };
     const slab = { id: 's', type: 'box', w: 90, d: 90, h: 50, at: [0, 0, 2], dir: [0.6, 0, 0.8], op: 'join' };
     const [whole] = built(disc, round).volumes;
     expect(built(disc, round, slab).volumes).toEqual([expect.closeTo(90 * 90 * 50 + whole / 2, 1)]);

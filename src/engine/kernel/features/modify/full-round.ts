@@ -33,6 +33,8 @@ declare module '../../types' {
 
 /** Two rounds that meet exactly may fail by rounding; a hair smaller they leave a strip too thin to see. */
 const SHARES = [1, 1 - 2e-6, 1 - 1e-4];
+/** In a bent strip thinner than some ten-thousandths of a millimetre later joins lose their way. */
+const bentShares = (radius: number) => [1, 1 - Math.min(2e-4 / radius, 4e-4), ...SHARES.slice(1)];
 
 describeFeature('fullround', { wholeFaces: true });
 feature('fullround', (f, bodies) => {
@@ -54,7 +56,7 @@ function roundedOver(shape: KernelShape, face: KernelShape): KernelShape {
   const reaches = edges.map(edge => reachOfRound(shape, face, edge));
   const radius = width / (reaches[0] + reaches[1]);
   let reason: string | null = null;
-  for (const share of SHARES) {
+  for (const share of isFlatFace(face) ? SHARES : bentShares(radius)) {
     const round = orElse(
       () => filleted(shape, edges, share * radius),
       failure => {
