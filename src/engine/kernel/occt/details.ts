@@ -38,7 +38,7 @@ import { TookTooLong, withPatience } from './runtime/patience';
 import { type Keep, scoped } from './runtime/scope';
 import { closedBehind } from './round-walls';
 import { solidOf } from './sewing';
-import { swallowedCorner } from './swallowed';
+import { lostCorner, swallowedCorner } from './swallowed';
 import { normalAt, runsThroughTip, surfaceType, wiresOfFace } from './surfaces';
 import {
   edgesOf,
@@ -204,8 +204,16 @@ function besidePoles<T extends Place>(
   );
 }
 
-function refuseSwallowing(...[builder, solid, edges, result]: Parameters<typeof swallowedCorner>): void {
-  const corner = swallowedCorner(builder, solid, edges, result);
+/** `taken` are the edges with those that go on smoothly from them. */
+function refuseLosses(
+  builder: BRepBuilderAPI_MakeShape,
+  [solid, result]: [KernelShape, KernelShape],
+  edges: readonly KernelShape[],
+  taken: readonly KernelShape[],
+  reach: () => number,
+): void {
+  const corner =
+    swallowedCorner(builder, solid, edges, result) ?? lostCorner(builder, solid, taken, result, reach);
   if (corner) throw new Unfit(corner);
 }
 
@@ -242,11 +250,14 @@ const filletSolid = (
     if (tight) throw new Unfit(pointOnEdge(tight, 0.5));
     const sides = facesByEdge(solid);
     const reachOn = (_: KernelShape, edge: KernelShape) => filletReach(edge, sides.get(edge)!, width);
-    refuseTightArcs(takenBy(builder, own), solid, width, () => width, reachOn);
+    const taken = takenBy(builder, own);
+    refuseTightArcs(taken, solid, width, () => width, reachOn);
     builder.Build(keep(new k.Message_ProgressRange()));
     if (!builder.IsDone()) tellFault(builder);
     const result = inside(sound(resultOf(builder, 'fillet'), 'fillet', shape), shape);
-    refuseSwallowing(builder, solid, own, result);
+    const most = Math.max(...[radius].flat());
+    const reach = () => Math.max(most, ...own.map(edge => filletReach(edge, sides.get(edge)!, most)));
+    refuseLosses(builder, [solid, result], own, taken, reach);
     const isLost = losesEngraving(builder, solid, own, result);
     return { shape: carryFromEdges(result, solid, builder, own), losesEngraving: isLost };
   });
@@ -290,7 +301,8 @@ const chamferSolid = (shape: KernelShape, edges: readonly ChamferEdge[]): Edged 
     refuseTightArcs(taken, solid, Math.max(first, second), face => (measuredOn.has(face) ? first : second));
     builder.Build(keep(new k.Message_ProgressRange()));
     const result = inside(sound(resultOf(builder, 'chamfer'), 'chamfer', shape), shape);
-    refuseSwallowing(builder, solid, own, result);
+    const most = Math.max(...edges.flatMap(({ distance, other = 0 }) => [distance, other]));
+    refuseLosses(builder, [solid, result], own, taken, () => most);
     const isLost = losesEngraving(builder, solid, own, result);
     return { shape: carryFromEdges(result, solid, builder, own), losesEngraving: isLost };
   });

@@ -3,6 +3,7 @@ import type { BRepBuilderAPI_MakeShape } from 'replicad-opencascadejs';
 import type { Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { detached } from './detached';
+import { distanceTo } from './distance';
 import { cornerPlaces } from './edges';
 import { Skin } from './membership';
 import { trianglesOf } from './meshing/triangles';
@@ -24,3 +25,22 @@ export function swallowedCorner(
   const skin = new Skin(trianglesOf(detached(result)));
   return gone.flatMap(cornerPlaces).find(p => skin.has(p) && !skin.isNear(p, 0.05));
 }
+
+/**
+ * Where a post stands partly over the end of an edge, the kernel may take all of it off: a corner that is gone, farther
+ * from the edges than a round or chamfer ever gets.
+ */
+export const lostCorner = (
+  builder: BRepBuilderAPI_MakeShape,
+  solid: KernelShape,
+  edges: readonly KernelShape[],
+  result: KernelShape,
+  reach: () => number,
+): Vec3 | undefined => {
+  const gone = facesOf(solid).filter(face => builder.IsDeleted(face.wrapped));
+  if (!gone.length) return undefined;
+  const most = 3 * reach();
+  return gone
+    .flatMap(cornerPlaces)
+    .find(p => edges.every(edge => distanceTo(edge, p) > most) && distanceTo(result, p) > 0.05);
+};

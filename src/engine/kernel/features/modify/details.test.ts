@@ -247,6 +247,12 @@ describe('edges', () => {
     expect(made([[5, 5, 5], [7.5, 5, 10], [5, 7.5, 10], [7.5, 5, 0], [5, 7.5, 0]])).toEqual([15]);
   }); // biome-ignore format: points
 
+  test('one that ends under a post is not rounded at the price of the post', () => {
+    const post = { id: 'q', type: 'cylinder', radius: 4, height: 30, at: [8, 9, 0], op: 'join' };
+    const pocket = { ...block('k', [-4.5, 10], [4.5, 20], 2, 8), op: 'cut' };
+    expect(() => built(plate, post, pocket, { id: 'f', type: 'fillet', radius: 2, edges: [[4.5, 10, 9]] })).toThrow('does not fit'); // biome-ignore format: one line
+  });
+
   test('the edge that ends in a corner of many is named', () => {
     const beside = [block('b', [10, 10], [20, 20], 6, 4), block('c', [0, 0], [20, 20], 4, 10)];
     const joined = [cube, ...beside.map(part => ({ ...part, op: 'join' }))];
