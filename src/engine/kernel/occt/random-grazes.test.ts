@@ -123,8 +123,9 @@ test.each([12511181, 12511306, 12514558, 19211121, 22014142, 22006090, 161406061
   300_000,
 );
 
-// The skin of the first was open, and of the second, a cone, nothing was left. The third, a ring, was left whole.
-test.each([22300013, 240200417, 351500014, ...seeds])(
+// The skin of the first was open, and of the second, a cone, nothing was left. The third, a ring, was left whole. Of the fourth,
+// a cone whose tip an edge just misses, nothing was shared.
+test.each([22300013, 240200417, 351500014, 231008072, ...seeds])(
   'a corner in the middle of solid %i shares a quarter of it, or an eighth',
   seed => expect(fault(seed, withCorner) ?? 'right').toBe('right'),
   300_000,

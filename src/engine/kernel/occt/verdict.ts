@@ -10,7 +10,7 @@ import { attempt } from './runtime/errors';
 import { fillsHollow, hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
 import { pinchedFaces } from './pinched';
 import { leavesPlug, standInRow } from './plugs';
-import { endsUnderRing, grazesPole, touchesOwnTip } from './poles';
+import { endsUnderRing, gapsAtTips, grazesPole, touchesOwnTip } from './poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
 import { isSpeck } from './specks';
 import { axisOfFace, surfaceKey, surfaceType } from './surfaces';
@@ -92,7 +92,8 @@ export function judgeOf(
   function verdictOn(result: KernelShape): Verdict {
     if (hasPlug(result)) return 'wrong';
     const isLoose = !isTight(result);
-    const isAtPole = grazesPole(inputs) || endsUnderRing(inputs) || touchesOwnTip(inputs);
+    const isAtPole =
+      grazesPole(inputs) || endsUnderRing(inputs) || touchesOwnTip(inputs) || gapsAtTips(inputs).length > 0;
     const isAtTouch = isAtPole || meetAtOwnLine(inputs) || areRoundAndSlack(shapes, tools);
     const maySpoil = isAtTouch || shareRound(shapes, tools) || standInRow(tools);
     const isSpoilt = (maySpoil || pinchedFaces(result, inputs).length > 0) && !isValid(result);
