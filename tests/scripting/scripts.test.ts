@@ -25,9 +25,14 @@ test('a script can be undone as soon as it has run, unless it changed nothing', 
 
 test('a picture shows the view that was asked for, and the next one shows it still', async () => {
   await run('kn.box(60, 40, 25)');
-  const front = await picture('?view=front');
+  let front = Buffer.alloc(0);
+  // Between two pictures, the notice of a new version may go.
+  const staysInFront = async () => {
+    front = await picture('?view=front');
+    return (await picture()).equals(front);
+  };
+  await expect.poll(staysInFront, { timeout: 30_000 }).toBe(true);
   expect(front.subarray(1, 4).toString()).toBe('PNG');
-  expect((await picture()).equals(front)).toBe(true);
   expect((await picture('?view=top')).equals(front)).toBe(false);
 });
 
