@@ -28,6 +28,7 @@ import {
   faceIn,
   facesOf,
   fuse,
+  isClosed,
   isFlatFace,
   isValid,
   lengthOf,
@@ -68,9 +69,10 @@ export function ledSheet(
   const sheet = setSquare(section, n, path, { ...options, sheet: true });
   if (options.parallel || options.rail) return sheet;
   const edges = edgesOf(path).map(edge => placesOn(edge));
-  // Folded over, it may take the window minutes to show it.
-  if (foldsOver(section, n, edges, options.transition === 'round') && meetsItself(sheet))
-    throw new Error(TOO_SHARP);
+  // Folded over, it may take the window minutes to show it. A tube may then meet itself in two points only, which
+  // `meetsItself` does not see; an open curve may lie all on the outer side of the bend.
+  const folds = foldsOver(section, n, edges, options.transition === 'round');
+  if (folds && (isClosed(section) || meetsItself(sheet))) throw new Error(TOO_SHARP);
   return sheet;
 }
 

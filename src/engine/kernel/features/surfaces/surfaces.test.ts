@@ -421,6 +421,7 @@ test.each<[string, object[], string]>([
   ['a loft that turns back', [...[0, 30, 5].map((z, i) => sketch(`s${i}`, [circle(5 + 3 * (i % 2), [i, 0])], at(z))), { id: 'x', type: 'loft', surface: true, sketches: ['s0', 's1', 's2'] }], 'move its profiles apart'],
   ['a square kept upright on a way that turns back', [{ ...path, entities: [{ t: 'spline', pts: [[0, 0], [0, 15], [-14, 9], [-8, 40]] }] }, sketch('k', [rect([-8, -5], [8, 5])]), { id: 'x', type: 'sweep', surface: true, sketch: 'k', path: 'p', orientation: 'parallel' }], 'lead the path farther apart'],
   ['a tube along a bend tighter than itself', [path, sketch('k', [circle(5)]), { id: 'x', type: 'sweep', surface: true, sketch: 'k', path: 'p' }], 'bends too sharply'],
+  ['a tube a little wider than its short bend', [{ ...path, entities: [{ t: 'arc', c: [-9.54, 0], r: 9.54, a0: 0, a1: 1 }] }, sketch('k', [circle(11)]), { id: 'x', type: 'sweep', surface: true, sketch: 'k', path: 'p' }], 'bends too sharply'],
   ['a line across the axis that it turns about', [sketch('k', [{ t: 'line', a: [-5, 0], b: [10, 20] }]), { id: 'x', type: 'revolve', surface: true, sketch: 'k', axis: 'y', angle: 360 }], 'crosses the axis'],
 ])('%s is said to run through itself', (_, records, reason) => {
   const { errors, warnings } = regenerate(records as FeatureRecord[]);
