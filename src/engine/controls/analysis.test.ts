@@ -115,17 +115,22 @@ test('a project from a file comes back whole, and a damaged one runs', () => {
 });
 
 test('a rename leaves no screen and no text behind unnoticed', () => {
+  const chart = { ...newWidget('trend', 0, 0), tags: '1M, AI1' };
   const lamp = { ...newWidget('motor', 0, 0), tag: '1M' };
-  const program = text('IF LS1 THEN FILL := TRUE; END_IF; LEVEL := AI1 * 2;');
-  const sheet = ladder({ '0:0': 'lsno LS1', '0:7': 'mcoil 1M', '1:0': 'no FILL', '1:7': 'light PL1' });
-  const project = projectOf(sheet, program, { ...newScreen(), widgets: [lamp] });
+  const program = text('IF LS1 THEN FILL := TRUE; END_IF; LEVEL := AI1 * 2; LATE := TR1.DN;');
+  const sheet = ladder({
+    ...{ '0:0': 'lsno LS1', '0:7': 'mcoil 1M', '1:0': 'no FILL', '1:7': 'light PL1' },
+    ...{ '2:0': 'no LATE', '2:7': 'tcoil TR1' },
+  });
+  const project = projectOf(sheet, program, { ...newScreen(), widgets: [chart, lamp] });
   const said = () => analyze(project).issues.map(({ msg }) => msg);
   expect(said()).toEqual([]);
   const names = namesOf(project);
   Object.assign(sheet.cells['0:0'], { tag: 'LS5' });
   Object.assign(sheet.cells['0:7'], { tag: '5M' });
+  Object.assign(sheet.cells['2:7'], { tag: 'TR5' });
   expect(said()).toEqual([
-    expect.stringContaining('ST 1 asks for LS1: no device'),
+    expect.stringContaining('ST 1 asks for LS1 and TR1: no device'),
     expect.stringContaining('Screen 1 asks for 1M: no device'),
   ]);
   project.sheets.push({ ...newPowerSheet(), motors: [newMotor(project, { starter: '1M' })] });

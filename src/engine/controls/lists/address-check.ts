@@ -1,6 +1,6 @@
 // Addresses that do not tell one thing from another: two parts on one point, or one part on two.
 import { groupBy } from '../../../base/maps';
-import { isContact, isOutput } from '../ladder/instructions';
+import { isBox, isContact, isOutput } from '../ladder/instructions';
 import { wiringOf } from '../ladder/wiring';
 import { isOfOtherKind, type Part } from './points';
 import type { Program } from './program';
@@ -29,8 +29,8 @@ function areOne(parts: Part[]): boolean {
   });
 }
 
-/** I01 is I1 to a controller. */
-const pointOf = ({ addr }: Part) => addr.replace(/^([IQ])0+(?=\d)/i, '$1');
+/** I01 is I1 to a controller, and X000 is X0. */
+const pointOf = ({ addr }: Part) => addr.replace(/(?<!\d)0+(?=\d)/g, '');
 
 /** Two parts on one point of the controller are one to it; and one part has one point. */
 export function addressIssues({ parts, drives, wires }: Program): string[] {
@@ -50,6 +50,9 @@ export function addressIssues({ parts, drives, wires }: Program): string[] {
       typed.length > 1 && `${name} has ${typed.join(' and ')}: only ${addr} is wired. Give it one address`,
       isOfOtherKind(part) &&
         `${name} has the address ${addr}, which is an ${dir === 'IN' ? 'output' : 'input'}`,
+      dir === 'OUT' &&
+        isBox(device.type) &&
+        `${device.tag} is a function block of the PLC program, which does not switch ${addr}. Give ${addr} to a relay that a contact of ${device.tag} turns on`,
       isRead &&
         !hasCoil &&
         drives(device.tag) &&

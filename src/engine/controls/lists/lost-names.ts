@@ -6,6 +6,7 @@ import { devicesOf, isLadder } from '../project';
 import type { TagNames } from '../tags/names';
 import { isSystem } from '../tags/refs';
 import type { ControlProject } from '../types';
+import { isRecordMember } from './names';
 import { isBitKind, tagList } from './tag-list';
 import { referencesOn } from './uses';
 import { writtenElsewhere } from './written';
@@ -29,8 +30,11 @@ export function lostNames(project: ControlProject, names: TagNames): { msg: stri
   );
   return (devices.length ? project.sheets : []).flatMap(sheet => {
     if (isLadder(sheet)) return [];
-    const asked = new Set(referencesOn(sheet).map(text => names.baseOf(text)));
-    const lost = [...asked].filter(name => judged.has(name) && !known.has(name) && !isSystem(name));
+    // A text that asks for TR1.DN does not bring TR1 into the tag list.
+    const isJudged = (text: string) =>
+      judged.has(names.baseOf(text)) || isRecordMember(names.refOf(text)?.m ?? '');
+    const asked = new Set(referencesOn(sheet).flatMap(text => (isJudged(text) ? names.baseOf(text) : [])));
+    const lost = [...asked].filter(name => !known.has(name) && !isSystem(name));
     if (!lost.length) return [];
     // Whoever practises on a machine has not programmed all of it yet.
     const words =

@@ -71,6 +71,9 @@ export const textPrograms = (project: ControlProject): { name: string; ast: Stat
     return program?.ok && !program.fb ? [{ name: sheet.name, ast: program.ast }] : [];
   });
 
+/** These widgets show a bit as well as a number, so they tell nothing of a tag that is known to be one. */
+const SHOWING = ['trend', 'value', 'gauge', 'bar'];
+
 const OWN_TAG: Record<string, TagKind> = { timer: 'timer', counter: 'counter', seq: 'counter', pid: 'bit' };
 
 class Gatherer {
@@ -102,6 +105,11 @@ class Gatherer {
 
   knows(text: string | undefined): boolean {
     return this.tags.has(this.names.baseOf(text));
+  }
+
+  isBit(text: string): boolean {
+    const tag = this.tags.get(this.names.baseOf(text));
+    return !!tag && isBitKind(tag.kind);
   }
 
   device({ e, line }: PlacedDevice): void {
@@ -180,9 +188,17 @@ export function tagList(project: ControlProject): TagInfo[] {
     for (const sheet of sheets)
       for (const use of usesOf(sheet)) found.add(use.name, use.kind, { desc: sheet.name });
   };
-  addAll(sheetsOf(project, 'hmi'), screenTags);
+  const screensOf = (showing: boolean) =>
+    sheetsOf(project, 'hmi').map(sheet => ({
+      ...sheet,
+      widgets: sheet.widgets.filter(({ type }) => SHOWING.includes(type) === showing),
+    }));
+  addAll(screensOf(false), screenTags);
   addAll(sheetsOf(project, 'machine'), machineTags);
   addAll(sheetsOf(project, 'fbd'), fbdTags);
+  addAll(screensOf(true), screen =>
+    screenTags(screen).map(use => (found.isBit(use.name) ? { ...use, kind: 'bit' } : use)),
+  );
   // The reset of a safety relay is pressed here where nothing else has that tag.
   for (const { e, line } of devicesOf(project))
     if (e.type === 'srcoil' && !found.knows(e.reset))
