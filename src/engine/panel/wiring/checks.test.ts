@@ -166,6 +166,24 @@ test.each<[string, Cells, string, ...string[]]>([
     'SS1 does not say in which position',
   ],
   [
+    'two switches on one input of another make',
+    { '0:0': 'pbno PB1 X000', '0:1': 'lsno LS2 X0', '0:7': 'light PL1 Y0' },
+    '',
+    'X0 is the address of PB1 and LS2',
+  ],
+  [
+    'a timer as if it were a relay',
+    { '0:0': 'pbno PB1 I1', '0:7': 'tcoil TR1', '1:0': 'no TR1 Q3', '1:7': 'light PL1 Q1' },
+    '',
+    'TR1 is a function block of the PLC program, which does not switch Q3',
+  ],
+  [
+    'a toggle without a controller',
+    { '0:0': 'pbno PB1', '0:7': 'tgl B1', '1:0': 'no B1', '1:7': 'light PL1' },
+    '',
+    'B1 is wired like any relay, and does not latch',
+  ],
+  [
     'a horn on a pump',
     { '0:0': 'pbno PB1 I1', '0:7': 'mcoil M1 Q1', '1:0': 'pbno PB1 I1', '1:1': 'no M1', '1:7': 'horn H1 Q1' },
     '',

@@ -31,7 +31,7 @@ export type Terminals = readonly [left: string, right: string];
 
 const TERMINALS = new Map<string, Terminals>(
   Object.entries({
-    'otl otu': ['A1', 'A2'],
+    'otl otu tgl': ['A1', 'A2'],
     'no tono': ['13', '14'],
     'nc tonc': ['11', '12'],
     ol: ['95', '96'],

@@ -210,7 +210,7 @@ export function contactNotes(project: ControlProject): string[] {
   return [...positions, ...resets];
 }
 
-const LATCHES = ['otl', 'otu'];
+const LATCHES = ['otl', 'otu', 'tgl'];
 
 /** Terminals that the list gives two wires, and latches that it wires like any relay. */
 function terminalIssues(ends: End[], { parts }: Program): WiringIssue[] {
