@@ -1,7 +1,7 @@
 // What runs beside an outline with free curves, edge by edge. The kernel cuts such curves into dozens of pieces there,
 // which later cost it minutes, or finds nothing; and what runs beside a circle it may lift off its plane.
 import { inSteps } from '../../../base/numbers';
-import { add, cross, dist, dot, len, norm, scale, segDist, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, dist, dot, len, mid, norm, scale, segDist, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { arcThrough, circle, line, wireAlong } from './curves';
 import { arcOf, curveType, pointsOnEdge, tangentAt } from './edges';
@@ -21,8 +21,11 @@ interface Stretch {
 
 const PIECES = [32, 64, 128, 256];
 const EXACT = 1e-4; // millimetres
+const WOBBLE = 5e-3;
+/** So far apart may edges end that meet: the kernel puts them together no better along the walls of some hollows. */
+const JOINED = 2e-3;
 /** Edges whose directions differ by less go on into each other. */
-const STRAIGHT_ON = 1e-3;
+const STRAIGHT_ON = 0.01;
 /** The cosine by which a way may turn at a corner: a little more than a right angle. */
 const SHARPEST = -0.1;
 
@@ -79,7 +82,8 @@ function runningBeside(
     const [first, last] = [tips[i] || aside(start), tips[next] || aside(end)];
     if (curveType(edge) === 'LINE')
       return (ts: readonly number[]) => ts.map(t => add(first, scale(sub(last, first), t)));
-    return (ts: readonly number[]) => placesAt(ts).with(0, start).with(-1, end).map(aside);
+    const led = fitted(placesAt, start, end);
+    return (ts: readonly number[]) => led(ts).map(aside);
   });
   if (!staysClear(stretches, beside, Math.abs(distance))) return undefined;
   const isRing = joints.length === 1;
@@ -95,6 +99,18 @@ function runningBeside(
     ];
   });
   return made.every(edge => edge !== undefined) ? made : undefined;
+}
+
+/** The places of an edge, shifted little by little so that it begins and ends where its neighbours do. */
+function fitted(placesAt: Stretch['placesAt'], start: Place, end: Place): Stretch['placesAt'] {
+  const [first, last] = placesAt([0, 1]);
+  const shifts = (['p', 'way'] as const).map(key => [sub(start[key], first[key]), sub(end[key], last[key])]);
+  const shifted = (v: Vec3, [a, b]: Vec3[], t: number) => add(v, add(scale(a, 1 - t), scale(b, t)));
+  return ts =>
+    placesAt(ts).map(({ p, way }, i) => ({
+      p: shifted(p, shifts[0], ts[i]),
+      way: norm(shifted(way, shifts[1], ts[i])),
+    }));
 }
 
 /** Where two curves that end with a gap between them meet if they go straight on. */
@@ -113,7 +129,9 @@ export function splineAlong(
     // With half of the points it is 16 times as far off.
     if (missedBetween(points, isRing) < 16 * EXACT) return edgeThrough(points, isRing);
   }
-  return undefined;
+  // More points only follow a wobble, as the rims of some hollows have.
+  const few = pointsAt(inSteps(PIECES[0]));
+  return missedBetween(few, isRing) < WOBBLE ? edgeThrough(few, isRing) : undefined;
 }
 
 /** The edges one after the other, counter-clockwise seen from the tip of `n`. */
@@ -131,10 +149,11 @@ function wayAlong(edges: readonly KernelShape[]): Stretch[] | undefined {
   const found: Stretch[] = [];
   let at = left[0].ends[0];
   while (left.length) {
-    const i = left.findIndex(({ ends }) => ends.some(end => dist(end, at) < EXACT));
-    if (i < 0) return undefined;
-    const [{ edge, ends }] = left.splice(i, 1);
-    const isForward = dist(ends[0], at) < EXACT;
+    const gaps = left.map(({ ends }) => Math.min(...ends.map(end => dist(end, at))));
+    const gap = Math.min(...gaps);
+    if (gap > JOINED) return undefined;
+    const [{ edge, ends }] = left.splice(gaps.indexOf(gap), 1);
+    const isForward = dist(ends[0], at) === gap;
     found.push(stretchOf(edge, isForward));
     at = ends[isForward ? 1 : 0];
   }
@@ -166,7 +185,7 @@ function jointsOf(stretches: readonly Stretch[], side: Vec3, isOpen = false): Jo
     if (isOpen && !i) return { end: start, start };
     const [, end] = ends.at(i - 1)!;
     if (len(sub(end.way, start.way)) > STRAIGHT_ON) return { end, start };
-    const shared = { p: start.p, way: norm(add(end.way, start.way)) };
+    const shared = { p: mid(end.p, start.p), way: norm(add(end.way, start.way)) };
     return { end: shared, start: shared };
   });
   const isLine = (i: number) => curveType(stretches.at(i)!.edge) === 'LINE';

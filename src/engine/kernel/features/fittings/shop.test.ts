@@ -47,6 +47,26 @@ describe('lip', () => {
     expect(volume(readStep(writeStep(shapes)))).toBeCloseTo(volumes[0], 2);
   });
 
+  // Along the rim of this hollow, straight and round edges miss each other by a thousandth of a millimetre.
+  test('in a lofted box with rounded corners the groove has one wall beside each edge', () => {
+    const profile = (id: string, w: number, d: number, r: number, z: number) => {
+      const [x, y] = [w - r, d - r];
+      const corners = [[x, y], [-x, y], [-x, -y], [x, -y]]; // biome-ignore format: points
+      const sides = [[x, d, -x, d], [-w, y, -w, -y], [-x, -d, x, -d], [w, -y, w, y]]; // biome-ignore format: points
+      const arcs = corners.map((c, i) => ({ t: 'arc', c, r, a0: (i * PI) / 2, a1: ((i + 1) * PI) / 2 }));
+      return { ...sketch(z, ...arcs, ...sides.map(([a, b, c, e]) => ({ t: 'line', a: [a, b], b: [c, e] }))), id }; // biome-ignore format: one line
+    };
+    const box = [
+      profile('k0', 28.34, 43.14, 6.8016, 0),
+      profile('k1', 32.591, 49.611, 7.82184, 34.42),
+      { id: 'b', type: 'loft', sketches: ['k0', 'k1'] },
+      { id: 's', type: 'shell', thickness: 3, faces: { select: 'top' } },
+    ];
+    const groove = { ...lip, id: 'g', kind: 'groove', face: { o: [-31.1, 0, 34.42] }, width: 2.55, height: 2.64, clearance: 0 }; // biome-ignore format: one line
+    const [shape] = built(...box, groove).shapes;
+    expect([isValid(shape), facesOf(shape).length]).toEqual([true, 28]);
+  });
+
   /** With a wall of 2. */
   const loftedCup = (radii: number[], step: number) => {
     const circles = radii.map((r, i) => ({
