@@ -297,8 +297,15 @@ function madeRoom(sheet: KernelShape, bend: BendRecord, others: BendRecord[], re
     if (next) rest = next;
     else warn('A setback or relief could not be cut — the flange is added without it');
   }
-  return withoutOffcuts(rest, sheet, spared);
+  const hasRelief = boxes.some(([x0]) => x0 < xc);
+  return withoutOffcuts(rest, sheet, hasRelief ? [...spared, ...skewWalls(bend, beside)] : spared);
 }
+
+/** Where edges meet at a skew angle, the tip of the sheet beside a bend that begins inside it leans on its wall. */
+const skewWalls = ({ u }: BendRecord, others: BendRecord[]): KernelShape[] =>
+  others
+    .filter(({ xc, u: along }) => xc < -1e-6 && dot(u, along) ** 2 > 1e-6 && dot(u, along) ** 2 < 1 - 1e-6)
+    .flatMap(wallSolids);
 
 /** A relief beside a skew corner may cut the tip of the sheet off, or leave it to hang on the next wall alone. */
 function withoutOffcuts(sheet: KernelShape, before: KernelShape, walls: KernelShape[]): KernelShape {

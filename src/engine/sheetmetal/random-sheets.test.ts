@@ -126,6 +126,18 @@ test.each<[string, ...WallOn[]]>([
   expect([said, blankFault(folded, flat, 0.02)]).toEqual([[], undefined]);
 });
 
+test('a tip of the sheet that a relief cuts off does not stay on the wall beside it', () => {
+  const outline = lines([0, 0], [100, 0], [80, 80], [20, 80], [0, 0]);
+  const sized = { radius: 0.5, angle: 45, height: 25 };
+  const { said, fault } = madeAndFolded([
+    sketch('s', 'XY', ...outline),
+    { id: 'base', type: 'flange', sketch: 's', thickness: 1.5 },
+    flange('top', [[50, 80, 1.5]], { ...sized, position: 'tangent' }),
+    flange('side', [[10, 40, 1.5]], { ...sized, position: 'inside', width: 'offset', w1: 4.3, w2: 5 }),
+  ]);
+  expect([said, fault]).toEqual([[], undefined]);
+});
+
 test.each<[string, object, object]>([
   ['outside', { position: 'inside' }, { position: 'outside' }],
   ['inside', { position: 'outside' }, { position: 'inside' }],
