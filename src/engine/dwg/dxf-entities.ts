@@ -228,6 +228,7 @@ export const isDrawn = (kind: string): boolean => !!own(KINDS, kind);
 export function entityOf(r: DxfRecord, parts: DxfRecord[], names: DxfNames): FileEntity {
   let made: cad.Entity | undefined;
   try {
+    if (isDrawn(r.type) && [r, ...parts].some(one => one.isGarbled())) return new Damaged(r.type);
     made = own(KINDS, r.type)?.(r, names, parts);
   } catch {
     return new Damaged(r.type); // the others are sound

@@ -29,6 +29,10 @@ export class DxfRecord {
 
   angle = (code: number, otherwise = 0): number => toRadians(this.number(code, otherwise));
 
+  /** Whether a place or a length is given, and is no number: "nan", or "12,5". */
+  isGarbled = (): boolean =>
+    this.groups.some(([code, value]) => code >= 10 && code < 60 && !Number.isFinite(Number(value)));
+
   flag = (code: number, bit: number): boolean => !!(this.number(code) & bit);
 
   /** Its coordinates stand ten codes apart; those that are missing are 0. */

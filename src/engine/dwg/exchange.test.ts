@@ -186,6 +186,11 @@ test('what is damaged is counted, and costs nothing else', () => {
   const odd = '0 ARC 10 0 20 0 40 0 50 0 51 90 0 CIRCLE 10 0 20 0 40 -1 0 LINE 10 0 20 0 11 1 21 1';
   const { draft, damaged } = readDxf(entities(odd));
   expect([draft.ents.length, damaged]).toEqual([1, { ARC: 1, CIRCLE: 1 }]);
+  const garbled = '0 LINE 10 nan 20 0 11 1 21 1 0 LINE 10 0 20 0 11 12,5 21 1 0 LINE 10 0 20 0 11 1.5e1 21 1';
+  expect(readDxf(entities(garbled))).toMatchObject({
+    draft: { ents: [{ b: [15, 1] }] },
+    damaged: { LINE: 2 },
+  });
 
   const ratio = vi.spyOn(cad.Ellipse.prototype, 'radiusRatio', 'get').mockReturnValue(3);
   const { bytes } = writeDwg(drawing([KINDS[0], KINDS[4]]), {});
