@@ -117,6 +117,7 @@ export const noResult = (): RegenResult => ({
   held: {},
   comps: { list: [], active: null },
   bends: [],
+  lay: [],
   bendLines: [],
   smActive: null,
   smRules: {},

@@ -13,6 +13,8 @@ declare module '../kernel/types' {
   }
   interface RegenResult {
     bends: BendRecord[];
+    /** The same as they lie on the bodies: flat where an Unfold is in force. */
+    lay: BendRecord[];
     bendLines: BendLine[];
     /** What each feature did to the sheets, for the flat pattern. */
     steps?: SheetMetalState['steps'];

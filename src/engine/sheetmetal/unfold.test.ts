@@ -5,6 +5,7 @@ import { loadKernel } from '../kernel/occt/node';
 import { flatOutline } from './flat-outline';
 import { carriedPoint, hingesOf } from './fold-maps';
 import { flange, flat, hole, lines, plate, sheet, sketch } from './sheets.test-kit';
+import { isBent } from './still-folded';
 
 beforeAll(loadKernel);
 
@@ -214,6 +215,12 @@ describe('unfold and refold', () => {
     const made = sheet([...opened, unfold('u2', 'left'), refold()]);
     expect(made.size).toEqual([110, 60, 30]);
     expect(whole() - made.volume).toBeCloseTo(disc(6), 3);
+  });
+
+  test('a sheet counts as bent until all of it lies flat', () => {
+    const ways = [[], [unfold('u', 'right')], [unfold()], [unfold(), refold()]];
+    const made = ways.map(way => sheet([...channel, ...way]));
+    expect(made.map(({ body, lay }) => isBent(body, lay))).toEqual([true, true, false, true]);
   });
 
   test('a hem made in the flat is folded with its flange', () => {

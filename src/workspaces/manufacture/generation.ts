@@ -41,9 +41,9 @@ export function camCtx(setup: CamSetup): MachiningContext {
 }
 
 function sheetOrBody(shown: Pick<BodyRecord, 'key' | 'shape'>): CamBody {
-  const { bodies, bends } = (A.flatPattern && A.flatResult) || A.result;
+  const { bodies, lay } = (A.flatPattern && A.flatResult) || A.result;
   const body = bodies.find(({ key }) => key === shown.key);
-  return body && isBent(body, bends) ? { ...camBody(shown), bent: bodyName(body) } : camBody(shown);
+  return body && isBent(body, lay) ? { ...camBody(shown), bent: bodyName(body) } : camBody(shown);
 }
 
 /** All its pieces on the bodies to be seen, the nearest first; none when the face is no longer there. */

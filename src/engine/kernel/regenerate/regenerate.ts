@@ -57,6 +57,7 @@ export function regenerate(
     remaps: {},
     moved: {},
     bends: sm.bends,
+    lay: sm.bends,
     bendLines: [],
     smActive: null,
     smRules: null,
@@ -88,6 +89,7 @@ export function regenerate(
   }
   noteBodies(result.bodies);
   result.bends = sm.bends;
+  result.lay = sm.open?.lay ?? sm.bends;
   result.bendLines = bendLines(sm.bends);
   result.steps = sm.steps;
   result.smActive = sm.active;
