@@ -44,6 +44,30 @@ test('a plate whose outline is opened says so for as long as it is open, and fol
   expect(draw(...plate(90, 'b'))).toEqual([61 * 37, undefined]);
 });
 
+test('a hole of which nothing was picked is a notch across an edge, and what lies elsewhere is said', () => {
+  newDoc();
+  const circle = (id: string, x: number, r: number): SketchEntity => ({ id, t: 'circle', c: [x, 18], r });
+  const block = { id: 'x', type: 'extrude', name: 'Plate', sketch: 's', distance: 1, op: 'new' as const };
+  const draw = (hole: number, boss = 200) => {
+    const entities = [...plate(0, 'a'), circle('hole', hole, 5), circle('boss', boss, 3)];
+    const sketch = { id: 's', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [], entities };
+    A.features = [sketch, A.features[1] ?? block] as any;
+    notes.length = 0;
+    rebuild();
+    const size = A.result.bodies.reduce((sum, { shape }) => sum + volume(shape), 0);
+    return [Math.round(100 * (size - 61 * 37)) / 100, A.result.warnings.x, notes.length];
+  };
+  const [hole, boss] = [5, 3].map(r => r * r * Math.PI);
+  const left = expect.stringMatching(/^A hole of Sketch1 no longer lies in the area/);
+  expect(draw(20)).toEqual([expect.closeTo(boss - hole, 1), undefined, 0]);
+  expect(draw(61)).toEqual([expect.closeTo(boss - hole / 2, 1), undefined, 0]);
+  expect(draw(90)).toEqual([expect.closeTo(boss, 1), left, 1]);
+  expect(draw(20, 61)).toEqual([expect.closeTo(boss / 2 - hole, 1), undefined, 0]);
+  // Said once: then it is what the user wanted.
+  for (const said of [1, 0]) expect(draw(20, 40)).toEqual([expect.closeTo(-boss - hole, 1), undefined, said]);
+  expect(draw(20)).toEqual([expect.closeTo(boss - hole, 1), undefined, 0]);
+});
+
 test('halves become one when the line between them is deleted, and are two again when it is back about there', () => {
   newDoc();
   const across = (id: string, x: number): SketchEntity => ({ id, t: 'line', a: [x, -9], b: [x, 50] });

@@ -1,8 +1,11 @@
 // Features remember the areas of the sketch that they were made from, and say so when one is open or gone.
 import {
   areasUsed,
+  astrayText,
   changeOf,
+  hasAstray,
   hasLost,
+  hasSunk,
   lostText,
   pickIn,
   pickText,
@@ -58,12 +61,18 @@ function compare(f: FeatureRecord, what: unknown[]): string {
   }
   const changes = sketches.map(({ sketch, pick }, i) => changeOf(before[i], sketch, pick));
   const unclear = sketches[changes.indexOf('unclear')];
+  const astray = sketches.find(({ sketch, pick }) => hasAstray(sketch, pick));
   if (!A.cmd?.preview) {
     f.areas = sketches.map(({ sketch, pick }, i) =>
       areasUsed(sketch, { ...pick, areas: before.slice(i, i + 1) }),
     );
     if (changes.includes('merged'))
       toast(`${f.name ?? f.type}: a line beside its area is gone, so it takes the whole area now`);
+    if (sketches.some(({ sketch, pick }, i) => hasSunk(what[2 * i] as Arrangement | undefined, sketch, pick)))
+      toast(
+        `${f.name ?? f.type}: an outline that was solid lies in another now, and is a hole there — to keep it solid, edit this and pick it`,
+      );
   }
-  return unclear ? unclearText(unclear.sketch) : '';
+  if (unclear) return unclearText(unclear.sketch);
+  return astray ? astrayText(astray.sketch) : '';
 }

@@ -144,6 +144,7 @@ const isKnownAreas = having({
   names: maybe(listOf(having({ ...isAreaName, was: maybe(having(isAreaName)) }))),
   curves: listOf(isText),
   others: maybe(listOf(isText)),
+  nests: maybe(listOf(nest => Array.isArray(nest) && isNumber(nest[0]) && nest.slice(1).every(isText))),
 });
 
 const isKnownText = having({

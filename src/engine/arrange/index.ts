@@ -20,13 +20,17 @@
 // makes an area one with its neighbour or with a hole (`open-hole`), which is said, and its part comes back with the
 // border. One that has no room left between others that were picked with it is not lost (`closed`). Where nothing
 // decides between several areas, it is lost, and that is said too.
-export { areasUsed, changeOf, hasLost, stillKnown } from './kept-areas';
+//
+// Where nothing was picked, every other ring of nested outlines is solid; what was a hole stays one (`nests`).
+export { areasUsed, changeOf, hasAstray, hasLost, hasSunk, stillKnown } from './kept-areas';
 export { arrange, arrangeAgain } from './arrange';
 export { mergeFaces, type ProfileRegion } from './merge';
 export { regionHas } from './faces';
 export {
+  astrayText,
   defaultFaces,
   inPieces,
+  isChosen,
   lostText,
   pickIn,
   pickText,

@@ -259,6 +259,34 @@ test('an area that a line was drawn across is still one pick after an edit of so
   expect(bodyInfo(A.result.bodies[0]).volume_mm3).toBeCloseTo(54 * 50 * 9, 3);
 });
 
+test('a hole that sizes carried across an edge stays a notch in an edit of something else, until it is picked', () => {
+  const draw = (x: number) => {
+    const plate = { id: 'r', t: 'rect', a: [0, 0], b: [54, 50] };
+    const entities = [plate, { id: 'h', t: 'circle', c: [x, 20], r: 5 }];
+    const sketch = { id: 's', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [], entities };
+    A.features = [sketch, ...A.features.slice(1)] as any;
+    rebuild();
+  };
+  const disc = 25 * Math.PI;
+  const edit = (height: number, profiles?: number[]) => {
+    editFeature(A.features[1].id);
+    typeNumber(A.cmd!, 'distance', String(height));
+    if (profiles) A.cmd!.values.profiles = profiles;
+    closeCommand(true);
+    return bodyInfo(A.result.bodies[0]).volume_mm3 / height;
+  };
+  draw(20);
+  openCommand('extrude');
+  Object.assign(A.cmd!.values, { sketch: 's', profiles: [0] });
+  closeCommand(true);
+  draw(54);
+  expect(edit(7)).toBeCloseTo(54 * 50 - disc / 2, 3);
+  draw(20);
+  expect(edit(8)).toBeCloseTo(54 * 50 - disc, 3);
+  draw(54);
+  expect(edit(9, [0, 1, 2])).toBeCloseTo(54 * 50 + disc / 2, 3);
+});
+
 test.each(['shell', 'cylinder'])('OK takes over what the preview of %s has built', id => {
   const box = { type: 'box', w: 10, d: 10, h: 10 };
   A.features = [

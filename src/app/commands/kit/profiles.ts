@@ -1,6 +1,6 @@
 // Picked areas of a sketch: what a record stores of them, and how a dialog finds them again.
 import type { Vec2, Vec3 } from '../../../base/vec';
-import { defaultFaces, hasLost, inPieces, pickIn, profileIndices } from '../../../engine/arrange';
+import { defaultFaces, hasLost, inPieces, isChosen, pickIn, profileIndices } from '../../../engine/arrange';
 import { toWorld } from '../../../engine/kernel/planes';
 import type { BuiltSketch, FeatureRecord } from '../../../engine/kernel/types';
 import { polyOf } from '../../../engine/sketchcore/curves';
@@ -64,6 +64,10 @@ export function stampProfiles<T>(made: T): T {
   return made;
 }
 
+/** Whether nothing was picked, and sizes have carried a hole to where it would be solid in a new feature. */
+const hasMovedHole = (sketch: BuiltSketch, pick: ProfilePick): boolean =>
+  !isChosen(pick) && `${profileIndices(sketch, pick)}` !== `${defaultFaces(sketch.arr!)}`;
+
 /**
  * An area that something was drawn across has several parts now. It is still one pick, until an edit chooses
  * others.
@@ -75,9 +79,8 @@ export function keepWhole(record: FeatureRecord, old: FeatureRecord): FeatureRec
   const isParted = sketches.some((id, i) => {
     const sketch = built(id);
     const pick = pickOf(old, i);
-    return (
-      sketch?.arr && old.areas[i] && inPieces(sketch, pick).length && !hasLost(old.areas[i], sketch, pick)
-    );
+    if (!sketch?.arr || !old.areas[i] || hasLost(old.areas[i], sketch, pick)) return false;
+    return inPieces(sketch, pick).length > 0 || hasMovedHole(sketch, pick);
   });
   if (!isParted) return record;
   const areasIn = (f: FeatureRecord) =>
