@@ -80,6 +80,7 @@ test('markers fall back to coils, a refused group is dropped, and a silent one g
   await link.poll(0);
   expect([link.has.I, link.isFresh('I'), link.lastError]).toEqual([true, true, 'silent']);
   vi.advanceTimersByTime(2001);
+  vi.setSystemTime(-3_600_000);
   expect(link.isFresh('I')).toBe(false);
 });
 

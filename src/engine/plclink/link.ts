@@ -63,6 +63,7 @@ export class PlcLink {
   private mFC = 2;
   /** Whether markers are written as whole words; undefined until the user has been asked. */
   private byWord: boolean | undefined;
+  /** On a clock that nobody can set back: old values would count as fresh for as long. */
   private readonly readAt: Partial<Record<Group, number>> = {};
 
   constructor(
@@ -99,7 +100,7 @@ export class PlcLink {
   }
 
   isFresh(group: Group): boolean {
-    return Date.now() - (this.readAt[group] ?? -Infinity) <= STALE_MS;
+    return performance.now() - (this.readAt[group] ?? -Infinity) <= STALE_MS;
   }
 
   private async read(group: Group, maxM: number): Promise<ModbusReply> {
@@ -120,7 +121,7 @@ export class PlcLink {
       const reply = await this.read(group, maxM);
       if (reply.ok) {
         this.values[group] = (reply.bits ?? reply.regs ?? []).map(Number);
-        this.readAt[group] = Date.now();
+        this.readAt[group] = performance.now();
         anyRead = true;
       } else if (refused(reply)) {
         this.has[group] = false;
