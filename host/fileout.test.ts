@@ -49,6 +49,7 @@ test.runIf(process.platform === 'linux')('says why the system refuses', () => {
   expect(() => writeOut(folder, 'x')).toThrow(
     `${folder} is a folder, not a file name. (The system said: EISDIR)`,
   );
+  expect(() => writeOut(at('new/'), 'x')).toThrow(`${at('new/')} is a folder, not a file name.`);
 });
 
 test.runIf(process.platform === 'linux')('refuses what would never answer', () => {

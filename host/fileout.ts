@@ -149,7 +149,7 @@ export function explain(
   if (code === 'ENOSPC') reason = `The drive is full, so ${file} could not be written.`;
   else if (code === 'EBUSY') reason = `${file} is open in another program. Close it there and try again.`;
   else if (code === 'ENAMETOOLONG') reason = TOO_LONG;
-  else if (code === 'EISDIR') reason = `${file} is a folder, not a file name.`;
+  else if (code === 'EISDIR' || /[\\/]$/.test(file)) reason = `${file} is a folder, not a file name.`;
   else if (!['ENOENT', 'EPERM', 'EACCES', 'EROFS', 'UNKNOWN'].includes(code ?? '')) return error;
   else if (!windows)
     reason = isFolder(folder)

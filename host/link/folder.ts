@@ -89,7 +89,7 @@ function poller(link: Link): () => Promise<void> {
         if (stampOf(path) === stamp) retire(path, join(link.dir, 'done', name));
         if (stampOf(path) === stamp) stuck.set(name, stamp);
         else stuck.delete(name);
-        for (const folder of ['out', 'done']) tried(() => trim(join(link.dir, folder)));
+        for (const folder of ['out', 'done']) tried(() => trim(link, folder));
       }
     } catch (error) {
       link.log(`link error: ${(error as Error).message}`);
@@ -109,7 +109,8 @@ async function answerFile(link: Link, name: string): Promise<boolean> {
   try {
     parsed = JSON.parse(file.text.replace(/^\uFEFF/, ''));
   } catch (error) {
-    if (Date.now() - file.changed < WRITING_MS) return false;
+    // One from after now was written before the clock was set back.
+    if (Math.abs(Date.now() - file.changed) < WRITING_MS) return false;
     const reason = `The command file is not valid JSON: ${(error as Error).message}`;
     writeResult(link, stem, { ok: false, error: reason });
     return true;
@@ -141,10 +142,14 @@ function retire(path: string, done: string): void {
   }
 }
 
-function trim(folder: string): void {
-  const entries = readdirSync(folder).map(name => join(folder, name));
+function trim(link: Link, folder: string): void {
+  const entries = readdirSync(join(link.dir, folder)).map(name => join(link.dir, folder, name));
   if (entries.length <= KEPT) return;
+  heartbeat(link);
+  const now = statSync(join(link.dir, 'status.json')).mtimeMs;
   const dated = entries.map(path => ({ path, stat: statSync(path) }));
-  for (const { path, stat } of dated.sort((a, b) => b.stat.mtimeMs - a.stat.mtimeMs).slice(KEPT))
+  // What is dated later than now is old: the clock has been set back since, and the new answers must stay.
+  const writtenAt = ({ stat: { mtimeMs } }: (typeof dated)[number]) => (mtimeMs > now ? 0 : mtimeMs);
+  for (const { path, stat } of dated.sort((a, b) => writtenAt(b) - writtenAt(a)).slice(KEPT))
     if (!stat.isDirectory()) tried(() => rmSync(path));
 }

@@ -134,6 +134,18 @@ test('the 200 newest files stay, and all folders', async () => {
   expect(['tts', '199', '200'].map(name => list('out').includes(name))).toEqual([true, true, false]);
 });
 
+test('an answer stays after the clock was set back', async () => {
+  for (let i = 1; i <= 205; i++) {
+    fs.writeFileSync(join(dir, 'out', `${i}`), '');
+    age(join(dir, 'out', `${i}`), -3600);
+  }
+  expect(await answer(run('x'))).toMatchObject({ ok: true });
+  drop('half.json', '{');
+  age(join(dir, 'in', 'half.json'), -3600);
+  await link.poll();
+  expect(read('out', 'half.result.json').ok).toBe(false);
+});
+
 describe.skipIf(process.platform === 'win32')('narration', () => {
   function engine(script: string) {
     const python = join(dir, 'a $b; c', '.studio', 'voice-venv', 'Scripts', 'python.exe');
