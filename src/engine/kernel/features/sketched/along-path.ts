@@ -1,6 +1,6 @@
 // Solids drawn by a section that travels along a path. The kernel makes some that run through
 // themselves, and says nothing: whether the section can go there is found out here.
-import { inSteps, toDegrees } from '../../../../base/numbers';
+import { clamp, inSteps, toDegrees } from '../../../../base/numbers';
 import {
   add,
   angleAbout,
@@ -20,12 +20,8 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import {
-  attempt,
   curveType,
-  distanceTo,
   edgesOf,
-  faceCentre,
-  faceIn,
   facesOf,
   fuse,
   isClosed,
@@ -66,7 +62,9 @@ export function ledSheet(
   path: KernelShape,
   options: SweepOptions,
 ): KernelShape {
-  const sheet = setSquare(section, n, path, { ...options, sheet: true });
+  // The kernel fails to set a straight line square to a path, and `squareOn` has done it.
+  const square = options.square && !isStraight(section);
+  const sheet = sweep(section, path, { ...options, square, sheet: true });
   if (options.parallel || options.rail) return sheet;
   const edges = edgesOf(path).map(edge => placesOn(edge));
   // Folded over, it may take the window minutes to show it. A tube may then meet itself in two points only, which
@@ -91,7 +89,7 @@ export function led(section: KernelShape, n: Vec3, path: KernelShape, options: S
   const around = () => ledAround(section, n, edgesOf(path)[0]);
   const isBent = !isFlat(places);
   // In a plane the natural frame is the one that does not turn, but for flipping over in an S.
-  const along = () => setSquare(section, n, path, { ...options, frenet: options.frenet && isBent });
+  const along = () => sweep(section, path, { ...options, frenet: options.frenet && isBent });
   const ways = !isTurned || !isRing ? [along] : isBent ? [around] : [along, around];
   for (const way of ways) {
     const solid = way();
@@ -103,24 +101,6 @@ export function led(section: KernelShape, n: Vec3, path: KernelShape, options: S
   throw new Error(
     'The profile runs into itself on this path — make it smaller, or close the path without a corner',
   );
-}
-
-/** What leans on its path is turned by the kernel, which puts some sections on it the wrong way round. */
-function setSquare(section: KernelShape, n: Vec3, path: KernelShape, options: SweepOptions): KernelShape {
-  const made = sweep(section, path, options);
-  const [first] = edgesOf(path);
-  const [start, t] = [pointsOnEdge(first, [0])[0], tangentAt(first, 0)];
-  const ahead = dot(t, n) < 0 ? scale(t, -1) : t;
-  const axis = cross(n, ahead);
-  if (!options.square || options.rail || len(axis) < 1e-9 || dot(ahead, n) < 0.1) return made;
-  const at = attempt(() => faceCentre(faceIn(section)));
-  if (!at || Math.abs(dot(sub(start, at), n)) > 1e-6) return made;
-  const turn = m4Rot(toDegrees(Math.atan2(len(axis), dot(ahead, n))), at, axis);
-  const wanted = edgesOf(section).flatMap(edge => pointsOnEdge(edge, [0, 0.3, 0.6]).map(p => m4Pt(turn, p)));
-  const fits = (shape: KernelShape) => wanted.every(p => distanceTo(shape, p) < 1e-4);
-  if (fits(made)) return made;
-  const other = attempt(() => sweep(moved(section, m4Rot(180, at, axis)), path, options));
-  return other && fits(other) ? other : made;
 }
 
 const CROSSED =
@@ -161,6 +141,63 @@ function comesBack(path: KernelShape, reach: number): boolean {
   );
 }
 
+/**
+ * How sections with the normal `n`, and what lies in their plane, are to be turned to be square to the path where it goes
+ * through that plane, and their normal then. The kernel turns half of all sections the wrong way round, so that they come
+ * out as their mirror image, and each hole by itself.
+ */
+export function squareOn(sections: KernelShape[], n: Vec3, path: KernelShape): { turn: Mat4; n: Vec3 } {
+  const middle = middleOf(sections.flatMap(edgesOf).flatMap(edge => pointsOnEdge(edge, EVENLY)));
+  const edges = edgesOf(path);
+  const places = edges.map(edge => placesOn(edge));
+  const start = startOf(middle, n, places);
+  const edge = edges[start.edge];
+  const isLine = curveType(edge) === 'LINE';
+  const at = isLine ? start.at : crossing(edge, start.at, middle, n);
+  const place = placeOn(edge, at);
+  // Of the two ways to turn what lies along its path, neither is wrong: the kernel chooses.
+  if (Math.abs(dot(place.t, n)) < 0.01) return { turn: m4I(), n };
+  const turn = turnOnto(middle, n, place, isLine && edges.length === 1);
+  if (!isCorner(place, edges)) return { turn, n: place.t };
+  // There the kernel may take it for a section of the other edge.
+  const inside = placeOn(edge, at + (at < 0.5 ? 1 : -1) * (isLine ? 0.5 : 1 / STEPS));
+  return { turn: m4Mul(motion(place, inside), turn), n: inside.t };
+}
+const EVENLY = [1, 3, 5, 7].map(i => i / 8);
+
+/** Turns what lies around `middle` with the normal `n` to be square to the path at a place. */
+function turnOnto(middle: Vec3, n: Vec3, { p, t }: Place, isOneLine: boolean): Mat4 {
+  const ahead = dot(t, n) < 0 ? scale(t, -1) : t;
+  const hinge = cross(n, ahead);
+  if (len(hinge) < 1e-9) return m4I();
+  const turn = m4Rot(toDegrees(Math.atan2(len(hinge), dot(ahead, n))), middle, hinge);
+  if (isOneLine) return turn;
+  // Ahead of the path or behind it, the section would swing out in a bend.
+  const through = add(p, scale(t, dot(sub(middle, p), n) / dot(t, n)));
+  return m4Mul(m4Move(scale(t, dot(sub(through, middle), t))), turn);
+}
+
+const placeOn = (edge: KernelShape, at: number): Place => ({
+  p: pointsOnEdge(edge, [at])[0],
+  t: tangentAt(edge, at),
+});
+
+/** Whether an edge begins or ends at a place with another direction. */
+const isCorner = ({ p, t }: Place, edges: readonly KernelShape[]): boolean =>
+  edges.some(edge =>
+    [0, 1].some(
+      end => dist(pointsOnEdge(edge, [end])[0], p) < 1e-6 && len(cross(tangentAt(edge, end), t)) > 1e-6,
+    ),
+  );
+
+const middleOf = (points: Vec3[]): Vec3 => scale(points.reduce(add), 1 / points.length);
+
+function isStraight(section: KernelShape): boolean {
+  const [a, ...others] = edgesOf(section).flatMap(edge => pointsOnEdge(edge, [0, 0.5, 1]));
+  const far = others.reduce((b, c) => (dist(a, c) > dist(a, b) ? c : b));
+  return others.every(p => len(cross(sub(far, a), sub(p, a))) < 1e-6 * dist(a, far));
+}
+
 const placesOn = (edge: KernelShape, start = 0): Place[] => {
   const steps = curveType(edge) === 'LINE' ? 1 : STEPS;
   const ts = Array.from({ length: steps + 1 }, (_, i) => start + i / steps).map(t => (t > 1 ? t - 1 : t));
@@ -194,14 +231,22 @@ function motion(a: Place, b: Place): Mat4 {
 const squaring = (n: Vec3, { p, t }: Place): Mat4 =>
   motion({ p, t: dot(n, t) < 0 ? scale(n, -1) : n }, { p, t });
 
-/** The place that the section starts from: where the path goes through its plane, if it does. */
-function startOf(points: Vec3[], n: Vec3, places: Place[]): number {
-  const middle = scale(
-    points.reduce((a, b) => add(a, b)),
-    1 / points.length,
+/**
+ * The edge, and the share of it, that a section starts from: where the path goes through its plane near its middle. At a
+ * corner it is the edge that is squarer to the section.
+ */
+function startOf(middle: Vec3, n: Vec3, edges: Place[][]): { edge: number; at: number } {
+  const height = ({ p }: Place) => dot(sub(p, middle), n);
+  const starts = edges.flatMap((places, edge) =>
+    places.slice(1).map((b, i) => {
+      const a = places[i];
+      const share = clamp(height(a) / (height(a) - height(b)) || 0, 0, 1);
+      const p = add(scale(a.p, 1 - share), scale(b.p, share));
+      const far = dist(p, middle) + 10 * Math.abs(dot(sub(p, middle), n)) - 1e-6 * Math.abs(dot(a.t, n));
+      return { edge, at: (i + share) / (places.length - 1), far };
+    }),
   );
-  const far = places.map(({ p }) => dist(p, middle) + 10 * Math.abs(dot(sub(p, middle), n)));
-  return far.indexOf(Math.min(...far));
+  return starts.reduce((a, b) => (b.far < a.far ? b : a));
 }
 
 const outlineOf = (section: KernelShape): Vec3[] =>
@@ -217,11 +262,15 @@ const outlineOf = (section: KernelShape): Vec3[] =>
 function foldsOver(section: KernelShape, n: Vec3, edges: Place[][], round: boolean): boolean {
   const places = edges.flat();
   const outline = outlineOf(section);
-  const start = startOf(outline, n, places);
+  const { edge, at } = startOf(middleOf(outline), n, edges);
+  const start = edges.slice(0, edge).flat().length + Math.round(at * (edges[edge].length - 1));
+  const { p: o, t } = places[start];
   const toFirst = places
     .slice(0, start)
-    .reduceRight((m, place, i) => m4Mul(motion(places[i + 1], place), m), squaring(n, places[start]));
-  let points = outline.map(p => m4Pt(toFirst, p));
+    .reduceRight((m, place, i) => m4Mul(motion(places[i + 1], place), m), m4I());
+  const square = squaring(n, places[start]);
+  const beside = outline.map(p => m4Pt(square, p)).map(p => sub(p, scale(t, dot(sub(p, o), t))));
+  let points = beside.map(p => m4Pt(toFirst, p));
   return places.slice(1).some((place, i) => {
     const from = places[i];
     const m = motion(from, place);
@@ -249,7 +298,7 @@ const mitre = (beside: Vec3, t: Vec3, other = t): number => -dot(beside, other) 
  */
 function ledAround(section: KernelShape, n: Vec3, ring: KernelShape): KernelShape {
   const outline = outlineOf(section);
-  const first = startOf(outline, n, placesOn(ring)) / STEPS;
+  const { at: first } = startOf(middleOf(outline), n, [placesOn(ring)]);
   const places = placesOn(ring, crossing(ring, first, outline[0], n));
   const ways = [m4I()];
   for (let i = 0; i < STEPS; i++) ways.push(m4Mul(motion(places[i], places[i + 1]), ways[i]));
@@ -264,9 +313,11 @@ function ledAround(section: KernelShape, n: Vec3, ring: KernelShape): KernelShap
   return loft([...sections, sections[0]], { matched: true });
 }
 
-/** Where a closed curve goes through a plane, near a parameter that is one step off at most. */
-function crossing(ring: KernelShape, near: number, o: Vec3, n: Vec3): number {
-  const height = (t: number) => dot(sub(pointsOnEdge(ring, [t - Math.floor(t)])[0], o), n);
+/** Where a curve goes through a plane, near a parameter that is one step off at most. */
+function crossing(curve: KernelShape, near: number, o: Vec3, n: Vec3): number {
+  const isRing = isClosed(curve);
+  const within = (t: number) => (isRing ? t - Math.floor(t) : clamp(t, 0, 1));
+  const height = (t: number) => dot(sub(pointsOnEdge(curve, [within(t)])[0], o), n);
   let [low, high] = [near - 1 / STEPS, near + 1 / STEPS];
   const below = Math.sign(height(low));
   if (below === Math.sign(height(high))) return near;
@@ -275,5 +326,5 @@ function crossing(ring: KernelShape, near: number, o: Vec3, n: Vec3): number {
     if (Math.sign(height(middle)) === below) low = middle;
     else high = middle;
   }
-  return low - Math.floor(low);
+  return within(low);
 }

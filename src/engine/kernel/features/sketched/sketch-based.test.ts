@@ -2,6 +2,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { cross, norm, type Vec2, type Vec3 } from '../../../../base/vec';
 import {
+  area,
   bounds,
   compound,
   distanceTo,
@@ -236,6 +237,34 @@ describe('sweep', () => {
     const profile = sketch('p', 'XY', line([-1, -3], [3, -2]), line([3, -2], [0, 4]), line([0, 4], [-1, -3]));
     const made = make(profile, sketch('q', 'XZ', line([0, 0], [2, 40])), feature('sweep', { sketch: 'p', path: 'q' })); // biome-ignore format: one line
     expect(bounds(made.body.shape)[0][0]).toBeCloseTo(-1, 1);
+  });
+
+  test('a profile that leans at the far end of a bend is set square to it, with its hole', () => {
+    const lean = PI / 9;
+    const plane: SketchPlaneRef = { o: [50, 0, 50], x: [0, 0, 1], n: [Math.cos(lean), Math.sin(lean), 0] };
+    const corners: Vec2[] = [[-2, -3], [6, -2], [-1, 5]]; // biome-ignore format: points
+    const outline = corners.map((a, i) => line(a, corners[(i + 1) % 3]));
+    const { body, warnings } = make(sketch('p', plane, ...outline, circle(1, [2, -1])), bend, feature('sweep', { sketch: 'p', path: 'q' })); // biome-ignore format: one line
+    // Each area goes a quarter of the way around with its middle: 51 and 52 from the axis.
+    expect(volume(body.shape) / ((PI / 2) * (31.5 * 51 - PI * 52))).toBeCloseTo(1, 5);
+    expect(warnings).toEqual({});
+  });
+
+  const tip = 30 * Math.sqrt(3);
+  const triangle = [line([0, 0], [60, 0]), line([60, 0], [30, tip]), line([30, tip], [0, 0])];
+  // The middle of the bar goes around 2.5 inside of the path.
+  test.each<[string, SketchPlaneRef, object[], number]>([
+    ['begun at a corner', { o: [0, 0, 0], x: [1, 0, 0], n: [0, 1, 0] }, [rect([0, 0], [40, 30])], 120],
+    ['begun opposite a corner', { o: [30, 0, 0], x: [0, 1, 0], n: [1, 0, 0] }, triangle, 180 - tip / 2],
+  ])('a frame %s', (_, plane, path, length) => {
+    const bar = sketch('p', plane, rect([1, 0], [4, 5]));
+    const { body } = make(bar, sketch('q', 'XY', ...path), feature('sweep', { sketch: 'p', path: 'q' }));
+    expect(volume(body.shape)).toBeCloseTo(15 * length, 3);
+  });
+
+  test('a straight line becomes a surface', () => {
+    const { body } = make(sketch('p', 'XY', line([-1, 0], [4, 0])), angle, feature('sweep', { sketch: 'p', path: 'q', surface: true })); // biome-ignore format: one line
+    expect(area(body.shape)).toBeCloseTo(5 * (40 - 3), 4);
   });
 
   // Rises and falls twice on its way around; 130.5488 is its length, by summing short steps.

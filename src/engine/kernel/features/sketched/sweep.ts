@@ -1,10 +1,11 @@
 // Areas of a sketch led along a curve of another, with a guide rail if there is one.
+import { m4I } from '../../../../base/vec';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
-import type { SweepOptions } from '../../occt';
+import { moved, type SweepOptions } from '../../occt';
 import { chainWire, pickChain, profileOf, profilesOf, unite } from '../../profiles';
-import type { BuiltSketch, FeatureRecord } from '../../types';
-import { led, ledSheet } from './along-path';
+import type { BuiltSketch, FeatureRecord, KernelShape } from '../../types';
+import { led, ledSheet, squareOn } from './along-path';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 
@@ -42,21 +43,26 @@ feature('sweep', (f, bodies, sketches) => {
   const path = curveIn(sketchOf(sketches, f.path, 'Path sketch is missing'), f.pathEntity);
   const profiles = profilesOf(profileOf(sketch, f));
   const options = optionsOf(f, sketches);
+  const wires = profiles.map(({ wire }) => wire);
+  const { turn, n } = options.parallel
+    ? { turn: m4I(), n: sketch.plane.n }
+    : squareOn(wires, sketch.plane.n, path);
   if (f.surface) {
     addSurface(
       bodies,
       f,
-      profiles.map(({ wire }) => ledSheet(wire, sketch.plane.n, path, options)),
+      wires.map(wire => ledSheet(moved(wire, turn), n, path, options)),
       'lead the path farther apart, or make the profile smaller',
     );
     return;
   }
   if (profiles.some(profile => !profile.closed))
     throw new Error('The profile must be a closed shape for a solid sweep');
+  const solid = (wire: KernelShape) => led(moved(wire, turn), n, path, options);
   const solids = profiles.map(({ wire, holes }) =>
     withHoles(
-      led(wire, sketch.plane.n, path, options),
-      holes.map(hole => () => led(hole, sketch.plane.n, path, options)),
+      solid(wire),
+      holes.map(hole => () => solid(hole)),
     ),
   );
   applyOp(bodies, unite(solids), f.op ?? 'new', f.id);
