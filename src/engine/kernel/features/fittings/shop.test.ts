@@ -280,6 +280,13 @@ describe('geometric pattern', () => {
     expect(added([plate(2), notched], vent)).toBeCloseTo(-7 * 2 * HOLE, 1);
   });
 
+  test.each([
+    [3, 'Holes begin inside Body1 and stay closed on the side of the sketch — put the sketch on its surface'],
+    [4, ''],
+  ])('holes right through, from a sketch at %d in a plate of 4', (z, warning) =>
+    expect(built(plate(4), sketch(z, rect(20, 10)), { id: 'f', ...vent }).warning).toBe(warning),
+  );
+
   test('holes that run into each other leave a sound solid', () => {
     const { shapes } = built(plate(4), sketch(4, rect(14, 20)), {
       id: 'f',

@@ -1,14 +1,23 @@
 // A sketched area filled with round, hexagonal or square holes, all cut at once.
-import { orNone, sizeOr } from '../../evaluation';
-import { scale } from '../../../../base/vec';
+import { calledBody, orNone, sizeOr, warn } from '../../evaluation';
+import { add, scale, type Vec3 } from '../../../../base/vec';
 import { polar, TAU } from '../../../../base/vec2';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp, lengthThrough, restsOn } from '../../bodies';
-import { circleWire, compound, extrude, flatFace, fuse, polygonFace, translated } from '../../occt';
+import {
+  circleWire,
+  compound,
+  distanceTo,
+  extrude,
+  flatFace,
+  fuse,
+  polygonFace,
+  translated,
+} from '../../occt';
 import { offsetPlane, toWorld } from '../../planes';
 import { onPlane } from '../../profiles';
-import type { KernelShape } from '../../types';
+import type { BodyRecord, KernelShape } from '../../types';
 import { openCopper } from './copper-open';
 import { cornerRadius, gridCentres, type HoleGrid, rowPitch } from './hole-grid';
 import { describeFeature, feature } from '../registry';
@@ -47,14 +56,24 @@ feature('geopattern', (f, bodies, sketches) => {
   );
   const into = scale(sketch.plane.n, way);
   const punches = centres.map(centre => translated(punch, toWorld(start, centre)));
-  applyOp(bodies, rowsMeet(grid) ? fuse(punches) : compound(punches), 'cut', f.id, {
-    except: bodies.filter(b => restsOn(b, sketch.plane.o, into)),
-  });
+  const except = bodies.filter(b => restsOn(b, sketch.plane.o, into));
+  const closed = f.through && coverOf(bodies, except, add(places[0], scale(into, -2 * ABOVE)));
+  applyOp(bodies, rowsMeet(grid) ? fuse(punches) : compound(punches), 'cut', f.id, { except });
+  if (closed && closed.body.shape !== closed.shape)
+    warn(
+      `Holes begin inside ${calledBody(closed.body)} and stay closed on the side of the sketch — put the sketch on its surface`,
+    );
   openCopper(
     bodies,
     punches.map((tool, i) => ({ tool, p: places[i], into })),
   );
 });
+
+/** The body that goes on above the sketch, as one does whose floor has become thicker, and its shape before the cut. */
+function coverOf(bodies: readonly BodyRecord[], except: readonly BodyRecord[], above: Vec3) {
+  const body = bodies.find(b => !except.includes(b) && !b.shape.faceted && distanceTo(b.shape, above) < 1e-9);
+  return body && { body, shape: body.shape };
+}
 
 /** Hexagons turn their flats to their neighbours in the row, so that a honeycomb has even walls. */
 function holeShape(grid: HoleGrid): KernelShape {
