@@ -253,7 +253,7 @@ test('features follow a parameter until they are given a value of their own', ()
   expect(last().radius).toBe(3);
 });
 
-test('a configuration table is read from rows', () => {
+test('a configuration table is read from rows, and has no gaps', () => {
   kn.userParam('width', 20);
   kn.box(1, 1, 1);
   const { id } = last();
@@ -262,7 +262,7 @@ test('a configuration table is read from rows', () => {
     items: [{ key: 'param:width' }, { key: `suppress:${id}` }],
     rows: [
       { values: { 'param:width': '20', [`suppress:${id}`]: 'Suppressed' } },
-      { values: { 'param:width': '40' } },
+      { values: { 'param:width': '40', [`suppress:${id}`]: 'Unsuppressed' } },
     ],
     active: 1,
   });

@@ -14,16 +14,23 @@ type Kind = ConfigColumn['kind'];
 
 interface Candidate {
   column: ConfigColumn;
-  /** As the design has it now. */
   value: string;
   caption?: string;
   icon: string;
 }
 
-const bodies = (kind: Kind, value: (key: string) => string) => (): Candidate[] =>
+/** What a column would change, as the design has it now. */
+export const valueNow: Record<Kind, (ref: string) => string> = {
+  param: name => A.params[name].expr,
+  suppress: id => (A.features.find(f => f.id === id)?.suppressed ? 'Suppressed' : 'Unsuppressed'),
+  appearance: key => A.looks[key]?.appearance || 'Steel - Satin',
+  visible: key => (A.hidden.bodies.has(key) ? 'Hidden' : 'Visible'),
+};
+
+const bodies = (kind: 'appearance' | 'visible') => (): Candidate[] =>
   A.result.bodies.map(body => ({
     column: column(kind, body.key, bodyName(body)),
-    value: value(body.key),
+    value: valueNow[kind](body.key),
     icon: 'body',
   }));
 
@@ -33,7 +40,7 @@ export const CANDIDATES: Record<Kind, [list: () => Candidate[], none: string]> =
     () =>
       Object.entries(A.params).map(([name, { expr }]) => ({
         column: column('param', name, name),
-        value: expr,
+        value: valueNow.param(name),
         caption: `${name} = ${expr}`,
         icon: 'params',
       })),
@@ -45,13 +52,13 @@ export const CANDIDATES: Record<Kind, [list: () => Candidate[], none: string]> =
         .filter(f => f.type !== 'sketch')
         .map(f => ({
           column: column('suppress', f.id, f.name || f.type),
-          value: f.suppressed ? 'Suppressed' : 'Unsuppressed',
+          value: valueNow.suppress(f.id),
           icon: featureIcon(f),
         })),
     'No features to configure yet',
   ],
-  appearance: [bodies('appearance', key => A.looks[key]?.appearance || 'Steel - Satin'), 'No bodies yet'],
-  visible: [bodies('visible', key => (A.hidden.bodies.has(key) ? 'Hidden' : 'Visible')), 'No bodies yet'],
+  appearance: [bodies('appearance'), 'No bodies yet'],
+  visible: [bodies('visible'), 'No bodies yet'],
 };
 
 export function addColumn({ column, value }: Candidate) {

@@ -1,6 +1,7 @@
 // Looks, the render scene, configurations and reports.
 import { bodyCalled, bodyName } from '../../app/document/names';
 import type { ConfigColumn, ConfigRow } from '../../app/document/types';
+import { valueNow } from '../../app/configurations/columns';
 import { APPEARANCES } from '../../app/looks/appearances';
 import { kindOf } from '../arguments';
 import { choice } from '../kinds';
@@ -102,20 +103,24 @@ operations('Looks and pictures', {
 
 operations('Configurations', {
   'configure(rows / active?)': {
-    doc: 'Variants of the design: a row of values by name for each, for parameters, features and bodies.',
+    doc: 'Variants of the design: a row of values by name for each, for parameters, features and bodies. What a row leaves out is in it as it is now.',
     gives: 'nothing',
     fresh: true,
     run({ rows, active }, kit) {
       const names = [...new Set(Object.values<Given>(rows).flatMap(values => Object.keys(values)))];
       const items = names.map(name => column(kit, name));
-      const value = (values: Given, { ref, label }: ConfigColumn) => values[ref] ?? values[label];
-      const table = Object.entries<Given>(rows).map(([name, values]): ConfigRow => {
-        const set = items.filter(item => (value(values, item) ?? null) !== null);
-        return {
+      const text = (values: Given, column: ConfigColumn) => {
+        const { kind, ref, label } = column;
+        const given = values[ref] ?? values[label];
+        // A gap would keep what the variant shown before has left there.
+        return given == null ? valueNow[kind](ref) : cell(column, given, kit);
+      };
+      const table = Object.entries<Given>(rows).map(
+        ([name, values]): ConfigRow => ({
           name,
-          values: Object.fromEntries(set.map(item => [item.key, cell(item, value(values, item), kit)])),
-        };
-      });
+          values: Object.fromEntries(items.map(item => [item.key, text(values, item)])),
+        }),
+      );
       const chosen = active === undefined ? 0 : rowNamed(table, active);
       kit.begin();
       kit.A.config = { items, rows: table, active: chosen };
