@@ -95,6 +95,7 @@ test.each([
   ['kn.box(5, 5)', /needs height/],
   ['kn.box(-3, 5, 5)', /width must be a number above 0/],
   ['kn.setParam(id, "d", -3)', /above 0/],
+  ['kn.shell(2, ["top", "bottom"])', /faces must be "top" or "bottom", or a point on each, not/],
   ['A.params.len = { expr: "80" }; kn.box(5, "len", 5)', /set_param\(id, "d", "len"\)/],
   ['kn.insertComponent({ features: [{ type: "box" }] }, "One")', /then one record/],
 ])('%s', (code, why) => {

@@ -21,7 +21,7 @@ import { ruleTable } from '../engine/sheetmetal/rules';
 import { FONT_NAMES } from '../engine/kernel';
 import { PROFILES } from '../engine/weldments';
 import {
-  any, as, choice, count, direction, flag, type Kind, listOf, notZero, number, orNone, type Place, points, several, size, text, textOr, upFrom0, whatever, words, xy, xyz,
+  any, as, choice, count, direction, flag, type Kind, listOf, notZero, number, orNone, type Place, points, several, size, text, textOr, upFrom0, whatever, wordOrPoints, words, xy, xyz,
 } from './kinds'; // biome-ignore format: a list
 import {
   byPart, howFar, limits, mouth, mouthDepth, paramName, scale, step, targets, unit, variants,
@@ -46,9 +46,7 @@ const material = choice(
 const process = choice(Object.keys(PROCESSES));
 const side = choice(['top', 'bottom']);
 const widths = choice(['edge', 'width', 'offset']);
-const edges = (...names: string[]) =>
-  textOr(choice(names), onEdges, `${choice(names).says}, or a point on each`);
-const EDGES = edges('all', 'top', 'bottom', 'vertical', 'horizontal', 'circular');
+const EDGES = wordOrPoints(choice(['all', 'top', 'bottom', 'vertical', 'horizontal', 'circular']), onEdges);
 const turn = number({ least: -360, most: 360, not0: true });
 
 /** By the parameter's name in JavaScript. */
@@ -201,7 +199,7 @@ const OWN: Record<string, Kinds> = {
   // Edges and faces
   fillet: { edges: EDGES },
   chamfer: { edges: EDGES, distance: size },
-  shell: { thickness: notZero, faces: textOr(side, onFaces, `${side.says}, or a point on each`) },
+  shell: { thickness: notZero, faces: wordOrPoints(side, onFaces) },
   presspull: { distance: notZero },
   draft: { faces: onFaces, angle: notZero },
   offsetFace: { distance: notZero },

@@ -216,6 +216,20 @@ export const textOr = (one: Kind, other: Kind, says: string): Kind => ({
   read: (value, place) => (typeof value === 'string' ? one : other).read(value, place),
 });
 
+/** One of some words, or points: a list of words is neither, and is told so. */
+export const wordOrPoints = (word: Kind, points: Kind): Kind => {
+  const says = `${word.says}, or a point on each`;
+  const either = textOr(word, points, says);
+  return {
+    says,
+    read(value, place) {
+      if (!Array.isArray(value) || !value.some(one => typeof one === 'string'))
+        return either.read(value, place);
+      throw refusal(place, says, value);
+    },
+  };
+};
+
 // ---------- records
 
 export const record = (fields: Record<string, Kind>, says: string, least: string[] = []): Kind => ({

@@ -25,7 +25,7 @@ operations('Holes, threads and standard parts', {
     record: bore,
   },
   'thread(x, y, z / pitch=1.5, length=10, modeled=true, internal=false, lefthand=false)': {
-    doc: 'A thread on the round face at a point.',
+    doc: 'A thread on the round face at a point, from the end that is nearer to the point.',
     feature: 'thread',
     keep: 'pitch length modeled internal lefthand',
     record: p => ({ face: { o: [p.x, p.y, p.z] } }),
@@ -38,7 +38,7 @@ operations('Holes, threads and standard parts', {
       keep: 'size edge length flip offset angle',
       record(p, kit) {
         if (!p.edge && !p.at)
-          throw new Error('insertPart needs edge: (a point on a hole edge) or at: (a point on a face)');
+          throw new Error('insertPart: give edge, a point on the edge of a hole, or at, a point on a face');
         return {
           ftype: p.type,
           p: p.at,

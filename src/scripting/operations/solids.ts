@@ -35,7 +35,7 @@ const chain = ({ surface, curve }: Given) => surface && { profileChain: curve ||
 operations('Solids and surfaces from sketches', {
   'extrude(sketch, distance=10 / op?, symmetric=false, profiles?, distance2=0, taper=0, start_offset=0, surface=false, thin?, wall_location?, curve?, start_face?, to_face?, to_offset=0, all=false, flip=false, targets?)':
     {
-      doc: 'Pushes areas of a sketch out into a solid, the other way for a negative distance. op is "new", "join", "cut" or "intersect".',
+      doc: 'Pushes areas of a sketch out into a solid, the other way for a negative distance. op is "new", "join", "cut" or "intersect"; without one, the solid joins the bodies that it meets.',
       feature: 'extrude',
       hides: ['sketch'],
       idle: (p, kit) =>
@@ -82,14 +82,14 @@ operations('Solids and surfaces from sketches', {
     record: () => ({ byCorners: true }),
   },
   'rib(sketch, thickness=2, depth=10 / symmetric=true, flip=false, entity=null)': {
-    doc: 'A thin wall under an open line, down to the body.',
+    doc: 'A wall along an open line, as thick as given in the plane of the sketch and as deep out of it. What lies between the line and the body stays open.',
     feature: 'rib',
     hides: ['sketch'],
     keep: 'sketch entity thickness depth symmetric flip',
     record: p => (p.web ? { type: 'web', name: 'Web' } : {}),
   },
   'web(sketch, thickness=2, depth=10 / symmetric=true, flip=false)': {
-    doc: 'Thin walls under several lines at once.',
+    doc: 'Such walls along all open lines of a sketch.',
     feature: 'web',
     hides: ['sketch'],
     keep: 'sketch thickness depth symmetric flip',
