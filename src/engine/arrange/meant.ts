@@ -88,7 +88,7 @@ function findAll(entities: SketchEntity[], arr: Arrangement, known: KnownNames):
   const found = known.names.map((_, i) => findOne(edit, i));
   const shapes = known.names.map(({ shape }) => shape);
   found.forEach((one, i) => {
-    if (one.areas.length < 2) return;
+    if (one.areas.length < 2 || isWholeOutline(all, known.names[i])) return;
     // What runs across since the last build or longer, and lies where it lay, ends nothing.
     const around = shapes[i]
       ? aroundAll(shapes, i, side => !isThere(all, side))
@@ -102,6 +102,13 @@ function findAll(entities: SketchEntity[], arr: Arrangement, known: KnownNames):
   return found.map((one, i) =>
     one.areas.length ? one : (filledBy(edit, i, found) ?? closedBy(edit, i, found) ?? one),
   );
+}
+
+/** Whether an area is all that one outline encloses. Then what lies beside it does not bound it, wherever it moves. */
+function isWholeOutline({ outlines }: Named, { loop }: AreaName): boolean {
+  const outline = outlines!.of.get(curveOf(loop[0]));
+  const own = new Set(loop.map(curveOf));
+  return !!outline && own.size === outline.names.length && outline.names.every(name => own.has(name));
 }
 
 /** Where an area lay; nowhere when it was in pieces. */

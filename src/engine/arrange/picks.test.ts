@@ -254,6 +254,24 @@ test('what was picked side by side keeps its outline where a curve of that comes
   }
 });
 
+test('plates that were picked stay whole when they come to lie side by side, and then over each other', () => {
+  const bar = (id: string, [x, y]: Vec2, [w, h]: Vec2): SketchEntity => ({ id, t: 'rect', a: [x, y], b: [x + w, y + h] }); // biome-ignore format: one line
+  const bars = (x: number) =>
+    sketch(
+      bar('below', [0, 0], [50, 5]),
+      bar('above', [0, 40], [50, 5]),
+      bar('left', [-10 - x, 0], [5, 45]),
+      bar('right', [50 + x, 0], [5, 45]),
+    );
+  const pick: ProfilePick = { profiles: [0, 1, 2, 3], profilePts: [[25, 2], [25, 42], [-10, 20], [60, 20]], profileV: 2 }; // biome-ignore format: one line
+  const areas = [3, -5, -8, 3].map(x => {
+    const area = profileRegions(bars(x), pick).reduce((sum, one) => sum + one.area!, 0);
+    pick.areas = [areasUsed(bars(x), pick)];
+    return Math.round(area);
+  });
+  expect(areas).toEqual([950, 900, 870, 950]);
+});
+
 test('a circle that is drawn anew around its centre has another size, for the areas on both its sides', () => {
   const wheel = (hub: number, id: string) =>
     sketch(
