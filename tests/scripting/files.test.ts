@@ -135,6 +135,12 @@ test.each([
     'kn.elecPlace("R1", -50, 0); return await kn.elecGerbers(path("board.zip"))',
     /^Warning: .*, check before ordering/,
   ],
+  [
+    'a blank without the line of a bend',
+    `kn.newDocument(); kn.flange(kn.sketch('XY').rectCorners(0, 0, 80, 40));
+    kn.bend(kn.sketch('XY').line(40, -5, 40, 45), [5, 5, 0]); return kn.flatPattern().dxf`,
+    /^Warning: The file has no bend line for Bend/,
+  ],
 ])('a script hears what its file lacks: %s', async (_, code, warning) => {
   const { error, log, result } = await run(
     `const path = name => ${JSON.stringify(`${program.home}/lacking/`)} + name; ${code}`,
@@ -142,6 +148,9 @@ test.each([
   expect([error, result]).toEqual([undefined, expect.anything()]);
   expect(log).toContainEqual(expect.stringMatching(warning));
 });
+
+test('a new design is not saved under no name', async () =>
+  expect((await run(`kn.newDocument(); return await kn.save('')`)).error).toContain('Name a path'));
 
 test('a design is opened whole, or the answer says what is missing', async () => {
   const path = join(program.home, 'some.kelderon');

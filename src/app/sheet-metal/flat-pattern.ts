@@ -1,6 +1,7 @@
 // The flat pattern: shown in place of the folded model, written for a cutter, and told to scripts.
 import { safeName } from '../../base/file-names';
 import { sub, type Vec3 } from '../../base/vec';
+import { someInWords } from '../../base/words';
 import { bodyInfo, regenerate } from '../../engine/kernel';
 import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/kernel/occt';
 import type { BodyRecord, RegenResult } from '../../engine/kernel/types';
@@ -143,6 +144,17 @@ function sayWhichSheet(result: RegenResult, written: BodyRecord): void {
     );
 }
 
+/** A bend along a sketch line leaves no line of its own on the blank. */
+function sayWhichBendsLackLines({ bends }: RegenResult, { key }: BodyRecord): void {
+  const ids = new Set(bends.flatMap(({ body, bent, id }) => (body === key && bent ? id : [])));
+  const names = A.features.filter(({ id }) => ids.has(id)).map(tellingName);
+  if (names.length)
+    toast(
+      `The file has no bend line for ${someInWords(names)} — a drawing shows it: Base View, Orientation Flat Pattern`,
+      'err',
+    );
+}
+
 export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
   const result = A.flatResult ?? regenerateFlat();
   const body = sheetToWrite(result);
@@ -159,6 +171,7 @@ export async function exportFlatPatternDXF(asDwg = false): Promise<void> {
     : await orSay(exportFile({ name: `${name}.dxf`, data, said }));
   if (!path) return;
   sayWhichSheet(result, body);
+  sayWhichBendsLackLines(result, body);
   sayWhatIsMissing(result);
 }
 
@@ -171,6 +184,7 @@ function flatPattern() {
   const { min, max, size } = bodyInfo(body);
   const outline = flatOutline(body, result.bendLines);
   sayWhichSheet(result, body);
+  sayWhichBendsLackLines(result, body);
   sayWhatIsMissing(result);
   return {
     part: bodyName(body),

@@ -159,7 +159,7 @@ operations('Files and pictures', {
     fresh: true,
     async run({ path }, { hooks }) {
       hooks.flushPanels();
-      return hooks.saveDoc(false, path ?? null);
+      return hooks.saveDoc(false, path || null);
     },
   },
   'view(name="iso")': {
