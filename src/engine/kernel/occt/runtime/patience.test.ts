@@ -94,6 +94,17 @@ test('a loop that asks for points and no memory is broken off too', () => {
   expect(() => withPatience(5000, build)).toThrow('broken off');
 });
 
+test('a piece of a line whose end is no number is given up: the kernel turned the line about for ever', () => {
+  const k = oc();
+  const flat = new k.Geom2d_Line(new k.gp_Pnt2d(0, 0), new k.gp_Dir2d(1, 0));
+  const straight = k.BRep_Tool.Surface(facesOf(boxBetween([0, 0, 0], [5, 5, 5]))[0].wrapped).UIso(0);
+  const pieces: (() => unknown)[] = [
+    () => new k.Geom2d_TrimmedCurve(flat, Number.NaN, 1),
+    () => new k.Geom_TrimmedCurve(straight, Number.NaN, 1),
+  ];
+  for (const piece of pieces) expect(() => withPatience(5000, piece)).toThrow('broken off');
+});
+
 test('a wall without an opening is given up where the kernel would search for minutes', () => {
   const before = breaks;
   expect(() => shell(pump(20.77, 7.49, 18.4254, 41.3323), [], 2.29)).toThrow();

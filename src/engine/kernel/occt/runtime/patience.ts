@@ -11,6 +11,8 @@ const PLACES = {
   spare: 185,
   /** Gives a point of a curve. */
   pointOfCurve: 22_110,
+  /** Turn a line about, on a face and in space. A piece of one whose end is no number is turned about for ever. */
+  turnLine: [21_322, 21_792],
   /** Gives a section of a fillet. */
   section: 20_522,
   /** The allocator's function to call, 0 for none. */
@@ -32,20 +34,23 @@ const ADAPTER = new Uint8Array([
   ...[10, 10, 1, 8, 0, 0x10, 0, 4, 0x40, 0, 11, 11],
 ]);
 
-// Stands before the function that gives a point of a curve, (i32, i32, f64) -> (), and does the same one time in 100: some
+// Stands before a function that gives nothing back, such as (i32, i32, f64) -> (), and does the same one time in 100: some
 // loops ask for points for ever, and for no memory.
-const COUNTED = new Uint8Array([
-  ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
-  ...[1, 11, 2, 0x60, 3, 0x7f, 0x7f, 0x7c, 0, 0x60, 0, 1, 0x7f],
-  ...[2, 13, 2, 1, 0x6b, 1, 0x66, 0, 1, 1, 0x6b, 1, 0x70, 0, 0],
-  ...[3, 2, 1, 0],
-  ...[6, 7, 1, 0x7f, 1, 0x41, 0xe4, 0, 0x0b],
-  ...[7, 5, 1, 1, 0x66, 0, 2],
-  ...[10, 36, 1, 34, 0],
-  ...[0x23, 0, 0x41, 1, 0x6b, 0x24, 0, 0x23, 0, 0x45, 4, 0x40],
-  ...[0x41, 0xe4, 0, 0x24, 0, 0x10, 0, 4, 0x40, 0, 0x0b, 0x0b],
-  ...[0x20, 0, 0x20, 1, 0x20, 2, 0x10, 1, 0x0b],
-]);
+const counted = (...takes: number[]) => {
+  const values = takes.flatMap((_, i) => [0x20, i]);
+  return new Uint8Array([
+    ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
+    ...[1, 8 + takes.length, 2, 0x60, takes.length, ...takes, 0, 0x60, 0, 1, 0x7f],
+    ...[2, 13, 2, 1, 0x6b, 1, 0x66, 0, 1, 1, 0x6b, 1, 0x70, 0, 0],
+    ...[3, 2, 1, 0],
+    ...[6, 7, 1, 0x7f, 1, 0x41, 0xe4, 0, 0x0b],
+    ...[7, 5, 1, 1, 0x66, 0, 2],
+    ...[10, 30 + values.length, 1, 28 + values.length, 0],
+    ...[0x23, 0, 0x41, 1, 0x6b, 0x24, 0, 0x23, 0, 0x45, 4, 0x40],
+    ...[0x41, 0xe4, 0, 0x24, 0, 0x10, 0, 4, 0x40, 0, 0x0b, 0x0b],
+    ...[...values, 0x10, 1, 0x0b],
+  ]);
+};
 
 // Stands before the function that gives a section of a fillet, (i32, f64, f64, f64, i32, i32, i32) -> i32, and tells how many
 // are known: it keeps each in a list, and goes through that for the next. Where the wall, drawn on past the edge, folds over,
@@ -108,7 +113,8 @@ export function learnPatience(
     functions.set(place, new WebAssembly.Instance(new WebAssembly.Module(code), { k }).exports.f);
   };
   put(PLACES.spare, ADAPTER);
-  put(PLACES.pointOfCurve, COUNTED);
+  put(PLACES.pointOfCurve, counted(0x7f, 0x7f, 0x7c));
+  for (const place of PLACES.turnLine) put(place, counted(0x7f));
   put(PLACES.section, LISTED, known => count(known / SECTIONS_A_CALL));
 }
 
