@@ -123,6 +123,13 @@ test.each([
   expect(read('0 LINE\n11 1', units)).toMatchObject([{ b: [factor, 0] }]);
 });
 
+test('a curve whose place is no number is left out and counted, not drawn elsewhere', () => {
+  const leftOut = new Map<string, number>();
+  const outline = '0 POLYLINE\n0 VERTEX\n10 1,5\n0 VERTEX\n10 9\n0 SEQEND';
+  const drawn = dxfToEntities(dxf(`0 LINE\n10 nan\n11 1\n${outline}\n0 LINE\n10 2.5e1\n11 1`), leftOut);
+  expect([drawn.map(e => e.t === 'line' && e.a[0]), [...leftOut]]).toEqual([[25], [['damaged object', 2]]]);
+});
+
 test.each(['', 'nothing', '9\n$INSUNITS', '0\nSECTION\n2\nBLOCKS\n0\nLINE'])('nothing from %j', text => {
   expect(dxfToEntities(text)).toEqual([]);
 });

@@ -29,6 +29,8 @@ interface DxfRecord {
   knots: number[];
   weights: number[];
   values: Map<number, string>;
+  /** A place or a length in it is no number: "nan", or "12,5". */
+  isGarbled: boolean;
 }
 
 const number = (text: string | undefined): number => Number.parseFloat(text ?? '') || 0;
@@ -53,9 +55,13 @@ function eachRecord(lines: string[], section: string, visit: (record: DxfRecord)
         knots: [],
         weights: [],
         values: new Map(),
+        isGarbled: false,
       };
-    } else if (!record) continue;
-    else if (group === 10) record.xs.push(number(value));
+      continue;
+    }
+    if (!record) continue;
+    if (group >= 10 && group < 60 && !Number.isFinite(Number(value))) record.isGarbled = true;
+    if (group === 10) record.xs.push(number(value));
     else if (group === 20) record.ys.push(number(value));
     else if (group === 42) record.bulges[Math.max(0, record.xs.length - 1)] = number(value);
     else {
@@ -188,6 +194,7 @@ const NO_CURVES = new Map(
     ARC: 'empty arc',
   }),
 );
+const DAMAGED = 'damaged object';
 /** Parts of other records, and frames of the paper. */
 const UNDRAWN = new Set(['SEQEND', 'ATTRIB', 'VIEWPORT']);
 
@@ -203,7 +210,8 @@ export function dxfToEntities(text: string, leftOut: LeftOut = new Map()): Sketc
   // An old-style polyline keeps its vertices in records of their own.
   let open: { vertices: Vertex[]; record: DxfRecord } | null = null;
   const finish = () => {
-    if (open) add(polyline(open.vertices, open.record));
+    if (open?.record.isGarbled) leaveOut(leftOut, DAMAGED);
+    else if (open) add(polyline(open.vertices, open.record));
     open = null;
   };
   const hidden = hiddenLayers(lines);
@@ -211,12 +219,14 @@ export function dxfToEntities(text: string, leftOut: LeftOut = new Map()): Sketc
     const { type, values } = record;
     if (type === 'VERTEX') {
       if (open && record.xs.length) open.vertices.push(vertices(record, unit)[0]);
+      if (open && record.isGarbled) open.record.isGarbled = true;
       return;
     }
     finish();
     const [isInvisible, isOnPaper] = [60, 67].map(group => number(values.get(group)) === 1);
     if (isInvisible || isOnPaper || hidden.has((values.get(8) ?? '').toUpperCase())) return;
     if (type === 'POLYLINE') open = { vertices: [], record };
+    else if (record.isGarbled) return leaveOut(leftOut, DAMAGED);
     const drawn = curves(record, unit);
     add(drawn);
     if (!drawn.length && !open && !UNDRAWN.has(type))

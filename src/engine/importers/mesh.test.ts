@@ -15,6 +15,7 @@ test('a binary file that begins like a text is read by its size', () => {
 test.each([
   ['obj', 'v 0 0 0\nv 1 0 0\nf 1 2 3\nv 0 1 0', 'The OBJ file refers to a missing point'],
   ['obj', 'v 0 0 0\nv 1 0 0\nv 0 x 0\nf 1 2 3', 'The file holds a point that is no number'],
+  ['obj', 'v 0 0 0\nv 1,5 0 0\nv 0 2 0\nf 1 2 3', 'The file holds a point that is no number'],
   ['stl', 'vertex 0 0 0 vertex 1 0 0', 'No triangles found in the file'],
   ['stl', 'vertex 0 0 0 vertex 1 0 0 vertex 1 0 0', 'No triangles found in the file'],
 ])('the %s file %j is refused', (format, text, message) => {

@@ -5,7 +5,7 @@ import { type TriMesh, weld } from '../meshops';
 export function parseMeshFile(bytes: Uint8Array, format: string): TriMesh {
   const corners = format === 'obj' ? objCorners(text(bytes)) : stlCorners(bytes);
   if (!corners.length || corners.length % 9) throw new Error('No triangles found in the file');
-  // One such corner would spoil every size and picture of the design.
+  // "1,5" is none either, and not 1. One such corner would spoil every size and picture of the design.
   if (!corners.every(Number.isFinite)) throw new Error('The file holds a point that is no number');
   const mesh = weld(
     corners,
@@ -22,7 +22,7 @@ function objCorners(file: string): Float64Array {
   const corners: number[] = [];
   for (const line of file.split(/\r?\n/)) {
     const [kind, ...words] = line.trim().split(/\s+/);
-    if (kind === 'v') points.push(...[0, 1, 2].map(i => Number.parseFloat(words[i])));
+    if (kind === 'v') points.push(...[0, 1, 2].map(i => Number(words[i])));
     if (kind !== 'f') continue;
     const corner = (word: string) => {
       const n = Number.parseInt(word, 10);
@@ -44,7 +44,7 @@ function stlCorners(bytes: Uint8Array): Float64Array {
   if (bytes.length !== 84 + RECORD * count)
     return Float64Array.from(
       [...text(bytes).matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)/g)].flatMap(match => match.slice(1)),
-      Number.parseFloat,
+      Number,
     );
   const corners = new Float64Array(9 * count);
   for (let t = 0; t < count; t++)

@@ -93,7 +93,7 @@ function readModel(text: string | undefined): Model | null {
   let object: ModelObject = { points: [], corners: [], components: [] };
   const open = ({ name, attributes: a }: SaxesTagPlain) => {
     const kind = name.slice(name.indexOf(':') + 1);
-    if (kind === 'vertex') object.points.push(Number(a.x) || 0, Number(a.y) || 0, Number(a.z) || 0);
+    if (kind === 'vertex') object.points.push(...[a.x, a.y, a.z].map(v => Number(v ?? 0)));
     else if (kind === 'triangle') {
       const corners = [a.v1, a.v2, a.v3].map(Number);
       if (corners.every(v => Number.isInteger(v) && v >= 0 && 3 * v < object.points.length))
