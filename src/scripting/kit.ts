@@ -61,7 +61,10 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: (
 
   /** Puts a feature in at the timeline marker and answers the record that the design now holds. */
   function push(fields: Record<string, any>): FeatureRecord {
-    const record = withoutSeams({ id: A.nid(fields.type.slice(0, 2)), ...plain(fields) } as FeatureRecord);
+    // By their boxes alone, four posts would take in whatever stands between them.
+    const joins = fields.op === 'join' && { joins: 'touching' };
+    const id = A.nid(fields.type.slice(0, 2));
+    const record = withoutSeams({ id, ...joins, ...plain(fields) } as FeatureRecord);
     hooks.insertFeature(record);
     mark();
     return record;

@@ -185,6 +185,27 @@ test('what is put on the top or bottom of a body goes with it', () => {
   expect(A.result.planes[lid].o[2]).toBeCloseTo(21, 9);
 });
 
+test('what is joined takes in what it touches, and not the battery between its posts', () => {
+  const posts = () =>
+    [-20, 20].reduce((s, x) => s.circle(x, 10, 2).circle(x, -10, 2), kn.sketch('XY', { offset: 2 }));
+  const lines = () => kn.sketch('XY', { offset: 6 }).line(-28, 8, 28, 8).line(-28, -8, 28, -8);
+  for (const add of [
+    () => kn.extrude(posts(), 6, { op: 'join' }),
+    () => kn.extrude(posts(), 6),
+    () => kn.web(lines(), 2, 8),
+  ]) {
+    newDoc();
+    kn.box(60, 40, 20);
+    kn.shell(2, 'top');
+    kn.box(20, 10, 5, { z: 2 });
+    add();
+    expect([kn.bodies()[0].volume_mm3 > 11_712, kn.bodies()[1]?.volume_mm3]).toEqual([true, 1000]);
+  }
+  kn.box(1, 1, 1, { z: 30, op: 'join' });
+  expect(kn.bodies()).toHaveLength(3);
+  expect(kn.warnings()[last().id]).toMatch(/^It touches nothing /);
+});
+
 test('planes, bodies and what has no effect', () => {
   expect(() => kn.sketch('top')).toThrow('No body yet — "top" means the top of the last body');
   expect(() => kn.sketch('nowhere')).toThrow('Unknown plane nowhere (use XY');

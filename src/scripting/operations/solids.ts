@@ -11,14 +11,6 @@ function extrudeOp({ surface, op }: Given, { A }: Kit): string {
   return A.result.bodies.length || A.features.some(f => traitsOf(f.type).solid) ? 'join' : 'new';
 }
 
-/** By the timeline: the components may not have been built yet. */
-const hasActiveComponent = ({ A }: Kit): boolean => {
-  const last = A.features.findLast(
-    f => f.type === 'activate' || (f.type === 'component' && f.activate !== false),
-  );
-  return last?.type === 'activate' ? !!last.comp : !!last;
-};
-
 function extent({ distance, toFace, all, flip }: Given): Record<string, any> {
   if (toFace) return { distance, toFace: { o: toFace }, extent: 'object' };
   return all ? { distance: flip ? -1000 : 1000, extent: 'all' } : { distance };
@@ -49,7 +41,7 @@ operations('Solids and surfaces from sketches', {
         ...profArg(p.profiles),
         op: extrudeOp(p, kit),
         // While a component is active, what nobody chose to join stays in it.
-        joins: !p.op && !p.surface && hasActiveComponent(kit) ? 'own' : undefined,
+        joins: !p.op && extrudeOp(p, kit) === 'join' ? 'own' : undefined,
         targets: p.targets && [p.targets].flat().map(body => String(kit.bodyKey(body))),
       }),
     },
@@ -86,14 +78,14 @@ operations('Solids and surfaces from sketches', {
     feature: 'rib',
     hides: ['sketch'],
     keep: 'sketch entity thickness depth symmetric flip',
-    record: p => (p.web ? { type: 'web', name: 'Web' } : {}),
+    record: p => ({ joins: 'own', ...(p.web && { type: 'web', name: 'Web' }) }),
   },
   'web(sketch, thickness=2, depth=10 / symmetric=true, flip=false)': {
     doc: 'Such walls along all open lines of a sketch.',
     feature: 'web',
     hides: ['sketch'],
     keep: 'sketch thickness depth symmetric flip',
-    record: p => ({ entity: p.entity ?? null }),
+    record: p => ({ joins: 'own', entity: p.entity ?? null }),
   },
   'emboss(sketch, depth=1 / deboss=false, profiles?)': {
     doc: 'Raises areas of a sketch on a body, or sinks them into it.',

@@ -7,6 +7,7 @@ import { A } from '../../state';
 import { closeCommand, openCommand } from './open';
 import '../families/solid/hole';
 import '../families/solid/primitives';
+import '../families/shaping/raised';
 
 beforeAll(loadKernel);
 
@@ -47,6 +48,22 @@ test.each<[string, number, number, string | undefined, object]>([
 ])('%s', (_, z, h, chosen, wanted) => {
   tray();
   expect(post(z, h, chosen)).toMatchObject(wanted);
+});
+
+test('a web takes in what it touches, and says so where that is more than one body', () => {
+  const web = (y: number) => {
+    tray();
+    const line = (id: string, y: number) => ({ id, t: 'line', a: [-39, y], b: [39, y] });
+    const entities = [line('e0', y), line('e1', -y)];
+    A.features.push({ id: 'lines', type: 'sketch', plane: 'XY', entities } as unknown as FeatureRecord);
+    rebuild();
+    openCommand('web');
+    Object.assign(A.cmd!.values, { curve: [{ kind: 'curve', sketch: 'lines' }], sym: false, depth: 12 });
+    closeCommand(true);
+    return [A.result.bodies.length, A.result.warnings[A.features.at(-1)!.id]];
+  };
+  expect(web(24)).toEqual([2, undefined]);
+  expect(web(10)).toEqual([1, expect.stringMatching(/^The web makes Body1 and Body2 one body /)]);
 });
 
 test('the bodies that it would weld are called by the names that the user gave them', () => {

@@ -54,7 +54,7 @@ export function applyOp(
       warn(
         `It touches ${listInWords(joined.map(calledBody))}, so it is a body of its own — choose Join to unite them`,
       );
-    if (op === 'join') warnLeftAlone();
+    if (op === 'join') warnLeftAlone(bodies);
     pushNew(bodies, shape, key);
     return;
   }
@@ -66,7 +66,7 @@ export function applyOp(
     b => mayChange(b) && !options.except?.includes(b) && bboxOverlap(b.shape, shape),
   );
   if (op === 'join' && !hits.length) {
-    warnLeftAlone();
+    warnLeftAlone(bodies);
     pushNew(bodies, shape, key);
   } else if (op === 'join') join(bodies, hits, shape, key);
   else if (op === 'cut') cutFrom(bodies, hits, shape);
@@ -75,7 +75,9 @@ export function applyOp(
 }
 
 /** What was joined to a body may have lost it since: that one moved away, or is deleted. */
-function warnLeftAlone(): void {
+function warnLeftAlone(bodies: readonly BodyRecord[]): void {
+  if (bodies.length && evaluation.joins === 'touching')
+    warn('It touches nothing that it could be joined to, and is a body of its own');
   if (Array.isArray(evaluation.joins) && evaluation.joins.length)
     warn(
       'It no longer touches what it was joined to, and is a body of its own — move it there, or choose New Body',
@@ -93,8 +95,7 @@ export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[]
       ? joins.includes(body.key) && !body.fastener
       : !staysApart(body) && (joins === 'touching' || !component || body.comp === component);
   const reaches = (body: BodyRecord) =>
-    bboxOverlap(body.shape, shape) &&
-    (body.shape.faceted || (attempt(() => distance(body.shape, shape)) ?? 0) < 1e-4);
+    bboxOverlap(body.shape, shape) && (body.shape.faceted || meet(body.shape, shape));
   let found = bodies.filter(body => mayJoin(body) && reaches(body));
   if (!found.length && Array.isArray(joins)) {
     const keys = withWholes(joins);
@@ -102,6 +103,13 @@ export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[]
   }
   if (CUR) CUR.touched = [...new Set([...(CUR.touched ?? []), ...found.map(body => body.key)])];
   return found;
+}
+
+/** As a rule a face near the solid tells, which takes a fraction of the time that the whole body does. */
+function meet(body: KernelShape, solid: KernelShape): boolean {
+  const gapTo = (one: KernelShape) => attempt(() => distance(one, solid));
+  const isNear = (face: KernelShape) => bboxOverlap(face, solid) && (gapTo(face) ?? 1) < 1e-4;
+  return facesOf(body).some(isNear) || (gapTo(body) ?? 0) < 1e-4;
 }
 
 /** These, and what pieces among them are a part of while their split is suppressed. */

@@ -1,7 +1,8 @@
 // What stands on a face or a sketch: posts with a bore, and walls along open curves.
 import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { listInWords } from '../../../../base/words';
 import { applyOp, strokePoly, turnsSharply } from '../../bodies';
-import { atLeast, lengthOr, orNone, sizeOr, warn } from '../../evaluation';
+import { atLeast, calledBody, lengthOr, orNone, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   circle,
@@ -68,10 +69,16 @@ function roundedTop(post: KernelShape, top: Vec3, n: Vec3, radius: number): Kern
 // ---------- walls along open curves
 
 const wall: FeatureCase = (f, bodies, sketches) => {
-  const before = bodies.length;
+  const before = [...bodies];
   applyOp(bodies, walls(f, sketchOf(sketches, f.sketch)), 'join', f.id);
-  if (before && bodies.length > before)
+  if (before.length && bodies.length > before.length)
     warn(`The ${f.type} touches no body, so it is one of its own — check its depth and direction`);
+  const taken = before.filter(body => !bodies.includes(body));
+  const whole = bodies.find(({ took }) => taken.some(({ key }) => took?.includes(key)));
+  if (whole)
+    warn(
+      `The ${f.type} makes ${listInWords([whole, ...taken].map(calledBody))} one body — end its lines sooner if that is not meant`,
+    );
 };
 feature('rib', wall);
 feature('web', wall);
