@@ -1,6 +1,6 @@
 // Pieces of one round wall. The kernel joins them as long as their surfaces begin alike: else it leaves some apart, or fails.
 import type { Geom_Surface } from 'replicad-opencascadejs';
-import { inSteps } from '../../../base/numbers';
+import { normAng, TAU } from '../../../base/vec2';
 import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { KernelShape } from '../types';
 import { curveType } from './edges';
@@ -116,27 +116,44 @@ function homeFor(keep: Keep, pieces: readonly Piece[], axis: RoundAxis): Home | 
   if (free.length > 1) return undefined;
   const fixed = free[0] ?? pieces.find(piece => piece.closes);
   const owner = fixed ?? pieces[0];
-  const roomAt = roomAround(pieces, axis);
+  const arcs = pieces.map(({ face }) => arcOf(face, axis));
+  const roomAt = roomAround(arcs);
   if (roomAt(owner.x) > -1e-6 && (owner.closes || !endsWhereSurfaceCloses(owner))) {
     const surface = keep(k.BRep_Tool.Surface(owner.face.wrapped));
     return { surface, looksInward: owner.isLeftHanded, owner };
   }
-  const y = cross(axis.d, owner.x);
-  const ways = inSteps(36).map(t =>
-    add(scale(owner.x, Math.cos(2 * Math.PI * t)), scale(y, Math.sin(2 * Math.PI * t))),
-  );
+  const ways = betweenEnds(arcs, owner.x, cross(axis.d, owner.x));
   const widest = ways.reduce((best, way) => (roomAt(way) > roomAt(best) ? way : best));
   if (fixed || roomAt(widest) < 1e-3) return undefined;
   const place = frame3(keep, axis.o, axis.d, widest);
   return { surface: keep(new k.Geom_CylindricalSurface(place, axis.r)), looksInward: false };
 }
 
+/** How far round a piece goes, in radians, on either side of its middle. */
+interface Arc {
+  middle: Vec3;
+  half: number;
+}
+
+function arcOf(face: KernelShape, axis: RoundAxis): Arc {
+  const { u } = parameterRange(face);
+  return { middle: outwards(middleOf(face), axis), half: (u[1] - u[0]) / 2 };
+}
+
 /** Tells how far a way from the axis is from the nearest piece, in radians, and below 0 within one. */
-function roomAround(pieces: readonly Piece[], axis: RoundAxis): (way: Vec3) => number {
-  const arcs = pieces.map(({ face }) => {
-    const { u } = parameterRange(face);
-    return { middle: outwards(middleOf(face), axis), half: (u[1] - u[0]) / 2 };
-  });
+function roomAround(arcs: readonly Arc[]): (way: Vec3) => number {
   const between = (a: Vec3, b: Vec3) => Math.atan2(len(cross(a, b)), dot(a, b));
   return way => Math.min(...arcs.map(({ middle, half }) => between(middle, way) - half));
+}
+
+/** The ways in the middle between one end of a piece and the next: one of them leads through a slot, however narrow. */
+function betweenEnds(arcs: readonly Arc[], x: Vec3, y: Vec3): Vec3[] {
+  const ends = arcs
+    .flatMap(({ middle, half }) => [-half, half].map(by => Math.atan2(dot(middle, y), dot(middle, x)) + by))
+    .map(normAng)
+    .sort((a, b) => a - b);
+  return ends.map((end, i) => {
+    const angle = (end + (ends[i + 1] ?? ends[0] + TAU)) / 2;
+    return add(scale(x, Math.cos(angle)), scale(y, Math.sin(angle)));
+  });
 }

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { regenerate } from '..';
 import { dice } from '../../../base/dice.test-kit';
-import type { Vec3 } from '../../../base/vec';
+import { m4Rot, type Vec3 } from '../../../base/vec';
 import { meshVolume } from '../../meshops';
 import { frameMatrix, planeFromNormal } from '../planes';
 import '../features';
@@ -64,6 +64,12 @@ test('walls of posts that touch stay whole all around when they grow by their mi
   const joined = K.fuse([posts, K.mirrored(posts, [0, 0, 0], Z)]);
   const walls = K.facesOf(joined).filter(face => K.surfaceType(face) === 'CYLINDRE');
   for (const { u } of walls.map(K.parameterRange)) expect(u[1] - u[0]).toBeCloseTo(2 * Math.PI, 6);
+});
+
+test.each([45, 133, 200.3])('a narrow slot at %d° leaves the wall of a rod in one piece', angle => {
+  const slot = K.moved(K.boxBetween([8, -0.3, -1], [12, 0.3, 30]), m4Rot(angle, [0, 0, 0], Z));
+  const slotted = K.cut(K.cylinder(10, 20, [0, 0, 0], Z), [slot]);
+  expect(K.facesOf(slotted).filter(face => K.surfaceType(face) === 'CYLINDRE')).toHaveLength(1);
 });
 
 test('a ball on a slope touches it in one point, and no face without a size is left there', () => {
