@@ -132,17 +132,22 @@ export const leavesRim = (
   edges = edgesOf(face),
 ): boolean => isFlatFace(face) && edges.some(edge => leansAside(shape, face, edge, distance));
 
-function leansAside(shape: KernelShape, face: KernelShape, edge: KernelShape, distance: number): boolean {
+export function leansAside(
+  shape: KernelShape,
+  face: KernelShape,
+  edge: KernelShape,
+  distance: number,
+): boolean {
   const wall = wallAt(shape, face, edge);
   if (!wall) return false;
-  const { n } = planeOfFace(face);
   const [before, p, after] = pointsOnEdge(edge, [0.49, 0.5, 0.51]);
+  const n = normalAt(face, p);
   if (dot(normalAt(wall, p), n) * Math.abs(distance) < 1e-3) return false;
   const step = Math.min(0.01, Math.abs(distance) / 10);
   const aside = scale(norm(cross(sub(after, before), n)), step);
   const [one, other] = [add(p, aside), sub(p, aside)];
   const beside = distanceTo(face, one) > distanceTo(face, other) ? one : other;
-  return dot(sub(surfacePoint(wall, beside), p), n) * distance > 0;
+  return dot(sub(surfacePoint(wall, beside), p), n) * Math.sign(distance) > 1e-9;
 }
 
 /**
@@ -207,7 +212,7 @@ function isBetween(piece: KernelShape, face: KernelShape, isSide: (p: Vec3) => b
   return facesOf(piece).length === sides.length + 2 && sides.every(one => pointsWithin(one).every(isSide));
 }
 
-const wallAt = (shape: KernelShape, face: KernelShape, edge: KernelShape) =>
+export const wallAt = (shape: KernelShape, face: KernelShape, edge: KernelShape) =>
   facesByEdge(shape)
     .get(edge)
     ?.find(other => other !== face);

@@ -239,6 +239,22 @@ describe('offset face', () => {
   test('a rim that has to stay is told', () =>
     expect(offset([0, 0, 10], -3, ...bevelled).warning).toContain('so a rim stays around it'));
 
+  const flat = [rod('r', 5, 10), cutAway('k', [4, -9], [9, 9])];
+  const footed = [
+    block('b', [-20, -20], [20, 20], 10),
+    rod('p', 5, 20, { op: 'join' }),
+    { id: 'f', type: 'fillet', radius: 2, edges: [[5, 0, 10]] },
+  ];
+  test.each<[string, number[], number, object[], number]>([
+    ['thinner within its bevel', [0, 5, 4], -1, bevelled, (144 + 37 / 3) * PI],
+    ['thinner than its bevel', [0, 5, 4], -3, bevelled, 40 * PI],
+    ['thinner than it is at its flat', [-5, 0, 4], -2, flat, 90 * PI],
+    ['thicker over the round at its foot', [-5, 0, 16], 3, footed, 16_000 + 640 * PI],
+  ])('a shaft gets %s, and no rim or gap stays', (_, p, distance, first, volume) => {
+    const { volumes, warning } = offset(p, distance, ...first);
+    expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
+  });
+
   // Turned about the post, the round is (7 - sqrt(4 - u²)) wide at u below its top.
   const round = 53 - 1 / 3 - 14 * (Math.sqrt(3) / 2 + PI / 3);
   test.each([

@@ -1,6 +1,6 @@
 // Faces moved by a distance: flat ones along their normal, round ones to another radius.
 import { inSteps, toDegrees } from '../../../../base/numbers';
-import { add, cross, dist, dot, len, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dist, dot, len, m4Rot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import {
   arcThrough,
@@ -16,6 +16,7 @@ import {
   fuse,
   isFlatFace,
   line,
+  moved,
   normalAt,
   parameterRange,
   planeOfFace,
@@ -32,6 +33,7 @@ import {
 import { pointsWithin } from '../../occt/offsets/within';
 import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
+import { reachAlong, reachAround } from './beside-round';
 import { pushFace } from './faces';
 import { eachOnce, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -67,7 +69,7 @@ feature('offsetface', (f, bodies) => {
  * put on, and a post stays where the face sinks.
  */
 function layerOn(found: FoundFace, distance: number): KernelShape {
-  const layer = wholeLayer(found, distance);
+  const layer = wholeLayer(found, distance, true);
   const { body, face } = found;
   if (surfaceType(face) === 'REVOLUTION_SURFACE' || !isCutOut(face)) return layer;
   // On its other side a thin layer meets just what has to go on.
@@ -105,15 +107,24 @@ function directionOf(walls: KernelShape[]): Vec3 | undefined {
   return across && norm(across);
 }
 
-function wholeLayer(found: FoundFace, distance: number): KernelShape {
-  const { face } = found;
+/** As large as the face, or going on `beyond` it where the walls beside it lean. */
+function wholeLayer(found: FoundFace, distance: number, beyond = false): KernelShape {
+  const { body, face } = found;
   const type = surfaceType(face);
   if (type === 'REVOLUTION_SURFACE') return thickenShell(face, distance);
-  const section = type === 'SPHERE' || type === 'TORUS' ? roundSection : straightSection;
   const { o, d } = axisOfFace(face)!;
-  const { u } = parameterRange(face);
+  const { u, v } = parameterRange(face);
   const turn = toDegrees(u[1] - u[0]);
-  return revolve(section(found, distance), o, d, turn > 360 - 1e-6 ? 360 : turn);
+  const isWhole = turn > 360 - 1e-6;
+  const isBall = type === 'SPHERE' || type === 'TORUS';
+  const goesOn = beyond && type === 'CYLINDRE';
+  const section = isBall ? roundSection(found, distance) : straightSection(found, distance, goesOn);
+  if (isWhole) return revolve(section, o, d, 360);
+  const ends = u.map(at => pointAt(face, at, v[0])) as [Vec3, Vec3];
+  const [before, after] = goesOn ? reachAround(body.shape, face, distance, ends) : [0, 0];
+  const from = before ? moved(section, m4Rot(-before, o, d)) : section;
+  const around = turn + before + after;
+  return revolve(from, o, d, around > 360 - 1e-6 ? 360 : around);
 }
 
 /** Whether something stands on a round face or goes into it, or it ends at a slant. */
@@ -134,7 +145,7 @@ function meridian(face: KernelShape, ...ts: number[]): Vec3[] {
   return ts.map(t => pointAt(face, u[0], v[0] + (v[1] - v[0]) * t));
 }
 
-function straightSection({ face, point }: FoundFace, distance: number): KernelShape {
+function straightSection({ body, face, point }: FoundFace, distance: number, beyond: boolean): KernelShape {
   const { o, d } = axisOfFace(face)!;
   const outwards = (p: Vec3) => sub(sub(p, o), scale(d, dot(sub(p, o), d)));
   // On a cone the radius changes by more than the distance; in a hole it changes the other way.
@@ -142,7 +153,10 @@ function straightSection({ face, point }: FoundFace, distance: number): KernelSh
   const [a, middle, b] = meridian(face, 0, 0.5, 1);
   if ([a, b].some(p => len(outwards(p)) + growth <= 1e-6)) throw new Error(NO_RADIUS);
   const shift = scale(norm(outwards(middle)), growth);
-  return polygonFace([a, b, add(b, shift), add(a, shift)]);
+  const [below, above] = beyond ? reachAlong(body.shape, face, distance, [a, b]) : [0, 0];
+  const along = scale(sub(b, a), 1 / Math.abs(dot(sub(b, a), d)));
+  const [from, to] = [sub(a, scale(along, below)), add(b, scale(along, above))];
+  return polygonFace([from, to, add(to, shift), add(from, shift)]);
 }
 
 function roundSection({ face }: FoundFace, distance: number): KernelShape {
