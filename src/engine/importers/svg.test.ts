@@ -131,9 +131,21 @@ describe('documents', () => {
     ['width="2in"', 25.4],
     ['width="96" viewBox="0,0,96,10"', 25.4 / 96],
     ['width="constructor"', 1],
+    ['width="100%" viewBox="0 0 200 100"', 25.4 / 96],
   ])('one unit of <svg %s> is %f mm', (attributes, unit) => {
     const [circle] = svgToEntities(`<svg ${attributes}><circle r="1"/></svg>`);
     expect(circle).toMatchObject({ t: 'circle', r: expect.closeTo(unit, 12) });
+  });
+
+  test.each([
+    ['viewBox="0 0 200 100" width="200mm"', 'width="100%" height="50%"', 200, 50],
+    ['width="80mm" height="60mm"', 'width="100%" height="100%"', 80, 60],
+    ['width="80mm"', 'width="2cm" height="30mm"', 20, 30],
+    ['viewBox="0 0 96 96" width="1in"', 'width="10mm" height="12px"', 10, 3.175],
+  ])('on <svg %s> a rectangle of %s is %d by %d mm', (root, sizes, w, h) => {
+    const [top, side] = svgToEntities(`<svg ${root}><rect ${sizes}/></svg>`);
+    const near = (...p: number[]) => p.map(v => expect.closeTo(v, 9));
+    expect([top, side]).toMatchObject([{ b: near(w, 0) }, { b: near(w, -h) }]);
   });
 
   test('a rectangle is four lines, y upward', () => {

@@ -71,12 +71,39 @@ const UNITS = new Map([
   ['', 25.4 / 96],
 ]);
 
-/** Millimetres for one user unit. */
-function userUnit(root: XmlElement): number {
-  const width = root.attributes.get('width') ?? '';
+interface Page {
+  /** Millimetres for one user unit. */
+  unit: number;
+  /** In user units; not a number where the file does not tell. */
+  size: Vec2;
+  /** User units for one millimetre that is written as such. */
+  perMm: number;
+}
+
+function pageOf({ attributes }: XmlElement): Page {
+  // A share of the window that shows the picture is no size.
+  const [width, height] = ['width', 'height'].map(key => attributes.get(key)?.replace(/.*%/, '') ?? '');
   const unit = UNITS.get(width.replace(/[\d.\s]/g, '')) ?? 1;
-  const box = numbersIn(root.attributes.get('viewBox'));
-  return box.length === 4 && box[2] > 0 ? (unit * (Number.parseFloat(width) || box[2])) / box[2] : unit;
+  const box = numbersIn(attributes.get('viewBox'));
+  if (box.length === 4 && box[2] > 0)
+    return {
+      unit: (unit * (Number.parseFloat(width) || box[2])) / box[2],
+      size: [box[2], box[3]],
+      perMm: 96 / 25.4,
+    };
+  return { unit, size: [Number.parseFloat(width), Number.parseFloat(height)], perMm: 1 / unit };
+}
+
+/** In user units. A background is often 100% wide. */
+function lengthOf(key: string, text: string, { size: [w, h], perMm }: Page): number {
+  const value = Number.parseFloat(text) || 0;
+  const unit = /(%|[a-z]+)\s*$/i.exec(text)?.[1];
+  if (unit === '%') {
+    const whole = key === 'r' ? Math.hypot(w, h) / Math.SQRT2 : /x|width/.test(key) ? w : h;
+    return whole > 0 ? (value / 100) * whole : value;
+  }
+  const millimetres = unit === 'mm' ? 1 : unit && unit !== 'px' && UNITS.get(unit);
+  return millimetres ? value * millimetres * perMm : value;
 }
 
 type Draft<E> = E extends SketchEntity ? Omit<E, 'id'> : never;
@@ -92,8 +119,8 @@ function ellipse(c: Vec2, [xx, xy, yx, yy]: number[]): Draft<SketchEntity> {
 }
 
 /** As path data. A corner radius that is not given is like the other one. */
-function rectangle(x: number, y: number, w: number, h: number, radii: (string | undefined)[]): string {
-  const [rx, ry] = radii.map((own, i) => Number.parseFloat(own ?? radii[1 - i] ?? '') || 0);
+function rectangle(x: number, y: number, w: number, h: number, radii: (number | undefined)[]): string {
+  const [rx, ry] = radii.map((own, i) => own ?? radii[1 - i] ?? 0);
   const [p, q] = [Math.min(rx, w / 2), Math.min(ry, h / 2)];
   if (p <= 0 || q <= 0) return `M${x} ${y}h${w}v${h}h${-w}z`;
   const corner = (dx: number, dy: number) => `a${p} ${q} 0 0 1 ${dx} ${dy}`;
@@ -144,10 +171,13 @@ const run = (pts: Vec2[]): Draft<SketchEntity>[] => pts.slice(1).map((b, i) => (
 function shapes(
   { name, attributes }: XmlElement,
   m: Transform,
-  unit: number,
+  page: Page,
   filled: boolean,
 ): Draft<SketchEntity>[] {
-  const get = (key: string) => Number.parseFloat(attributes.get(key) ?? '') || 0;
+  const { unit } = page;
+  const getIfAny = (key: string) =>
+    attributes.has(key) ? lengthOf(key, attributes.get(key)!, page) : undefined;
+  const get = (key: string) => getIfAny(key) ?? 0;
   const place = ([x, y]: Vec2): Vec2 => [
     (m[0] * x + m[2] * y + m[4]) * unit,
     0 - (m[1] * x + m[3] * y + m[5]) * unit, // never -0, which a saved file would not bring back
@@ -163,7 +193,7 @@ function shapes(
       return path(attributes.get('d') ?? '');
     case 'rect': {
       const [x, y, w, h] = [get('x'), get('y'), get('width'), get('height')];
-      return path(rectangle(x, y, w, h, [attributes.get('rx'), attributes.get('ry')]));
+      return path(rectangle(x, y, w, h, [getIfAny('rx'), getIfAny('ry')]));
     }
     case 'circle':
     case 'ellipse': {
@@ -197,7 +227,7 @@ const NO_CURVES = new Map([
 export function svgToEntities(text: string, leftOut: LeftOut = new Map()): SketchEntity[] {
   const root = parseSvg(text);
   if (!root) return [];
-  const unit = userUnit(root);
+  const page = pageOf(root);
   const id = freshIds();
   const out: SketchEntity[] = [];
   const paintOf = painter(root);
@@ -208,7 +238,7 @@ export function svgToEntities(text: string, leftOut: LeftOut = new Map()): Sketc
     const own = element.attributes.get('transform');
     const m = own ? after(around, parseTransform(own)) : around;
     if (paint.visible)
-      for (const shape of shapes(element, m, unit, paint.filled))
+      for (const shape of shapes(element, m, page, paint.filled))
         out.push({ id: id(), ...shape } as SketchEntity);
     for (const child of element.children) visit(child, m, paint);
   };
