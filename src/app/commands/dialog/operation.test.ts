@@ -8,6 +8,7 @@ import { closeCommand, openCommand } from './open';
 import '../families/solid/hole';
 import '../families/solid/primitives';
 import '../families/shaping/raised';
+import '../families/shop/areas';
 
 beforeAll(loadKernel);
 
@@ -100,6 +101,26 @@ test('a hole that goes on into another body says so before OK', () => {
   const points = [{ kind: 'point', body: 'cover', point: [0, 0, 95], normal: [0, 0, 1] }];
   expect(told({ points })).toMatch(/^This also drills Body2 /);
   expect(told({ extents: 'distance', depth: 20 })).toBe('');
+  closeCommand(false);
+});
+
+test('vents in a cover that go on into the board below it say so before OK', () => {
+  newDoc();
+  const plane = { o: [0, 0, 14], x: [1, 0, 0], n: [0, 0, 1] };
+  A.features = [
+    box('cover', [0, 0, 12], [60, 40, 2]),
+    box('board', [0, 0, 0], [50, 30, 1.6]),
+    { id: 'area', type: 'sketch', plane, entities: [{ id: 'e0', t: 'rect', a: [-9, -9], b: [9, 9] }] },
+  ] as unknown as FeatureRecord[];
+  rebuild();
+  openCommand('geopattern');
+  const told = (values: object) => {
+    Object.assign(A.cmd!.values, values);
+    A.cmd!._run();
+    return A.cmd!.error;
+  };
+  expect(told({})).toMatch(/^This also drills Body2 /);
+  expect(told({ through: false, depth: 3 })).toBe('');
   closeCommand(false);
 });
 

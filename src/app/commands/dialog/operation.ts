@@ -33,11 +33,11 @@ function hiddenChanges(keys: string[]): string {
   return `This also changes ${listInWords(hidden.map(nameOf))}, which ${hidden.length > 1 ? 'are' : 'is'} hidden`;
 }
 
-/** A hole drills all that lies in its way, also far behind the body on which it was put. */
+/** Holes go through all that lies in their way, also far behind the body on which they were put. */
 function drilledBehind(keys: string[], home: string[] = []): string {
   const others = keys.filter(key => !home.includes(key) && !A.hidden.bodies.has(key));
   if (!home.length || !others.length) return '';
-  return `This also drills ${listInWords(others.map(nameOf))} — Extents › Distance ends it sooner`;
+  return `This also drills ${listInWords(others.map(nameOf))} — give a depth to end it sooner`;
 }
 
 /** What the dialog says of its preview. */

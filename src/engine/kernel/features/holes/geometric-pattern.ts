@@ -1,5 +1,5 @@
 // A sketched area filled with round, hexagonal or square holes, all cut at once.
-import { calledBody, orNone, sizeOr, warn } from '../../evaluation';
+import { calledBody, evaluation, orNone, sizeOr, warn } from '../../evaluation';
 import { add, scale, type Vec3 } from '../../../../base/vec';
 import { polar, TAU } from '../../../../base/vec2';
 import { profileRegions } from '../../../arrange';
@@ -16,6 +16,7 @@ import {
   translated,
 } from '../../occt';
 import { offsetPlane, toWorld } from '../../planes';
+import { facesNear } from '../../picks';
 import { onPlane } from '../../profiles';
 import type { BodyRecord, KernelShape } from '../../types';
 import { openCopper } from './copper-open';
@@ -56,6 +57,8 @@ feature('geopattern', (f, bodies, sketches) => {
   );
   const into = scale(sketch.plane.n, way);
   const punches = centres.map(centre => translated(punch, toWorld(start, centre)));
+  const isHome = ({ shape }: BodyRecord) => places.some(p => !facesNear(shape, p, 1e-4).next().done);
+  if (evaluation.CUR) evaluation.CUR.home = bodies.filter(isHome).map(({ key }) => key);
   const except = bodies.filter(b => restsOn(b, sketch.plane.o, into));
   const closed = f.through && coverOf(bodies, except, add(places[0], scale(into, -2 * ABOVE)));
   applyOp(bodies, rowsMeet(grid) ? fuse(punches) : compound(punches), 'cut', f.id, { except });
