@@ -60,3 +60,24 @@ test.each([
   const { volumes } = built(...part(0), { id: 'hollow', type: 'shell', thickness, faces: [open] });
   expect(volumes).toEqual([expect.closeTo(whole - hollow, 1)]);
 });
+
+/** A plate with a hole in its middle, drilled from the top, whose tip ends so far above its underside. */
+function drilled(width: number, depth: number, height: number, r: number, tip: number): number {
+  const point = r / Math.tan((59 * Math.PI) / 180);
+  return width * depth * height - Math.PI * r * r * (height - tip - (2 / 3) * point);
+}
+
+test('a drilled plate is hollowed out, with a wall around the tip of the hole', () => {
+  const point = 3 / Math.tan((59 * Math.PI) / 180);
+  const plate = [
+    { id: 'plate', type: 'box', w: 60, d: 40, h: 10 },
+    { id: 'drilled', type: 'hole', points: [[0, 0, 10]], n: [0, 0, 1], diameter: 6, depth: 7 - point, drillpoint: 'angle' }, // biome-ignore format: a table
+  ];
+  const wall = (direction: string, faces: number[][]) =>
+    built(...plate, { id: 'hollow', type: 'shell', thickness: 1, direction, faces }).volumes;
+  const beside = 1 / Math.sin((59 * Math.PI) / 180);
+  const whole = drilled(60, 40, 10, 3, 3);
+  expect(wall('inside', [])).toEqual([expect.closeTo(whole - drilled(58, 38, 8, 4, 2 - beside), 1)]);
+  expect(wall('inside', [[0, 9, 0]])).toEqual([expect.closeTo(whole - drilled(58, 38, 9, 4, 3 - beside), 1)]);
+  expect(wall('outside', [])).toEqual([expect.closeTo(drilled(62, 42, 12, 2, 4 + beside) - whole, 1)]);
+});

@@ -12,6 +12,7 @@ import {
   normalAt,
   parameterRange,
   planeOfFace,
+  pointAt,
   surfaceKey,
   surfacePoints,
   surfaceType,
@@ -69,10 +70,9 @@ function turnedArc(o: Vec3, d: Vec3, aside: Vec3, way: Vec3, radius: number): Ke
 export function surfaceOf(face: KernelShape): string {
   const axis = axisOfFace(face);
   if (surfaceKey(face) || !axis) return surfaceKey(face);
-  const { u, v } = parameterRange(face);
   const { o, d, r } = axis;
   // The axis of a cone is known at the height of the face, which differs between its pieces.
-  const [a, b] = v.map(at => tangentPlane(face, u[0], at));
+  const [a, b] = endsOf(face);
   const tip = surfaceType(face) === 'CONE' ? tipOf(a.o, b.o, o, d) : o;
   const shape = surfaceType(face) === 'CONE' ? dot(a.n, d) : r;
   const way = d.find(x => Math.abs(x) > 1e-3)! < 0 ? -1 : 1;
@@ -82,6 +82,14 @@ export function surfaceOf(face: KernelShape): string {
     surfaceType(face),
     ...[...tip, ...turn, Math.abs(shape), size].map(x => Math.round(x * 1e4)),
   ].join();
+}
+
+/** The planes that touch a round face at both ends of its first line. In the tip of a cone none does: halfway there. */
+function endsOf(face: KernelShape) {
+  const { u, v } = parameterRange(face);
+  const { o, d } = axisOfFace(face)!;
+  const isTip = (at: number) => len(awayFrom(sub(pointAt(face, u[0], at), o), d)) < 1e-6;
+  return v.map(at => tangentPlane(face, u[0], isTip(at) ? (v[0] + v[1]) / 2 : at));
 }
 
 function tipOf(a: Vec3, b: Vec3, o: Vec3, d: Vec3): Vec3 {
@@ -108,7 +116,7 @@ const ringOf = (face: KernelShape) =>
 function turnedLine(face: KernelShape, depth: number, middle: Vec3, reach: number): KernelShape | null {
   const { u, v } = parameterRange(face);
   const { o, d } = axisOfFace(face)!;
-  const [a, b] = v.map(at => tangentPlane(face, u[0], at)).map(p => add(p.o, scale(p.n, -depth)));
+  const [a, b] = endsOf(face).map(p => add(p.o, scale(p.n, -depth)));
   const way = norm(sub(b, a));
   const ends = [-reach, reach].map(end => (dot(sub(middle, a), d) + end) / dot(way, d));
   let [low, high] = [Math.min(...ends), Math.max(...ends)];
