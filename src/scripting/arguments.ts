@@ -94,7 +94,10 @@ const USUAL: Kinds = {
   symmetric: as('half to each side', flag),
   flip: as('the other way round', flag),
   distance2: as('how far to the other side', any),
-  taper: as('in degrees', number({ above: -90, most: 89.9 })),
+  taper: as(
+    'in degrees; a positive one makes the solid wider away from the sketch, a negative one narrower',
+    number({ above: -90, most: 89.9 }),
+  ),
   startOffset: as('how far from the sketch it begins', any),
   thin: as('thickness of a wall along the outline, in place of a full solid', size),
   wallLocation: choice(['side1', 'side2', 'center']),

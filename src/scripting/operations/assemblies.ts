@@ -87,7 +87,7 @@ operations('Assemblies', {
   },
   'joint(component, origin1, origin2 / kind="rigid", normal1?, normal2?, flip=false, align=true, name?, limits?, path?, reverse_path=false)':
     {
-      doc: 'Moves a component so that its point origin2 lies on origin1, and lets it move there: "rigid", "revolute", "slider", "cylindrical", "pinslot", "planar", "ball" or "path".',
+      doc: 'Moves a component so that its point origin2 lies on origin1 and normal2 there points against normal1: (0, 0, -1) leaves a part upright that stands on the other, and none turns it over. Then lets it move: "rigid", "revolute", "slider", "cylindrical", "pinslot", "planar", "ball" or "path".',
       feature: 'joint',
       fresh: true,
       keep: 'kind origin1 origin2 flip align limits',
@@ -170,7 +170,7 @@ operations('Assemblies', {
     },
   },
   'drive_joint(joint, value)': {
-    doc: 'Turns a joint to an angle, or moves it by a distance.',
+    doc: 'Turns a joint to an angle, or moves it by a distance, on the screen: bodies() and files keep the parts as they were joined.',
     gives: 'data',
     run({ joint: name, value }, kit) {
       const found = joint(kit, name);

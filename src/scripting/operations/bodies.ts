@@ -54,7 +54,7 @@ const rows = {
     record: (p, kit) => ({ ...body(p, kit), axis: kit.axisArg(p.axis), full: Math.abs(p.angle) >= 360 }),
   },
   'path_pattern(body, path, n=4 / distance=0, orientation="identical", path_entity=null)': {
-    doc: 'Repeats a body along the curve of a sketch; orientation "path" turns the copies with it.',
+    doc: 'Repeats a body along the curve of a sketch, evenly over a distance from its start, or over all of it. Orientation "path" turns the copies with it.',
     feature: 'pathpattern',
     name: 'Pattern on Path',
     hides: ['path'],

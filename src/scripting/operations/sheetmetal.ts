@@ -104,7 +104,7 @@ operations('Sheet metal', {
   },
   ...rows,
   'rip(edge / gap:=0.5, thickness:=2)': {
-    doc: 'Opens a corner of a thin-walled body, so that it can be unfolded; give a point on its edge.',
+    doc: 'Opens a corner of a thin-walled body; give a point on its edge.',
     feature: 'rip',
     keep: 'edge gap thickness',
   },
