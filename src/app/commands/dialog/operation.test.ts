@@ -51,6 +51,22 @@ test.each<[string, number, number, string | undefined, object]>([
   expect(post(z, h, chosen)).toMatchObject(wanted);
 });
 
+test.each([
+  [undefined, 3],
+  ['join', 2],
+])(
+  'a cap drawn on a switch of a laid-out board is a body of its own, unless Join is chosen: %s',
+  (op, count) => {
+    newDoc();
+    const parts = [{ ref: 'S1', x: 0, y: 0, body: { w: 6, h: 6, z: 4 } }];
+    A.features = [{ id: 'p', type: 'pcb3d', data: { named: true, parts } }] as unknown as FeatureRecord[];
+    rebuild();
+    expect(post(5.6, 8, op).bodies).toBe(count);
+    rebuild();
+    expect(A.result.bodies).toHaveLength(count);
+  },
+);
+
 test('a web takes in what it touches, and says so where that is more than one body', () => {
   const web = (y: number) => {
     tray();

@@ -87,13 +87,18 @@ function warnLeftAlone(bodies: readonly BodyRecord[]): void {
 /** Bought parts and copper are not joined to the model just because they stand near what is added. */
 const staysApart = (body: BodyRecord): boolean => !!body.fastener || boardUnder(body) !== undefined;
 
+/** A cap drawn on a switch is no part of it, unless somebody says so. */
+const isOnBoard = ({ comp }: BodyRecord): boolean =>
+  !!comp && evaluation.features.some(({ id, type }) => id === comp && type === 'pcb3d');
+
 /** The bodies that a solid really meets, of those that it may be joined to. Boxes alone would weld a post to the case around it. */
 export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[] {
   const { joins, CUR, component } = evaluation;
   const mayJoin = (body: BodyRecord) =>
     Array.isArray(joins)
       ? joins.includes(body.key) && !body.fastener
-      : !staysApart(body) && (joins === 'touching' || !component || body.comp === component);
+      : !staysApart(body) &&
+        (joins === 'touching' || (component ? body.comp === component : !isOnBoard(body)));
   const reaches = (body: BodyRecord) =>
     bboxOverlap(body.shape, shape) && (body.shape.faceted || meet(body.shape, shape));
   let found = bodies.filter(body => mayJoin(body) && reaches(body));

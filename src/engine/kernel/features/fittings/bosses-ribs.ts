@@ -72,7 +72,9 @@ const wall: FeatureCase = (f, bodies, sketches) => {
   const before = [...bodies];
   applyOp(bodies, walls(f, sketchOf(sketches, f.sketch)), 'join', f.id);
   if (before.length && bodies.length > before.length)
-    warn(`The ${f.type} touches no body, so it is one of its own — check its depth and direction`);
+    warn(
+      `The ${f.type} touches no body that it could be joined to, so it is one of its own — check its depth and direction`,
+    );
   const taken = before.filter(body => !bodies.includes(body));
   const whole = bodies.find(({ took }) => taken.some(({ key }) => took?.includes(key)));
   if (whole)
