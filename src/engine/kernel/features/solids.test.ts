@@ -1,6 +1,6 @@
 // Solids added to the design: simple ones, posts and walls, and what is led along a curve.
 import { beforeAll, describe, expect, test } from 'vitest';
-import { scale, type Vec2 } from '../../../base/vec';
+import { norm, scale, squareTo, type Vec2 } from '../../../base/vec';
 
 import { isValid } from '../occt';
 import { loadKernel } from '../occt/node';
@@ -193,6 +193,14 @@ describe('pipe', () => {
     [3, 'fills the pipe'],
   ])('a hollow one with a wall of %d is solid, and says so', (thickness, text) => {
     expect(pipe({ hollow: true, thickness }, ...bend).warning).toContain(text);
+  });
+
+  test('a square one around a frame that is drawn aslant lies on it', () => {
+    const n = norm([0.21, -0.98, -0.08]);
+    const corners = [0, 1, 2, 3].map((i): Vec2 => [31.97 * Math.cos((i * PI) / 2), 31.97 * Math.sin((i * PI) / 2)]); // biome-ignore format: one line
+    const frame = { ...sketch(...corners.map((a, i) => line(a, corners[(i + 1) % 4]))), plane: { o: [0, 0, 0], x: squareTo(n), n } }; // biome-ignore format: one line
+    const { boxes } = built(frame, { id: 'a', type: 'pipe', path: 's', sectionType: 'square', diameter: 4 });
+    expect(Math.max(...boxes[0].flat())).toBeLessThan(36);
   });
 
   test('a path that bends too sharply fails', () => {

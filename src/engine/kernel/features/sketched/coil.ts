@@ -6,6 +6,7 @@ import {
   circleWire,
   edgesOf,
   helix,
+  moved,
   pointOnEdge,
   polylineWire,
   type SweepOptions,
@@ -14,7 +15,7 @@ import {
 import { planeFromNormal } from '../../planes';
 import { chainWire, onPlane, pickChain } from '../../profiles';
 import type { KernelShape } from '../../types';
-import { led } from './along-path';
+import { led, squareOn } from './along-path';
 import { feature } from '../registry';
 import { sketchOf, withHoles } from './sketch-based';
 
@@ -96,7 +97,10 @@ function ledSection({ corners, radius }: Section, width: number, path: KernelSha
   const outline = corners
     ? polylineWire(Array.from({ length: corners + 1 }, (_, i) => corner(i)))
     : circleWire([0, 0], reach);
-  return led(onPlane(outline, plane), plane.n, path, options);
+  const section = onPlane(outline, plane);
+  if (!options.square) return led(section, plane.n, path, options);
+  const { turn, n } = squareOn([section], plane.n, path);
+  return led(moved(section, turn), n, path, options);
 }
 
 /** A round bar along a path, its corners rounded. */
