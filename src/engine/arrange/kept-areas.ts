@@ -60,7 +60,7 @@ function nestsNow(sketch: BuiltSketch, pick: ProfilePick, indices: number[]): Pi
   const arr = arrOf(sketch);
   const before = nestsIn(pick);
   const isKnown = before || `${indices}` === `${defaultFaces(arr)}`;
-  return !isChosen(pick) && isKnown ? { nests: nestsOf(arr, before) } : {};
+  return !isChosen(pick) && isKnown ? { nests: nestsOf(sketch.feature.entities, arr, indices, before) } : {};
 }
 
 /** What an area is called from now on, and where that leads. */

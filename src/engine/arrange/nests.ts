@@ -3,9 +3,11 @@
 import type { Box2 } from '../../base/box2';
 import { groupBy } from '../../base/maps';
 import { inPoly } from '../../base/polygon';
-import type { Nest } from '../sketchcore/types';
+import type { Nest, SketchEntity } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { around } from './faces';
+import { named } from './names';
+import { outlinesOf } from './outlines';
 import { type ArrangementSource, pointAt } from './sources';
 import type { Arrangement } from './types';
 
@@ -111,6 +113,10 @@ function depthAmong(all: Nested, group: Group, nest: number): number {
     : depthAmong(all, group, hosts[steps]) + steps + 1;
 }
 
+/** What is drawn across several nests belongs to the outermost. */
+const outermostOf = ({ nests: own }: Group, nests: Nest[]): number | undefined =>
+  [...own].find(i => !own.has(nests[i][0]));
+
 function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
   const { regions, src } = arr;
   const byName = new Map(nests.flatMap(([, ...curves], i) => curves.map(name => [name, i] as const)));
@@ -119,7 +125,7 @@ function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
   const groups = groupsOf(arr, places, groupOf);
   const all: Nested = { nests, groups, depths: [], owners: [], sunk: new Set() };
   for (const group of groups) {
-    const { areas, host, added } = group;
+    const { areas, host } = group;
     const set = (i: number, nest: number, depth: number) => {
       all.depths[i] = depth;
       all.owners[i] = nest;
@@ -130,13 +136,15 @@ function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
       for (const i of areas) set(i, nest, depth);
       continue;
     }
+    const outermost = outermostOf(group, nests);
     const outlines = [...group.nests].map(nest => {
-      const own = src.filter((_, s) => places[s] === nest && (groupOf[s] ?? group) === group);
+      const isOwn = (place: number) => place === nest || (place === NONE && nest === outermost);
+      const own = src.filter((_, s) => isOwn(places[s]) && (groupOf[s] ?? group) === group);
       const loops = arrangeCurves(own).regions.map(({ outer }) => outer.pts);
       return { nest, depth: depthAmong(all, group, nest), loops };
     });
     // What closed outlines enclose between them is as what lies around.
-    const areClosed = !added.size && outlines.every(({ loops }) => loops.length);
+    const areClosed = outlines.every(({ loops }) => loops.length);
     const between = { nest: NONE, depth: depthIn(all, host, NONE) - (areClosed ? 1 : 0) };
     for (const i of areas) {
       const holding = outlines.filter(({ loops }) => loops.some(pts => inPoly(regions[i].pt!, pts)));
@@ -185,28 +193,57 @@ export function areClosed({ src }: Arrangement, nests: Nest[]): boolean {
   });
 }
 
-/** The nests of a sketch, those that were there before as they were. */
-export function nestsOf(arr: Arrangement, before: Nest[] = []): Nest[] {
-  const { groups, owners: old } = nested(arr, before);
+/** The nests of a sketch in which some areas are solid. Those that were there before are as they were. */
+export function nestsOf(
+  entities: SketchEntity[],
+  arr: Arrangement,
+  solid: number[],
+  before: Nest[] = [],
+): Nest[] {
+  const { groups, owners: old, depths } = nested(arr, before);
   const there = new Set(namesOf(arr));
   const isSame = before.every(([, ...curves]) => curves.every(name => there.has(name)));
   if (isSame && groups.every(({ added }) => !added.size)) return before;
 
   const owners = [...old];
   const nests = before.map(([host, ...curves]): Nest => [host, ...curves.filter(name => there.has(name))]);
+  const isSolid = new Set(solid);
+  /** The curves that were added, without holes: what lies there already may run across one. */
+  function withoutHoles({ areas, added }: Group): Set<string> {
+    const left = new Set(added);
+    for (const { names, inside } of closedAmong(entities, arr, areas, added)) {
+      if (!inside.length || inside.some(i => isSolid.has(i) || depths[i] % 2)) continue;
+      nests.push([owners[inside[0]], ...names]);
+      for (const name of names) left.delete(name);
+    }
+    return left;
+  }
   const isGone = (nest: number) => nest !== NONE && nests[nest].length < 2;
-  for (const { areas, host, nests: own, added } of groups) {
+  for (const group of groups) {
+    const { areas, host, added } = group;
     const owner = owners[host] ?? NONE;
-    for (const i of own) if (isGone(nests[i][0])) nests[i][0] = owner;
-    // What is drawn across several belongs to the outermost.
-    const outermost = [...own].find(i => !own.has(nests[i][0]));
-    if (outermost !== undefined) nests[outermost].push(...added);
+    for (const i of group.nests) if (isGone(nests[i][0])) nests[i][0] = owner;
+    const outermost = outermostOf(group, nests);
+    if (outermost !== undefined) nests[outermost].push(...withoutHoles(group));
     else if (added.size) {
       for (const i of areas) owners[i] = nests.length;
       nests.push([owner, ...added]);
     }
   }
   return withoutGone(nests, isGone);
+}
+
+/** The closed outlines among some curves, and the areas in each. */
+function closedAmong(entities: SketchEntity[], arr: Arrangement, areas: number[], curves: Set<string>) {
+  const names = namesOf(arr);
+  const own = new Set(named(arr).curves.flatMap(({ name }, s) => (curves.has(names[s]) ? [name] : [])));
+  return outlinesOf(entities, named(arr), own).map(outline => {
+    const loops = arrangeCurves(outline).regions.map(({ outer }) => outer.pts);
+    return {
+      names: new Set(outline.map(s => names[arr.src.indexOf(s)])),
+      inside: areas.filter(i => loops.some(pts => inPoly(arr.regions[i].pt!, pts))),
+    };
+  });
 }
 
 /** Those that are gone leave their places to the others. */

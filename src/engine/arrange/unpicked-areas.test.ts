@@ -83,6 +83,24 @@ test('an older record, with a line across a hole and its island, keeps them', ()
   }
 });
 
+test('a hole that is drawn where a line runs across stays one; what the line only cuts off outside is not taken', () => {
+  const line: SketchEntity = { id: 'l', t: 'line', a: [-50, -10], b: [90, 41] };
+  const notch = circle('notch', 0, 9);
+  const pick: ProfilePick = { profiles: null };
+  const build = (...entities: SketchEntity[]) => {
+    const now = sketchOf(entities);
+    const area = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
+    pick.areas = [areasUsed(now, pick)];
+    return area;
+  };
+  const left = 2400 - disc(9) / 2;
+  build(plate, circle('notch', 20, 9));
+  expect(build(plate, notch)).toBeCloseTo(left, 6);
+  expect(build(plate, notch, line)).toBeCloseTo(left, 6);
+  expect(build(plate, notch, line, circle('hole', 30, 5))).toBeCloseTo(left - disc(5), 6);
+  expect(build(plate, notch, line, circle('hole', 60, 5))).toBeCloseTo(left - disc(5) / 2, 6);
+});
+
 const someForm = (d: Dice) => d.pick(Object.keys(FORMS));
 
 test('holes of a sketch of which nothing was picked stay holes, wherever sizes carry them', () => {
