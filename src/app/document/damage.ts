@@ -28,7 +28,7 @@ const NOT_OPENED =
 /** The record that a design file holds. Throws a sentence for the user. */
 export function readText(text: string, path: string | null): any {
   try {
-    return JSON.parse(text);
+    return JSON.parse(text.replace(/^\uFEFF/, '')); // some text editors leave a mark there
   } catch (cause) {
     refuseOther(path);
     throw new DamagedFile(`This design file is damaged: ${damageOf(text)}. ${NOT_OPENED}`, { cause });

@@ -158,6 +158,11 @@ test.each<[string, object, object]>([
   expect(JSON.parse(docJSON())).toMatchObject(saved);
 }); // biome-ignore format: a table
 
+test('a design that went through a text editor opens', () => {
+  loadDoc(`\uFEFF${file({ features: [plane('p')] })}`);
+  expect(A.features).toMatchObject([{ id: 'p' }]);
+});
+
 test.each([['toString'], ['__proto__'], ['a', 'a']])('a timeline with the ids %s is refused', (...ids) => {
   expect(() => loadDoc(file({ features: ids.map(id => ({ id, type: 'box' })) }))).toThrow('is damaged');
 });
