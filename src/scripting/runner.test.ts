@@ -10,6 +10,7 @@ import { addScriptServices, scriptChanges } from '../app/script-services';
 import '../app/commands/families/solid/primitives';
 import { A } from '../app/state';
 import { loadKernel } from '../engine/kernel/occt/node';
+import { notes } from '../ui/messages';
 import { apiHooks } from './hooks';
 import { startInterpreter } from './interpreter';
 import { runScript } from './runner';
@@ -38,6 +39,18 @@ test('answers with what was printed and with the last value; names stay for the 
   });
   expect((await python('import kelderon as kn\nkn.sketch()')).result).toMatch(/^<Sketch sk\w+>$/);
   expect((await python('2 ** 70')).result).toBe(String(2n ** 70n));
+});
+
+test.each([
+  ["kn.userParam('w', 7)", /^The script was undone .* w stays as it is/],
+  ["kn.userParam('unused', 7)", /^The step before that was undone .* unused stays as it is/],
+])('undo after %s says what it leaves alone', async (code, said) => {
+  await javascript("kn.userParam('w', 5); kn.cylinder(5, 5)");
+  A.features[0].exprs = { height: 'w' };
+  await javascript(code);
+  notes.length = 0;
+  undo();
+  expect(notes).toEqual([expect.stringMatching(said)]);
 });
 
 test('a script is one undo step, whether it fails or not, and keeps what it made', async () => {

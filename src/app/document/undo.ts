@@ -41,9 +41,13 @@ export const besideTimeline: {
   restore(state: unknown, before: FeatureRecord[]): void;
 }[] = [];
 
-/** The parameter that was changed after the last step. */
+/** The parameter that was changed after the last step, or by a script within it. */
 let parameter = '';
-export const parameterChanged = (name: string): void => void (parameter = name);
+let isWithin = false;
+export function parameterChanged(name: string, within = false): void {
+  parameter = name;
+  isWithin = within;
+}
 
 export function snapshot(): void {
   parameter = '';
@@ -62,6 +66,7 @@ export function tentativeStep(): (touched: boolean) => void {
       now.m === step?.m && now.f.length === step.f.length && now.f.every((f, i) => f === step.f[i]);
     if (!same || A.history.at(-1) !== step) return;
     A.history.pop();
+    isWithin = false;
     A.future.push(...future);
     if (!touched) A.dirty = dirty;
   };
@@ -73,7 +78,9 @@ export function undo(): void {
     if (other.undo() === false) toast('Nothing to undo');
   } else if (!undoTimeline()) toast('Nothing to undo');
   else if (parameter)
-    toast(`The step before that was undone — parameters are not, and ${parameter} stays as it is`);
+    toast(
+      `${isWithin ? 'The script' : 'The step before that'} was undone — parameters are not, and ${parameter} stays as it is`,
+    );
   parameter = '';
 }
 

@@ -1,6 +1,7 @@
 // The document: its features, what it holds, and what leaves it as a file or a picture.
 import { heldSizes } from '../../app/params/held';
 import { bodyName } from '../../app/document/names';
+import { parameterChanged } from '../../app/document/undo';
 import { exportFile } from '../../app/document/write';
 import { problemIn } from '../../app/params/edit';
 import { evaluateParams } from '../../app/params/propagate';
@@ -71,6 +72,7 @@ operations('The design and its features', {
       if (problem) throw new Error(`user_param ${name}: ${problem}`);
       begin();
       A.params[name] = { expr, unit, comment: '' };
+      parameterChanged(name, true);
       evaluateParams();
       for (const f of A.features) {
         const held = !f.suppressed && heldSizes(f);
