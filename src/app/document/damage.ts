@@ -161,7 +161,7 @@ const FEATURE: Fields = {
   exprs: byKey(isText),
   refs: byKey(isFingerprint),
   targets: each(isText),
-  areas: is(listOf(isKnownAreas)),
+  areas: is(listOf(maybe(isKnownAreas))),
   pieceNames: is(listOf(listOf(isText))),
   firstPieces: is(isNumber),
   piecePlaces: is(

@@ -287,6 +287,29 @@ test('a hole that sizes carried across an edge stays a notch in an edit of somet
   expect(edit(9, [0, 1, 2])).toBeCloseTo(54 * 50 + disc / 2, 3);
 });
 
+test('a profile that is put between those of a loft is not taken for the one that stood there', () => {
+  const section = (z: number, r: number) => ({
+    id: `s${z}`,
+    type: 'sketch',
+    name: `Sketch${z}`,
+    plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+    constraints: [],
+    entities: [0, 50].map(x => ({ id: `c${z}-${x}`, t: 'circle', c: [x, 0], r: x ? 1 : r })),
+  });
+  const pick = (z: number) => ({ kind: 'profile' as const, sketch: `s${z}`, region: 0 });
+  A.features = [section(0, 10), section(10, 3), section(20, 10)] as any;
+  rebuild();
+  openCommand('loft');
+  Object.assign(A.cmd!.values, { profiles: [pick(0), pick(20)], ruled: true });
+  closeCommand(true);
+  editFeature(A.features[3].id);
+  A.cmd!.values.profiles = [0, 10, 20].map(pick);
+  closeCommand(true);
+  expect([A.result.errors, A.result.warnings]).toEqual([{}, {}]);
+  // Two cones without their tips.
+  expect(bodyInfo(A.result.bodies[0]).volume_mm3).toBeCloseTo((2 * 10 * Math.PI * (100 + 30 + 9)) / 3, 2);
+});
+
 test.each(['shell', 'cylinder'])('OK takes over what the preview of %s has built', id => {
   const box = { type: 'box', w: 10, d: 10, h: 10 };
   A.features = [

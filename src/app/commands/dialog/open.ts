@@ -145,13 +145,19 @@ function mayCommit(cmd: Command): boolean {
   }
 }
 
+/** What is known of the areas in each sketch goes with it: a loft may have got a profile between two others. */
+function areasAfter({ areas, ...old }: FeatureRecord, record: FeatureRecord): FeatureRecord['areas'] {
+  const sketchesOf = (f: Partial<FeatureRecord>): string[] => f.sketches ?? [f.sketch];
+  return sketchesOf(record).map(sketch => areas[sketchesOf(old).indexOf(sketch)]);
+}
+
 function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
   snapshot();
   const old = editedRecord(cmd);
   if (old) {
     record.id = old.id;
     if (old.suppressed) record.suppressed = true;
-    if (old.areas && old.sketch === record.sketch) record.areas = old.areas;
+    if (old.areas) record.areas = areasAfter(old, record);
     A.features[A.features.indexOf(old)] = record;
     madeAnew(record.id);
   } else {
