@@ -100,9 +100,15 @@ function isWhole({ outlines }: Named, joint: AreaShape[], words: Set<string>): b
 
 /**
  * Where everything between some curves was picked side by side, it stays so. What the curves within now cut off, such
- * as a corner beside a hole, goes with the area next to it; what they enclose in a hole is not meant.
+ * as a corner beside a hole, goes with the area next to it; what they enclose in a hole is not meant. Areas that are
+ * just what they were when they were picked have nothing missing: two corners may have been one for a while.
  */
-export function wholeAgain(all: Named, shapes: (AreaShape | undefined)[], found: number[][]): number[][] {
+export function wholeAgain(
+  all: Named,
+  shapes: (AreaShape | undefined)[],
+  found: number[][],
+  isAsNamed: (i: number) => boolean,
+): number[][] {
   const { hFace } = all.arr;
   const known = new Set(shapes.flatMap(shape => shape?.flat().map(({ word }) => word) ?? []));
   const owners = new Map(found.flatMap((areas, i) => areas.map(area => [area, i] as const)));
@@ -120,7 +126,7 @@ export function wholeAgain(all: Named, shapes: (AreaShape | undefined)[], found:
   for (const area of odd) {
     const i = owners.get(area) ?? ownersBeside(area)[0];
     const joint = jointWith(borders, i);
-    if (joint.size < 2) continue;
+    if (joint.size < 2 || (!owners.has(area) && [...joint].every(isAsNamed))) continue;
     const own = [...joint].map(k => shapes[k]!);
     const words = new Set(own.flat(2).map(({ word }) => word));
     if (!isWhole(all, own, words)) continue;

@@ -96,7 +96,8 @@ function findAll(entities: SketchEntity[], arr: Arrangement, known: KnownNames):
     found[i] = { ...one, areas: withinAll(all, one.areas, around) };
   });
   const areas = found.map(one => one.areas);
-  wholeAgain(all, shapes, areas).forEach((now, i) => {
+  const isAsNamed = (i: number) => areas[i].length === 1 && `${exact(all, known.names[i])}` === `${areas[i]}`;
+  wholeAgain(all, shapes, areas, isAsNamed).forEach((now, i) => {
     if (now !== areas[i]) found[i] = { ...found[i], areas: now };
   });
   return found.map((one, i) =>

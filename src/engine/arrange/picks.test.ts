@@ -254,6 +254,24 @@ test('what was picked side by side keeps its outline where a curve of that comes
   }
 });
 
+test.each<[string, Vec2[], number[]]>([
+  ['one corner beside a disc stays one', [[0, 5], [-28, 19]], [28, 15, 25, 28]],
+  ['a plate that was picked whole gets both', [[0, 5], [-28, 19]], [15, 28, 15]],
+])('where corners were one at another size, %s', (_, points, radii) => {
+  const plate = (r: number) => sketch({ id: 'r', t: 'rect', a: [-30, 0], b: [30, 20] }, circle([0, 0], r));
+  const drawn = radii.map(r => plate(r));
+  for (const one of drawn) one.feature.entities[1].id = 'disc';
+  const { regions } = arrange(drawn[0].feature.entities);
+  const picked = points.map(p => regions.findIndex(region => regionHas(region, p)));
+  const pick: ProfilePick = { profiles: picked, profilePts: picked.map(i => regions[i].pt), profileV: 2 };
+  const hasOther = drawn.map(now => {
+    const found = profileRegions(now, pick);
+    pick.areas = [areasUsed(now, pick)];
+    return found.some(region => regionHas(region, [28, 19]));
+  });
+  expect(hasOther).toEqual(radii.map(r => radii[0] === 15 || r === 15));
+}); // biome-ignore format: a table
+
 test('plates that were picked stay whole when they come to lie side by side, and then over each other', () => {
   const bar = (id: string, [x, y]: Vec2, [w, h]: Vec2): SketchEntity => ({ id, t: 'rect', a: [x, y], b: [x + w, y + h] }); // biome-ignore format: one line
   const bars = (x: number) =>
