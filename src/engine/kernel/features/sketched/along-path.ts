@@ -153,10 +153,11 @@ export function squareOn(sections: KernelShape[], n: Vec3, path: KernelShape): {
   const start = startOf(middle, n, places);
   const edge = edges[start.edge];
   const isLine = curveType(edge) === 'LINE';
-  const at = isLine ? start.at : crossing(edge, start.at, middle, n);
+  const isAlong = Math.abs(dot(tangentAt(edge, start.at), n)) < LIES_IN;
+  // Of the two ways to turn what lies along its path neither is wrong. At the start, and only there, the kernel does it.
+  if (isAlong && !start.edge && start.at < 1e-6) return { turn: m4I(), n };
+  const at = isLine || isAlong ? start.at : crossing(edge, start.at, middle, n);
   const place = placeOn(edge, at);
-  // Of the two ways to turn what lies along its path, neither is wrong: the kernel chooses.
-  if (Math.abs(dot(place.t, n)) < 0.01) return { turn: m4I(), n };
   const turn = turnOnto(middle, n, place, isLine && edges.length === 1);
   if (!isCorner(place, edges)) return { turn, n: place.t };
   // There the kernel may take it for a section of the other edge.
@@ -164,16 +165,19 @@ export function squareOn(sections: KernelShape[], n: Vec3, path: KernelShape): {
   return { turn: m4Mul(motion(place, inside), turn), n: inside.t };
 }
 const EVENLY = [1, 3, 5, 7].map(i => i / 8);
+/** The sine of the angle between a path and the plane of a section that it runs in. */
+const LIES_IN = 0.01;
 
 /** Turns what lies around `middle` with the normal `n` to be square to the path at a place. */
 function turnOnto(middle: Vec3, n: Vec3, { p, t }: Place, isOneLine: boolean): Mat4 {
-  const ahead = dot(t, n) < 0 ? scale(t, -1) : t;
+  const rise = dot(t, n);
+  const ahead = rise < -LIES_IN ? scale(t, -1) : t;
   const hinge = cross(n, ahead);
   if (len(hinge) < 1e-9) return m4I();
   const turn = m4Rot(toDegrees(Math.atan2(len(hinge), dot(ahead, n))), middle, hinge);
   if (isOneLine) return turn;
   // Ahead of the path or behind it, the section would swing out in a bend.
-  const through = add(p, scale(t, dot(sub(middle, p), n) / dot(t, n)));
+  const through = Math.abs(rise) < LIES_IN ? p : add(p, scale(t, dot(sub(middle, p), n) / rise));
   return m4Mul(m4Move(scale(t, dot(sub(through, middle), t))), turn);
 }
 
@@ -232,15 +236,20 @@ const squaring = (n: Vec3, { p, t }: Place): Mat4 =>
   motion({ p, t: dot(n, t) < 0 ? scale(n, -1) : n }, { p, t });
 
 /**
- * The edge, and the share of it, that a section starts from: where the path goes through its plane near its middle. At a
- * corner it is the edge that is squarer to the section.
+ * The edge, and the share of it, that a section starts from: where the path goes through its plane near its middle, or is
+ * nearest to that if all of it lies in the plane. At a corner it is the edge that is squarer to the section.
  */
 function startOf(middle: Vec3, n: Vec3, edges: Place[][]): { edge: number; at: number } {
   const height = ({ p }: Place) => dot(sub(p, middle), n);
+  const liesIn = edges.flat().every(place => Math.abs(height(place)) < 1e-4);
   const starts = edges.flatMap((places, edge) =>
     places.slice(1).map((b, i) => {
       const a = places[i];
-      const share = clamp(height(a) / (height(a) - height(b)) || 0, 0, 1);
+      const step = sub(b.p, a.p);
+      const way = liesIn
+        ? dot(sub(middle, a.p), step) / dot(step, step)
+        : height(a) / (height(a) - height(b));
+      const share = clamp(way || 0, 0, 1);
       const p = add(scale(a.p, 1 - share), scale(b.p, share));
       const far = dist(p, middle) + 10 * Math.abs(dot(sub(p, middle), n)) - 1e-6 * Math.abs(dot(a.t, n));
       return { edge, at: (i + share) / (places.length - 1), far };

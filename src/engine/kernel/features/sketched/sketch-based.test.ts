@@ -250,6 +250,11 @@ describe('sweep', () => {
     expect(warnings).toEqual({});
   });
 
+  test.each([0, 50])('a profile drawn on the plane of its path follows it, from either end (%d)', end => {
+    const { body } = make(sketch('p', 'XZ', circle(2, [end, end])), bend, feature('sweep', { sketch: 'p', path: 'q' })); // biome-ignore format: one line
+    expect(bounds(body.shape).flat()).toEqual([-2, -2, 0, 50, 2, 52].map(v => expect.closeTo(v, 3)));
+  });
+
   const tip = 30 * Math.sqrt(3);
   const triangle = [line([0, 0], [60, 0]), line([60, 0], [30, tip]), line([30, tip], [0, 0])];
   // The middle of the bar goes around 2.5 inside of the path.
