@@ -784,6 +784,16 @@ describe('faces', () => {
     },
   );
 
+  test('rounded edges of a duct from square to round, which run out into points, are not said to bend too tightly', () => {
+    const foot = sketch('a', level(0), [{ t: 'rect', a: [-60, -45], b: [60, 45] }]);
+    const neck = sketch('b', level(70), [{ t: 'circle', c: [0, 0], r: 32 }]);
+    const duct = { id: 'l', type: 'loft', byCorners: true, sketches: ['a', 'b'] };
+    const corners = [-1, 1].flatMap(x => [-1, 1].map(y => [42.8 * x, 32.1 * y, 35]));
+    const round = { id: 'f', type: 'fillet', radius: 8, edges: corners };
+    const hollow = { id: 's', type: 'shell', thickness: 4, faces: { select: 'bottom' } };
+    expect(() => built(foot, neck, duct, round, hollow)).toThrow('hollow it out first, then round');
+  });
+
   const [wide, slim] = [{ t: 'circle', c: [5, 0], r: 24 }, { t: 'circle', c: [-4, 4], r: 15 }]; // biome-ignore format: outlines
   const square = { t: 'rect', a: [-17, -18], b: [17, 18] };
   test.each([

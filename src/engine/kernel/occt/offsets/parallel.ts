@@ -1,5 +1,6 @@
 // Points that lie at a distance behind one, two or more faces at once.
 import { inSteps } from '../../../../base/numbers';
+import { SAME_IN_SOLIDS } from '../../../../base/same-point';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { gaussSolve } from '../../../sketchcore/solver';
 import type { KernelShape } from '../../types';
@@ -158,6 +159,8 @@ function into(levels: readonly Level[], p: Vec3): Vec3 {
   return levels.reduce((q, { n }, i) => add(q, scale(n, shares[i])), p);
 }
 
+const span = ([from, to]: [number, number]): number => to - from;
+
 /** Whether a surface behind a face would turn over somewhere. */
 export const bendsTightly = (face: KernelShape, { inwards, outwards }: Reach): boolean =>
   !isFlatFace(face) &&
@@ -167,6 +170,8 @@ export const bendsTightly = (face: KernelShape, { inwards, outwards }: Reach): b
     return places.some(([u]) =>
       places.some(([, v]) => {
         const { du, dv } = on(u, v);
+        // Where a rounding runs out into a point, its bend is noise.
+        if (Math.min(len(du) * span(range.u), len(dv) * span(range.v)) < SAME_IN_SOLIDS) return false;
         const across = cross(du, dv);
         return [inwards, -outwards].some(depth => {
           const there = behind(u, v, depth);
