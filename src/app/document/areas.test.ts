@@ -68,6 +68,24 @@ test('a hole of which nothing was picked is a notch across an edge, and what lie
   expect(draw(20)).toEqual([expect.closeTo(boss - hole, 1), undefined, 0]);
 });
 
+test('what turns into a hole or into a solid because an outline around it is drawn or deleted is said', () => {
+  newDoc();
+  const sketch = { id: 's', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [] };
+  const block = { id: 'x', type: 'extrude', name: 'Plate', sketch: 's', distance: 1, op: 'new' as const };
+  const [inner, outer] = [3, 8].map((r, i): SketchEntity => ({ id: `c${i}`, t: 'circle', c: [20, 18], r }));
+  const said = (...entities: SketchEntity[]) => {
+    A.features = [{ ...sketch, entities }, A.features[1] ?? block] as any;
+    rebuild();
+    return notes.splice(0).join();
+  };
+  const [isHole, isSolid] = ['is a hole there', 'is solid there'];
+  expect(said(inner)).toBe('');
+  expect(said(inner, ...plate(0, 'a'))).toContain(isHole);
+  expect(said(inner, ...plate(0, 'a'), outer)).toContain(isSolid);
+  expect(said(inner, ...plate(0, 'a'))).toContain(isHole);
+  expect(said(inner, ...plate(0, 'a'))).toBe('');
+});
+
 test('halves become one when the line between them is deleted, and are two again when it is back about there', () => {
   newDoc();
   const across = (id: string, x: number): SketchEntity => ({ id, t: 'line', a: [x, -9], b: [x, 50] });

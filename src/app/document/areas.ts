@@ -5,7 +5,7 @@ import {
   changeOf,
   hasAstray,
   hasLost,
-  hasSunk,
+  hasTurned,
   lostText,
   pickIn,
   pickText,
@@ -46,6 +46,12 @@ export function lostAreas(f: FeatureRecord): string {
   return text;
 }
 
+const TURNED = {
+  hole: 'an outline that was solid lies in another now, and is a hole there — to keep it solid, edit this and pick it',
+  solid:
+    'a hole lies in another now, and is solid there — to keep it open, edit this and pick what is to be solid',
+};
+
 /** `what` was there at the last build. */
 function compare(f: FeatureRecord, what: unknown[]): string {
   const sketches = picks(f).map(([id, pick]) => ({ sketch: A.result.sketches[id], pick }));
@@ -62,16 +68,17 @@ function compare(f: FeatureRecord, what: unknown[]): string {
   const changes = sketches.map(({ sketch, pick }, i) => changeOf(before[i], sketch, pick));
   const unclear = sketches[changes.indexOf('unclear')];
   const astray = sketches.find(({ sketch, pick }) => hasAstray(sketch, pick));
+  const turned = sketches.map(({ sketch, pick }, i) =>
+    hasTurned(what[2 * i] as Arrangement | undefined, sketch, pick),
+  );
   if (!A.cmd?.preview) {
     f.areas = sketches.map(({ sketch, pick }, i) =>
       areasUsed(sketch, { ...pick, areas: before.slice(i, i + 1) }),
     );
     if (changes.includes('merged'))
       toast(`${f.name ?? f.type}: a line beside its area is gone, so it takes the whole area now`);
-    if (sketches.some(({ sketch, pick }, i) => hasSunk(what[2 * i] as Arrangement | undefined, sketch, pick)))
-      toast(
-        `${f.name ?? f.type}: an outline that was solid lies in another now, and is a hole there — to keep it solid, edit this and pick it`,
-      );
+    const into = turned.find(one => one !== undefined);
+    if (into) toast(`${f.name ?? f.type}: ${TURNED[into]}`);
   }
   if (unclear) return unclearText(unclear.sketch);
   return astray ? astrayText(astray.sketch) : '';

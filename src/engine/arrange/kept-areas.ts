@@ -13,7 +13,7 @@ import { hasMoved, neighbours, placed, placesAway, pointsOf, runningOn, shapeOf 
 import { areFound, isLost, type Meant, meant } from './meant';
 import { mergeFaces } from './merge';
 import { curveOf, type KnownNames, type Named, named, wordsOf } from './names';
-import { areClosed, haveStrayed, haveSunk, nestsOf, solidFaces } from './nests';
+import { areClosed, haveStrayed, nestsOf, solidFaces, turnedInto } from './nests';
 import { outlinesOf } from './outlines';
 import {
   arrOf,
@@ -251,10 +251,10 @@ export function hasAstray(sketch: BuiltSketch, pick: ProfilePick): boolean {
   return !!nests && haveStrayed(arrOf(sketch), nests);
 }
 
-/** Whether a solid outline has become a hole in another since the last build, where nothing was picked. */
-export function hasSunk(before: Arrangement | undefined, sketch: BuiltSketch, pick: ProfilePick): boolean {
+/** What an outline has become in another since the last build, where nothing was picked: a hole, or solid. */
+export function hasTurned(before: Arrangement | undefined, sketch: BuiltSketch, pick: ProfilePick) {
   const nests = nestsIn(pick);
-  return !!nests && !!before && haveSunk(before, arrOf(sketch), nests);
+  return nests && before ? turnedInto(before, arrOf(sketch), nests) : undefined;
 }
 
 /** A feature that uses all areas follows the sketch: names only tell that everything is as it was. */

@@ -5,6 +5,7 @@ import { groupBy } from '../../base/maps';
 import { inPoly } from '../../base/polygon';
 import type { Nest, SketchEntity } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
+import { paramOn } from './crossings';
 import { around } from './faces';
 import { named } from './names';
 import { outlinesOf } from './outlines';
@@ -32,8 +33,8 @@ interface Nested {
   depths: number[];
   /** The nest to which each area belongs. */
   owners: number[];
-  /** Nests that were solid, and lie in others as holes. */
-  sunk: Set<number>;
+  /** How deep each nest lies. */
+  levels: number[];
 }
 
 const names = new WeakMap<Arrangement, string[]>();
@@ -64,7 +65,7 @@ function hostsOf(nests: Nest[], nest: number): number[] {
 
 /** `groupOf` gets the group of each source that bounds anything, and `places` has its nest. */
 function groupsOf(arr: Arrangement, places: number[], groupOf: Group[]): Group[] {
-  const { regions, edges, hFace } = arr;
+  const { src, regions, edges, hFace } = arr;
   const byComp = groupBy([...regions.keys()], i => regions[i].comp);
   const groups = new Map(
     [...byComp].map(([comp, areas]): [unknown, Group] => [
@@ -72,7 +73,9 @@ function groupsOf(arr: Arrangement, places: number[], groupOf: Group[]): Group[]
       { areas, host: NONE, nests: new Set(), added: new Set() },
     ]),
   );
+  const drawn = new Set<number>();
   edges.forEach(({ s }, e) => {
+    drawn.add(s);
     const [a, b] = [hFace[2 * e], hFace[2 * e + 1]];
     if (a === b) return;
     // An outline lies between its own areas and the one around it.
@@ -85,11 +88,17 @@ function groupsOf(arr: Arrangement, places: number[], groupOf: Group[]): Group[]
     if (places[s] === NONE) group.added.add(namesOf(arr)[s]);
     else group.nests.add(places[s]);
   });
+  // Of curves that lie on each other, the first bounds the areas.
+  src.forEach((curve, s) => {
+    if (drawn.has(s) || places[s] === NONE) return;
+    const on = edges.find(edge => paramOn(curve, pointAt(src[edge.s], (edge.t0 + edge.t1) / 2)) >= 0);
+    if (on && groupOf[on.s]) groupOf[on.s].nests.add(places[s]);
+  });
   return [...groups.values()];
 }
 
 /** How deep a nest lies in the area around its group. */
-function depthIn({ nests, groups, depths, owners, sunk }: Nested, host: number, nest: number): number {
+function depthIn({ nests, groups, depths, owners }: Nested, host: number, nest: number): number {
   const depth = host === NONE ? 0 : depths[host] + 1;
   if (nest === NONE) return depth;
   const owner = owners[host] ?? NONE;
@@ -99,7 +108,6 @@ function depthIn({ nests, groups, depths, owners, sunk }: Nested, host: number, 
   if (hosts[0] === owner) return depth;
   // It has left the outline in which it lay; where that is open, it is no hole any more.
   const isHole = hosts.length % 2 > 0 && groups.some(group => group.nests.has(hosts[0]));
-  if (!isHole && depth % 2) sunk.add(nest);
   return isHole && depth % 2 === 0 ? depth + 1 : depth;
 }
 
@@ -123,7 +131,7 @@ function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
   const places = namesOf(arr).map(name => byName.get(name) ?? NONE);
   const groupOf: Group[] = [];
   const groups = groupsOf(arr, places, groupOf);
-  const all: Nested = { nests, groups, depths: [], owners: [], sunk: new Set() };
+  const all: Nested = { nests, groups, depths: [], owners: [], levels: [] };
   for (const group of groups) {
     const { areas, host } = group;
     const set = (i: number, nest: number, depth: number) => {
@@ -133,7 +141,10 @@ function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
     if (group.nests.size < 2) {
       const [nest = NONE] = group.nests;
       const depth = depthIn(all, host, nest);
-      for (const i of areas) set(i, nest, depth);
+      if (nest !== NONE) all.levels[nest] = depth;
+      // What is drawn around others changes nothing about what they lay in.
+      const owner = nest === NONE ? (all.owners[host] ?? NONE) : nest;
+      for (const i of areas) set(i, owner, depth);
       continue;
     }
     const outermost = outermostOf(group, nests);
@@ -143,6 +154,7 @@ function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
       const loops = arrangeCurves(own).regions.map(({ outer }) => outer.pts);
       return { nest, depth: depthAmong(all, group, nest), loops };
     });
+    for (const { nest, depth } of outlines) all.levels[nest] = depth;
     // What closed outlines enclose between them is as what lies around.
     const areClosed = outlines.every(({ loops }) => loops.length);
     const between = { nest: NONE, depth: depthIn(all, host, NONE) - (areClosed ? 1 : 0) };
@@ -174,12 +186,23 @@ export function haveStrayed(arr: Arrangement, nests: Nest[]): boolean {
   return groups.some(({ host, areas }) => host === NONE && areas.every(i => depths[i] % 2));
 }
 
-/** Whether an outline that was solid has come to lie in another as a hole. */
-export function haveSunk(before: Arrangement, now: Arrangement, nests: Nest[]): boolean {
-  const { sunk } = nested(now, nests);
-  if (!sunk.size) return false;
-  const old = nestAnew(before, nests).sunk;
-  return [...sunk].some(nest => !old.has(nest));
+/** Nests that were solid and lie in others as holes, or the other way round. */
+const turned = ({ nests, levels }: Nested): number[] =>
+  levels.flatMap((level, i) => ((level + hostsOf(nests, i).length) % 2 ? i : []));
+
+/** What an outline has become that was the other before: it has come to lie in another, or that was drawn around it. */
+export function turnedInto(
+  before: Arrangement,
+  now: Arrangement,
+  nests: Nest[],
+): 'hole' | 'solid' | undefined {
+  const all = nested(now, nests);
+  const those = turned(all);
+  if (!those.length) return undefined;
+  const old = turned(nestAnew(before, nests));
+  const fresh = those.filter(nest => !old.includes(nest));
+  if (!fresh.length) return undefined;
+  return fresh.some(nest => all.levels[nest] % 2) ? 'hole' : 'solid';
 }
 
 /** Whether each nest is one outline, and closed. */
@@ -222,7 +245,8 @@ export function nestsOf(
   for (const group of groups) {
     const { areas, host, added } = group;
     const owner = owners[host] ?? NONE;
-    for (const i of group.nests) if (isGone(nests[i][0])) nests[i][0] = owner;
+    const was = old[host] ?? NONE;
+    for (const i of group.nests) if (isGone(nests[i][0]) || nests[i][0] === was) nests[i][0] = owner;
     const outermost = outermostOf(group, nests);
     if (outermost !== undefined) nests[outermost].push(...withoutHoles(group));
     else if (added.size) {

@@ -54,6 +54,8 @@ test.each<[string, (size: number) => SketchEntity[], [size: number, area: number
   ['a hole along an edge', x => [plate, rect('hole', [x, 10], [x + 10, 20])], [[20, 2300], [50, 2300], [55, 2350]]], // biome-ignore format: a table
   ['a hole in another', x => [plate, circle('hole', 20, 8), circle('other', x, 3)], [[40, 2400 - disc(8) - disc(3)], [20, 2400 - disc(8)]]], // biome-ignore format: a table
   ['a hole that outgrows its plate', r => [plate, circle('hole', 30, r)], [[5, 2400 - disc(5)], [45, null]]], // biome-ignore format: a table
+  ['a hole as large as its plate', r => [circle('plate', 30, 9), circle('hole', 30, r)], [[4, disc(9) - disc(4)], [9, null]]], // biome-ignore format: a table
+  ['an island as large as its hole', r => [plate, circle('hole', 30, 9), circle('island', 30, r)], [[4, 2400 - disc(9) + disc(4)], [9, 2400]]], // biome-ignore format: a table
   ['a hole with an island beside its plate', x => [plate, circle('hole', x, 9), circle('island', x, 4)], [[30, 2400 - disc(9) + disc(4)], [90, 2400 + disc(4)]]], // biome-ignore format: a table
   ['bars that come to enclose something', bars, [[15, 930], [0, 930 - 80]]], // biome-ignore format: a table
   ['letters that run over an edge', x => [plate, text(x)], [[10, 2330], [56, 2360]]], // biome-ignore format: a table
@@ -81,6 +83,24 @@ test('an older record, with a line across a hole and its island, keeps them', ()
     expect(area).toBeCloseTo(2400 - disc(15) + disc(5), 6);
     pick.areas = [areasUsed(now, pick)];
   }
+});
+
+test('what is drawn around others makes holes of what was solid, and the other way round, wherever they move then', () => {
+  const pick: ProfilePick = { profiles: null };
+  const build = (...entities: SketchEntity[]) => {
+    const now = sketchOf(entities);
+    const area = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
+    pick.areas = [areasUsed(now, pick)];
+    return area;
+  };
+  expect(build(circle('c', 20, 3))).toBeCloseTo(disc(3), 6);
+  for (const [x, share] of [[20, 1], [60, 0.5], [20, 1]]) // biome-ignore format: a list
+    expect(build(circle('c', x, 3), plate)).toBeCloseTo(2400 - share * disc(3), 6);
+  for (const [x, share] of [[20, 1], [60, 0.5], [20, 1]]) // biome-ignore format: a list
+    expect(build(circle('c', x, 3), plate, circle('d', x, 8)) - 2400).toBeCloseTo(
+      disc(3) - share * disc(8),
+      6,
+    );
 });
 
 test('a hole that is drawn where a line runs across stays one; what the line only cuts off outside is not taken', () => {
