@@ -43,6 +43,7 @@ import {
   wiresOfFace,
 } from '../../occt';
 import type { KernelShape } from '../../types';
+import { warn } from '../../evaluation';
 
 /** A point of a path and the direction of travel there. */
 interface Place {
@@ -158,7 +159,10 @@ export function squareOn(sections: KernelShape[], n: Vec3, path: KernelShape): {
   if (isAlong && !start.edge && start.at < 1e-6) return { turn: m4I(), n };
   const at = isLine || isAlong ? start.at : crossing(edge, start.at, middle, n);
   const place = placeOn(edge, at);
-  const turn = turnOnto(middle, n, place, isLine && edges.length === 1);
+  const turn = m4Mul(
+    ontoStart(middle, place, n, edges),
+    turnOnto(middle, n, place, isLine && edges.length === 1),
+  );
   if (!isCorner(place, edges)) return { turn, n: place.t };
   // There the kernel may take it for a section of the other edge.
   const inside = placeOn(edge, at + (at < 0.5 ? 1 : -1) * (isLine ? 0.5 : 1 / STEPS));
@@ -180,6 +184,19 @@ function turnOnto(middle: Vec3, n: Vec3, { p, t }: Place, isOneLine: boolean): M
   const through = Math.abs(rise) < LIES_IN ? p : add(p, scale(t, dot(sub(middle, p), n) / rise));
   return m4Mul(m4Move(scale(t, dot(sub(through, middle), t))), turn);
 }
+
+/** What goes ahead of a path or behind it swings out in a bend. */
+function ontoStart(middle: Vec3, { p, t }: Place, n: Vec3, edges: readonly KernelShape[]): Mat4 {
+  const rise = dot(t, n);
+  const gap = Math.abs(rise) < LIES_IN ? 0 : dot(sub(middle, p), n) / rise;
+  if (Math.abs(gap) < 1e-6 || edges.every(edge => curveType(edge) === 'LINE')) return m4I();
+  if (Math.abs(gap) > SEEN)
+    warn(
+      `The profile lies ${Number(Math.abs(gap).toPrecision(2))} mm off the end of the path, and was moved onto it`,
+    );
+  return m4Move(scale(t, -gap));
+}
+const SEEN = 0.05;
 
 const placeOn = (edge: KernelShape, at: number): Place => ({
   p: pointsOnEdge(edge, [at])[0],

@@ -255,6 +255,16 @@ describe('sweep', () => {
     expect(bounds(body.shape).flat()).toEqual([-2, -2, 0, 50, 2, 52].map(v => expect.closeTo(v, 3)));
   });
 
+  // Left where it was, it would swing out in the bend, or be refused.
+  test('a profile drawn short of a path that bends is moved onto it, and that is said', () => {
+    const corners: Vec2[] = [[-2, -1], [2, -1], [0, 2]]; // biome-ignore format: points
+    const plane: SketchPlaneRef = { o: [0, 0, -5], x: [1, 0, 0], n: [0, 0, 1] };
+    const profile = sketch('p', plane, ...corners.map((a, i) => line(a, corners[(i + 1) % 3])));
+    const { body, warnings } = make(profile, bend, feature('sweep', { sketch: 'p', path: 'q' }));
+    expect(volume(body.shape) / (6 * 25 * PI)).toBeCloseTo(1, 5);
+    expect(warnings.f).toContain('5 mm off');
+  });
+
   const tip = 30 * Math.sqrt(3);
   const triangle = [line([0, 0], [60, 0]), line([60, 0], [30, tip]), line([30, tip], [0, 0])];
   // The middle of the bar goes around 2.5 inside of the path.
