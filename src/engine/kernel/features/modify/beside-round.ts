@@ -1,9 +1,21 @@
 // How far the layer that a round face gains or loses goes on beyond that face. Where a wall beside it leans, such as the
 // chamfer at the end of a shaft or a flat along it, a layer of just its size would leave a rim or a gap there.
 import { toDegrees } from '../../../../base/numbers';
-import { cross, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dot, len, m4Pt, m4Rot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { warn } from '../../evaluation';
-import { axisOfFace, edgesOf, isFlatFace, normalAt, planeOfFace, pointsOnEdge } from '../../occt';
+import {
+  axisOfFace,
+  common,
+  distanceTo,
+  edgesOf,
+  faceCentre,
+  isFlatFace,
+  normalAt,
+  planeOfFace,
+  pointsOnEdge,
+  revolve,
+  solidsOf,
+} from '../../occt';
 import type { KernelShape } from '../../types';
 import { GAP_LEFT, leansAside, RIM_LEFT, wallAt } from './bent-end';
 
@@ -43,6 +55,38 @@ export function reachAlong(shape: KernelShape, face: KernelShape, distance: numb
       wall => (isTurned(wall) ? Math.max(...pointsOf(wall).map(beyond)) : undefined),
     );
   });
+}
+
+/** In degrees from either end of a gap. */
+const ASIDE = 0.05;
+
+/**
+ * The whole ring, where a face sinks below the floor of a gap in it, such as a keyway: a ridge of that floor would stay.
+ * The section is that of the layer where the face begins.
+ */
+export function floorBeside(
+  shape: KernelShape,
+  face: KernelShape,
+  section: KernelShape,
+  turn: number,
+): KernelShape | undefined {
+  const gap = 360 - turn;
+  // Across more than half a turn there may be another wall.
+  if (gap > 180 - ASIDE) return undefined;
+  const { o, d, r } = axisOfFace(face)!;
+  const middle = faceCentre(section);
+  const out = sub(sub(middle, o), scale(d, dot(sub(middle, o), d)));
+  const depth = 2 * (len(out) - r);
+  const isSolidAt = (part: number) => (angle: number) => {
+    const p = add(sub(middle, out), scale(norm(out), r + part * depth));
+    return distanceTo(shape, m4Pt(m4Rot(-angle, o, d), p)) < 1e-9;
+  };
+  const places = [gap / 2, ASIDE, gap - ASIDE];
+  if (places.some(isSolidAt(0.001)) || !places.some(isSolidAt(0.999))) return undefined;
+  const standsThere = (p: Vec3) =>
+    Math.abs(len(cross(sub(p, o), d)) - r) < NEAR && distanceTo(face, p) > NEAR;
+  const left = solidsOf(common(revolve(section, o, scale(d, -1), gap), [shape]));
+  return left.some(piece => pointsOf(piece).some(standsThere)) ? undefined : revolve(section, o, d, 360);
 }
 
 /** In degrees around the axis, beyond each of two ends: to where the flats there meet the new radius. */

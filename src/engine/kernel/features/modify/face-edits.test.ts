@@ -255,6 +255,25 @@ describe('offset face', () => {
     expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
   });
 
+  const keyed = (r: number) => [
+    block('b', [-20, -20], [20, 20], 10),
+    rod('h', r, 10, { op: 'cut' }),
+    cutAway('k', [0, -2], [12, 2]),
+  ];
+  const shaft = (r: number, ...more: object[]) => [rod('r', r, 10), ...more];
+  test.each<[string, number, number, (r: number) => object[]]>([
+    ['a flat', 5, 6, r => shaft(r, cutAway('k', [4, -9], [9, 9]))],
+    ['a keyway', 5, 6, r => shaft(r, cutAway('k', [3, -1], [9, 1]))],
+    ['a round groove', 5, 5.5, r => shaft(r, rod('g', 1, 10, { op: 'cut', at: [5, 0, 0] }))],
+    ['a rib', 5, 4, r => shaft(r, { ...block('k', [0, -1], [9, 1], 10), op: 'join' })],
+    ['a keyway, in a bore that narrows', 10, 9, keyed],
+    ['a keyway, in a bore that gets wider than that', 10, 12.1, keyed],
+  ])('the sides of %s stay as they are', (_, r, now, part) => {
+    const isBore = part === keyed;
+    const { volumes, warning } = offset([-r, 0, 4], isBore ? r - now : now - r, ...part(r));
+    expect([volumes, warning]).toEqual([built(...part(now)).volumes.map(v => expect.closeTo(v, 2)), '']);
+  });
+
   // Turned about the post, the round is (7 - sqrt(4 - u²)) wide at u below its top.
   const round = 53 - 1 / 3 - 14 * (Math.sqrt(3) / 2 + PI / 3);
   test.each([

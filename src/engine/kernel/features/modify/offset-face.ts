@@ -1,5 +1,5 @@
 // Faces moved by a distance: flat ones along their normal, round ones to another radius.
-import { inSteps, toDegrees } from '../../../../base/numbers';
+import { inSteps, toDegrees, toRadians } from '../../../../base/numbers';
 import { add, cross, dist, dot, len, m4Rot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import {
@@ -33,7 +33,8 @@ import {
 import { pointsWithin } from '../../occt/offsets/within';
 import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
-import { reachAlong, reachAround } from './beside-round';
+import { floorBeside, reachAlong, reachAround } from './beside-round';
+import { layerBetweenWalls } from './between-walls';
 import { pushFace } from './faces';
 import { eachOnce, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -118,10 +119,23 @@ function wholeLayer(found: FoundFace, distance: number, beyond = false): KernelS
   const isWhole = turn > 360 - 1e-6;
   const isBall = type === 'SPHERE' || type === 'TORUS';
   const goesOn = beyond && type === 'CYLINDRE';
-  const section = isBall ? roundSection(found, distance) : straightSection(found, distance, goesOn);
+  const corners = isBall ? [] : straightSection(found, distance, goesOn);
+  const section = isBall ? roundSection(found, distance) : polygonFace(corners);
   if (isWhole) return revolve(section, o, d, 360);
   const ends = u.map(at => pointAt(face, at, v[0])) as [Vec3, Vec3];
+  const closed = distance < 0 && goesOn && floorBeside(body.shape, face, section, turn);
+  if (closed) return closed;
   const [before, after] = goesOn ? reachAround(body.shape, face, distance, ends) : [0, 0];
+  if (goesOn) {
+    const radii = [corners[0], corners[3]].map(p => len(cross(sub(p, o), d))) as [number, number];
+    const foot = add(o, scale(d, dot(sub(corners[0], o), d)));
+    const plane = { o: foot, x: norm(sub(corners[0], foot)), n: d };
+    const along = sub(corners[1], corners[0]);
+    const reaches = [before, after].map(toRadians);
+    const sector = { plane, along, radii, turn: u[1] - u[0], reaches };
+    const layer = layerBetweenWalls(body.shape, face, distance, sector);
+    if (layer) return layer;
+  }
   const from = before ? moved(section, m4Rot(-before, o, d)) : section;
   const around = turn + before + after;
   return revolve(from, o, d, around > 360 - 1e-6 ? 360 : around);
@@ -145,7 +159,7 @@ function meridian(face: KernelShape, ...ts: number[]): Vec3[] {
   return ts.map(t => pointAt(face, u[0], v[0] + (v[1] - v[0]) * t));
 }
 
-function straightSection({ body, face, point }: FoundFace, distance: number, beyond: boolean): KernelShape {
+function straightSection({ body, face, point }: FoundFace, distance: number, beyond: boolean): Vec3[] {
   const { o, d } = axisOfFace(face)!;
   const outwards = (p: Vec3) => sub(sub(p, o), scale(d, dot(sub(p, o), d)));
   // On a cone the radius changes by more than the distance; in a hole it changes the other way.
@@ -156,7 +170,7 @@ function straightSection({ body, face, point }: FoundFace, distance: number, bey
   const [below, above] = beyond ? reachAlong(body.shape, face, distance, [a, b]) : [0, 0];
   const along = scale(sub(b, a), 1 / Math.abs(dot(sub(b, a), d)));
   const [from, to] = [sub(a, scale(along, below)), add(b, scale(along, above))];
-  return polygonFace([from, to, add(to, shift), add(from, shift)]);
+  return [from, to, add(to, shift), add(from, shift)];
 }
 
 function roundSection({ face }: FoundFace, distance: number): KernelShape {
