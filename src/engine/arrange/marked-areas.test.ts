@@ -10,6 +10,7 @@ import { polylinesOf, type SketchEntity } from '../sketchcore';
 import type { ProfilePick } from '../sketchcore/types';
 import { areasUsed, arrange, hasLost, profileIndices, regionHas } from '.';
 import {
+  between,
   drawn,
   outlineOf,
   resized,
@@ -58,6 +59,9 @@ const isKept = (before: ReturnType<typeof placeOf>, now: ReturnType<typeof place
     const was = before![i];
     return side === was.side && (/in/.test(side) || dot(way, was.way) > 0);
   });
+
+/** On the way from one size to the other, a shape may pass over the mark and leave it where it was. */
+const WAY = [1, 0.2, 0.4, 0.6, 0.8];
 
 /** Lines cross the whole sheet, and none is a wave: beside the end of a curve there is no side. */
 const KINDS = [
@@ -147,7 +151,9 @@ test('the area around a mark stays picked, with all its pieces and nothing else'
     let now = first;
     for (let step = 0; step < 4; step++) {
       const tries = Array.from({ length: 60 }, () => withLongLines(resized(now, d)));
-      now = tries.find(sizes => isKept(place, placeOf(mark, sizes))) ?? first;
+      const isFree = (sizes: Shape[]) =>
+        WAY.every(t => isKept(place, placeOf(mark, between(first, sizes, t))));
+      now = tries.find(isFree) ?? first;
       changes++;
       const entities = drawn(now);
       const where = `sketch ${seed}, change ${step}`;

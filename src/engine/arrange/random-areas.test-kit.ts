@@ -219,7 +219,7 @@ export function resized(before: Shape[], d: Dice): Shape[] {
 }
 
 /** From one size to the other. A line turns the shorter way: the longer one would take it over areas in between. */
-const between = (a: Shape[], b: Shape[], t: number): Shape[] =>
+export const between = (a: Shape[], b: Shape[], t: number): Shape[] =>
   a.map((shape, i) => ({
     ...shape,
     sizes: shape.sizes.map((v, k) => {
