@@ -129,6 +129,21 @@ describe('walls', () => {
     expect(warning([10, 0], [40, 0])).toBe('');
   });
 
+  test('say so where lines that had one close, but not where an outline was always closed', () => {
+    const said = (y: number, followed?: string[]) => {
+      const bent = [line([0, 0], [10, 0]), line([10, 0], [5, 10]), line([5, 10], [0, y])];
+      const { moved, warning } = wall([...bent, line([-10, 0], [-5, 0])], { type: 'web', followed });
+      return { followed: moved.a.followed as string[], warning };
+    };
+    const { followed, warning } = said(1);
+    expect(warning).toBe('');
+    const closed = said(0, followed);
+    expect(closed.warning).toMatch(/^Lines that this web followed close/);
+    expect(said(0, closed.followed).warning).toBe(closed.warning);
+    expect(said(1, closed.followed).warning).toBe('');
+    expect(said(0).warning).toBe('');
+  });
+
   test('need an open curve', () => {
     const closed = [{ t: 'rect', a: [0, 0], b: [5, 5] }];
     expect(() => wall(closed, { entity: 'e0' })).toThrow('Draw an open line/curve in the sketch for the rib');

@@ -40,6 +40,7 @@ function wall(type: 'rib' | 'web', name: string, tip: string) {
         depth,
         symmetric: sym,
         flip,
+        followed: undefined, // what is taken over now is meant
       });
     },
   });
