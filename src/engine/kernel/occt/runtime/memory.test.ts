@@ -42,3 +42,15 @@ test('shapes that nobody holds any more are freed', async () => {
   // Some tools of the kernel keep what they looked at last.
   expect(surface.GetRefCount()).toBeLessThan(held + ROUNDS);
 });
+
+test('builders are freed also where the kernel has come to need more than 2 GB', () => {
+  const kernel = oc();
+  const fillers = Array.from({ length: 66 }, () => new kernel.NCollection_Array1_double(2 ** 22));
+  // The first ones still lie in gaps below.
+  const builders = Array.from({ length: 30_000 }, () => new kernel.BRepBuilderAPI_MakeWire());
+  try {
+    for (const builder of builders) builder.delete();
+  } finally {
+    for (const filler of fillers) filler.delete();
+  }
+});

@@ -43,7 +43,7 @@ export function letDeleteFreeAll(kernel: any, functions: WebAssembly.Table, life
     if (isHalfDone(address)) return;
     const words = new Uint32Array(kernel.wasmMemory.buffer);
     // A builder begins with the address of its virtual functions, and those with its destructor.
-    const destructor = functions.get(words[words[address >> 2] >> 2]);
+    const destructor = functions.get(words[words[address >>> 2] >>> 2]);
     destructor(address);
   });
 }

@@ -173,8 +173,8 @@ function count(calls = 1): boolean {
   if (left >= 0 || (isHeld && left > -LONGEST) || clearing-- > 0) return false;
   clearing = CLEARING_UP;
   const words = new Uint32Array(memory!.buffer);
-  const counters = words[words[PLACES.heap >> 2] >> 2];
-  words[(counters >> 2) + 2] = 0;
+  const counters = words[words[PLACES.heap >>> 2] >>> 2];
+  words[(counters >>> 2) + 2] = 0;
   isBroken = true;
   return true;
 }
