@@ -163,6 +163,7 @@ test.each([
   ['parts with fittings', fittedPart],
   ['solids that touch', touching],
   ['solids that touch themselves', touchingItself],
+  ['solids that touch themselves, changed', d => ({ ...changedPart(d), base: touchingItself(d).base })],
 ])(
   '%s hold what they should after each step',
   async (_, plan) => {
