@@ -4,6 +4,7 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { list } from '../../ui/errlog';
 import { notes } from '../../ui/messages';
 import { A } from '../state';
+import { hollowIsMeant } from './closed-in';
 import { drawTimeline } from './hooks';
 import { rebuild } from './rebuild';
 
@@ -54,6 +55,26 @@ test('what a change does to later features is said once', () => {
   expect(said(low, bore, { ...bore, id: 'd', name: 'Slot' }, { ...bore, id: 'e', name: 'Groove' })).toEqual([
     'Slot and Groove no longer build as they did — see the timeline',
   ]);
+});
+
+test('a recess that is closed in when its part grows is said, but no hollow that was closed from the start', () => {
+  const warned = (radius: number, at: number, id: string) => {
+    const rod = { id: 'r', type: 'cylinder', radius, height: 40, op: 'new' };
+    const recess = { id, type: 'box', w: 6, d: 6, h: 4, at: [at, 0, 18], op: 'cut' };
+    A.features = [rod, recess] as FeatureRecord[];
+    rebuild();
+    return A.result.warnings[id];
+  };
+  expect([30, 33, 33, 30].map(radius => warned(radius, 27, 'open'))).toEqual([
+    undefined,
+    expect.stringMatching(/^It leaves a closed hollow/),
+    expect.stringMatching(/^It leaves a closed hollow/),
+    undefined,
+  ]);
+  expect([30, 33].map(radius => warned(radius, 20, 'closed'))).toEqual([undefined, undefined]);
+  warned(30, 27, 'open');
+  hollowIsMeant('open');
+  expect(warned(33, 27, 'open')).toBe(undefined);
 });
 
 test('imported files are read once, and the design is built again when all are there', async () => {

@@ -13,6 +13,7 @@ import { dressCopies } from '../looks/inherited';
 import { paramWarning } from '../params/warnings';
 import { A } from '../state';
 import { lostAreas } from './areas';
+import { closedIn } from './closed-in';
 import { followMeshWork, loadImports } from './background';
 import { followModel } from './followers';
 import { healPicks } from './heal';
@@ -152,7 +153,9 @@ function warnOfSketches(features: FeatureRecord[], before: Record<string, string
   for (const f of features) {
     const lost = lostAreas(f);
     // Where nothing is left, the feature has failed with the same words.
-    const text = [errors[f.id] === lost ? '' : lost, paramWarning(f)].filter(Boolean).join(' · ');
+    const text = [errors[f.id] === lost ? '' : lost, closedIn(f), paramWarning(f)]
+      .filter(Boolean)
+      .join(' · ');
     if (!text) continue;
     warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
     if (atOnce || A._scripting || before[f.id]?.includes(text)) continue;

@@ -392,6 +392,8 @@ export interface FeatureNotes {
   touched?: string[];
   /** Bodies of before that it changed or took away. */
   changed?: string[];
+  /** How many closed hollows it has left in them. */
+  hollows?: number;
   /** Of a hole: the bodies that it was put on. It may go on into others. */
   home?: string[];
 }

@@ -8,6 +8,7 @@ import { dropCommand, finishForm, previewBuilt } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
 import { insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
+import { hollowIsMeant } from '../../document/closed-in';
 import { madeAnew } from '../../looks/inherited';
 import { updateHoverInfo, updateSelInfo } from '../../shell/info';
 import { A } from '../../state';
@@ -160,6 +161,7 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
     if (old.areas) record.areas = areasAfter(old, record);
     A.features[A.features.indexOf(old)] = record;
     madeAnew(record.id);
+    hollowIsMeant(record.id);
   } else {
     record.id = idOfNew(cmd, record);
     insertFeature(record);

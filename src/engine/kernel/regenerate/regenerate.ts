@@ -6,7 +6,7 @@ import { emptySheetMetal } from '../../sheetmetal/types';
 import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
-import { kernelLost, madeWithin } from '../occt';
+import { kernelLost, madeWithin, partsOf, solidsOf } from '../occt';
 import { lostPicks, noteBodies, tellLost } from '../picks';
 import { fontsReady } from '../profiles/fonts';
 import type {
@@ -182,8 +182,15 @@ function notesOf(
     now.get(key) === shape || current.spared?.includes(key) ? [] : [key],
   );
   const { pieces, touched, home } = current;
-  return { lost: lostPicks(current), pieces, touched, changed, home };
+  const hollows = countHollows(changed, now) - countHollows(changed, before);
+  return { lost: lostPicks(current), pieces, touched, changed, hollows, home };
 }
+
+const countHollows = (keys: string[], shapes: Map<string, KernelShape>): number =>
+  keys
+    .flatMap(key => shapes.get(key) ?? [])
+    .filter(shape => !shape.faceted)
+    .reduce((sum, shape) => sum + partsOf(shape, 'shell').length - solidsOf(shape).length, 0);
 
 /**
  * The bodies of a feature list inside another feature. Their picks and warnings are those of the
