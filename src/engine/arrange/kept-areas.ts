@@ -55,12 +55,18 @@ export function areasUsed(sketch: BuiltSketch, pick: ProfilePick): KnownAreas {
   return known;
 }
 
-/** An older record, across whose areas something was drawn, follows them by their names. */
+/**
+ * An older record, across whose areas something was drawn, follows them by their names. Nests that would not give what
+ * was built now are not kept: the holes of a letter share one name, and an edge may cut only one of them.
+ */
 function nestsNow(sketch: BuiltSketch, pick: ProfilePick, indices: number[]): Pick<KnownAreas, 'nests'> {
+  if (isChosen(pick)) return {};
   const arr = arrOf(sketch);
   const before = nestsIn(pick);
-  const isKnown = before || `${indices}` === `${defaultFaces(arr)}`;
-  return !isChosen(pick) && isKnown ? { nests: nestsOf(sketch.feature.entities, arr, indices, before) } : {};
+  if (!before && `${indices}` !== `${defaultFaces(arr)}`) return {};
+  const nests = nestsOf(sketch.feature.entities, arr, indices, before);
+  const isAsBuilt = nests === before || `${solidFaces(arr, nests)}` === `${indices}`;
+  return isAsBuilt ? { nests } : before ? { nests: before } : {};
 }
 
 /** What an area is called from now on, and where that leads. */

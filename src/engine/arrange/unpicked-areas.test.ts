@@ -5,7 +5,7 @@ import { type Dice, dice } from '../../base/dice.test-kit';
 import { inPoly } from '../../base/polygon';
 import type { Vec2 } from '../../base/vec';
 import { polar, segDist, TAU } from '../../base/vec2';
-import { polylinesOf, type SketchEntity } from '../sketchcore';
+import { polylinesOf, setTextOutliner, type SketchEntity } from '../sketchcore';
 import type { ProfilePick } from '../sketchcore/types';
 import { areasUsed, hasLost, profileRegions, regionHas } from '.';
 import { rebuildsOf, sketchOf, withBlockLetters } from './random-areas.test-kit';
@@ -119,6 +119,18 @@ test('a hole that is drawn where a line runs across stays one; what the line onl
   expect(build(plate, notch, line)).toBeCloseTo(left, 6);
   expect(build(plate, notch, line, circle('hole', 30, 5))).toBeCloseTo(left - disc(5), 6);
   expect(build(plate, notch, line, circle('hole', 60, 5))).toBeCloseTo(left - disc(5) / 2, 6);
+});
+
+test('a letter with two holes, of which an edge cuts one, is built again as it was', () => {
+  const ring = ([x, y]: Vec2, [u, v]: Vec2): Vec2[] => [[x, y], [u, y], [u, v], [x, v]]; // biome-ignore format: points
+  setTextOutliner(() => [ring([0, 0], [10, 20]), ring([1, 5], [4, 15]), ring([6, 5], [9, 15])]);
+  const now = sketchOf([plate, text(57)]);
+  const pick: ProfilePick = { profiles: null };
+  for (let build = 0; build < 3; build++) {
+    const area = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
+    expect(area).toBeCloseTo(2400 + 140 - 30, 6);
+    pick.areas = [areasUsed(now, pick)];
+  }
 });
 
 const someForm = (d: Dice) => d.pick(Object.keys(FORMS));
