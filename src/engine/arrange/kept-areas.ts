@@ -115,8 +115,9 @@ function keptNames(
   const found = meantIn(sketch, before);
   const whole = new Set(found.flatMap(({ areas }) => areas));
   if (whole.size !== indices.length || !indices.every(i => whole.has(i))) return null;
+  // An edit that picked the others leaves out what is gone.
   return before.names.flatMap((name, i) =>
-    found[i].change === 'filled' ? [] : namesNow(sketch, pick, name, found[i]),
+    found[i].change === 'filled' || !found[i].areas.length ? [] : namesNow(sketch, pick, name, found[i]),
   );
 }
 

@@ -8,6 +8,7 @@ import { chooseBodies } from '../../browser/choose';
 import { rebuild } from '../../document/rebuild';
 import { noResult } from '../../document/state';
 import { rebuildFromParams } from '../../params/propagate';
+import { notes } from '../../../ui/messages';
 import { A } from '../../state';
 import { closeCommand, editFeature, openCommand } from '..';
 import '../families';
@@ -327,4 +328,26 @@ test.each(['shell', 'cylinder'])('OK takes over what the preview of %s has built
   expect(A.result.bodies.map(({ shape }) => shape)).toEqual(
     shown.map(shape => expect.toSatisfy(s => s === shape)),
   );
+});
+
+test.each([
+  ['picked', { profiles: [0, 1], profilePts: [[5, 5], [25, 5]], profileV: 2 }], // biome-ignore format: a list
+  ['not picked', { profiles: null }],
+])('once an edit has shown what is left of areas that were %s, the deleted one is not missed', (_, pick) => {
+  const square = (x: number) => ({ id: `r${x}`, t: 'rect', a: [x, 0], b: [x + 10, 10] });
+  const sketch = { id: 's', type: 'sketch', name: 'Sketch1', plane: 'XY', constraints: [] };
+  const block = { id: 'x', type: 'extrude', sketch: 's', distance: 1, op: 'new', ...pick };
+  const draw = (...at: number[]) => {
+    A.features = [{ ...sketch, entities: at.map(square) }, A.features[1] ?? block] as any;
+    rebuild();
+    return A.result.warnings.x;
+  };
+  draw(0, 20, 40);
+  notes.length = 0;
+  expect(draw(0, 40)).toMatch('open or gone');
+  editFeature('x');
+  closeCommand(true);
+  expect(A.result.warnings).toEqual({});
+  expect(draw(0, 40)).toBeUndefined();
+  expect(notes).toHaveLength(1);
 });

@@ -18,6 +18,7 @@ import { idOfNew, LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
 import { rememberCommand } from '../last-command';
 import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
+import { areasAfter } from '../kit/profiles';
 import { problemOf, standsFor, unreadable } from './numbers';
 import { previewText, settleJoins } from './operation';
 import { editedRecord, makeRecord, ownedFields } from './record';
@@ -144,12 +145,6 @@ function mayCommit(cmd: Command): boolean {
     setDialogError((error as Error).message);
     return false;
   }
-}
-
-/** What is known of the areas in each sketch goes with it: a loft may have got a profile between two others. */
-function areasAfter({ areas, ...old }: FeatureRecord, record: FeatureRecord): FeatureRecord['areas'] {
-  const sketchesOf = (f: Partial<FeatureRecord>): string[] => f.sketches ?? [f.sketch];
-  return sketchesOf(record).map(sketch => areas[sketchesOf(old).indexOf(sketch)]);
 }
 
 function commit(cmd: Command, record: FeatureRecord): FeatureRecord {

@@ -68,14 +68,28 @@ export function stampProfiles<T>(made: T): T {
 const hasMovedHole = (sketch: BuiltSketch, pick: ProfilePick): boolean =>
   !isChosen(pick) && `${profileIndices(sketch, pick)}` !== `${defaultFaces(sketch.arr!)}`;
 
+const sketchesOf = (f: FeatureRecord): string[] => [f.sketches ?? f.sketch].flat();
+const pickOf = (f: FeatureRecord, i: number): ProfilePick => (f.sketches ? pickIn(f, i) : (f as ProfilePick));
+
+/**
+ * What is known of the areas in each sketch goes with it: a loft may have got a profile between two others. Where
+ * nothing was picked and something is gone, the dialog has shown what is left, and that is meant from now on.
+ */
+export function areasAfter(old: FeatureRecord, record: FeatureRecord): FeatureRecord['areas'] {
+  return sketchesOf(record).map(id => {
+    const i = sketchesOf(old).indexOf(id);
+    const [sketch, pick, known] = [built(id), pickOf(old, i), old.areas[i]];
+    return known && sketch?.arr && !isChosen(pick) && hasLost(known, sketch, pick) ? undefined : known;
+  });
+}
+
 /**
  * An area that something was drawn across has several parts now. It is still one pick, until an edit chooses
  * others.
  */
 export function keepWhole(record: FeatureRecord, old: FeatureRecord): FeatureRecord {
-  const sketches: string[] = [record.sketches ?? record.sketch].flat();
-  if (!old.areas || `${[old.sketches ?? old.sketch]}` !== `${sketches}`) return record;
-  const pickOf = (f: FeatureRecord, i: number) => (f.sketches ? pickIn(f, i) : (f as ProfilePick));
+  const sketches = sketchesOf(record);
+  if (!old.areas || `${sketchesOf(old)}` !== `${sketches}`) return record;
   const isParted = sketches.some((id, i) => {
     const sketch = built(id);
     const pick = pickOf(old, i);
