@@ -260,12 +260,19 @@ describe('offset face', () => {
     rod('h', r, 10, { op: 'cut' }),
     cutAway('k', [0, -2], [12, 2]),
   ];
+  const cutAt = (id: string, corner: number[], z: number) => ({
+    ...block(id, corner, [9, 9], 9, z),
+    op: 'cut',
+  });
   const shaft = (r: number, ...more: object[]) => [rod('r', r, 10), ...more];
   test.each<[string, number, number, (r: number) => object[]]>([
     ['a flat', 5, 6, r => shaft(r, cutAway('k', [4, -9], [9, 9]))],
     ['a keyway', 5, 6, r => shaft(r, cutAway('k', [3, -1], [9, 1]))],
     ['a round groove', 5, 5.5, r => shaft(r, rod('g', 1, 10, { op: 'cut', at: [5, 0, 0] }))],
     ['a rib', 5, 4, r => shaft(r, { ...block('k', [0, -1], [9, 1], 10), op: 'join' })],
+    ['a flat on a part of it', 5, 6, r => shaft(r, cutAt('k', [4, -9], 6))],
+    ['two uneven flats at its end', 5, 6, r => shaft(r, cutAt('k', [3, -9], 5), cutAt('l', [-9, 3], 7))],
+    ['a lug on a part of it', 5, 4.5, r => shaft(r, { ...block('k', [4, -9], [9, 9], 3, 6), op: 'join' })],
     ['a keyway, in a bore that narrows', 10, 9, keyed],
     ['a keyway, in a bore that gets wider than that', 10, 12.1, keyed],
   ])('the sides of %s stay as they are', (_, r, now, part) => {

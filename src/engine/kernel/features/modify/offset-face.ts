@@ -35,6 +35,7 @@ import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
 import { floorBeside, reachAlong, reachAround } from './beside-round';
 import { layerBetweenWalls } from './between-walls';
+import { beyondFlats } from './beyond-flats';
 import { pushFace } from './faces';
 import { eachOnce, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -86,6 +87,8 @@ function drawnOn(piece: KernelShape, face: KernelShape, distance: number): Kerne
   const isOn = (one: KernelShape) => pointsWithin(one).every(p => dist(surfacePoint(face, p), p) < 1e-4);
   const foot = facesOf(piece).find(isOn);
   if (!foot) return [];
+  const rooms = surfaceType(face) === 'CYLINDRE' ? beyondFlats(piece, face, distance) : [];
+  if (rooms.length) return rooms;
   const axis = axisOfFace(face)!;
   const walls = facesOf(piece).filter(one => one !== foot && !turnsAbout(one, axis.d));
   const out = normalAt(face, pointsWithin(foot)[0]);
