@@ -1,7 +1,7 @@
 // What is solid where nothing was picked: every other ring of nested outlines. Which outline lay in which is kept as
 // `nests`, so that a hole stays one when sizes carry it across an edge, into another hole or out of its plate.
 import type { Box2 } from '../../base/box2';
-import { groupBy } from '../../base/maps';
+import { addTo, groupBy } from '../../base/maps';
 import { inPoly } from '../../base/polygon';
 import type { Nest, SketchEntity } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
@@ -35,6 +35,8 @@ interface Nested {
   owners: number[];
   /** How deep each nest lies. */
   levels: number[];
+  /** Curves that were drawn into the outline of a nest. */
+  joined: Map<string, number>;
 }
 
 const names = new WeakMap<Arrangement, string[]>();
@@ -97,6 +99,35 @@ function groupsOf(arr: Arrangement, places: number[], groupOf: Group[]): Group[]
   return [...groups.values()];
 }
 
+/**
+ * What is drawn between the ends of others, such as a rounded corner, belongs to their nest. Gives new curves their
+ * `places`, and answers them by name.
+ */
+function joinNew({ src, edges }: Arrangement, curves: string[], places: number[]): Map<string, number> {
+  const joined = new Map<string, number>();
+  const isNew = (s: number) => places[s] === NONE && !src[s].closed;
+  if (!src.some((_, s) => isNew(s)) || places.every(place => place === NONE)) return joined;
+  const ends = edges.flatMap(({ s, t0, t1, v0, v1 }) => {
+    if (src[s].closed) return [];
+    return [...(t0 === 0 ? [{ s, v: v0 }] : []), ...(t1 === src[s].T ? [{ s, v: v1 }] : [])];
+  });
+  const pairs = [...groupBy(ends, ({ v }) => v).values()].filter(pair => pair.length === 2);
+  const besides = new Map<number, number[]>();
+  for (const [a, b] of pairs) {
+    addTo(besides, a.s, b.s);
+    addTo(besides, b.s, a.s);
+  }
+  const known = [...besides.keys()].filter(s => places[s] !== NONE);
+  for (const s of known)
+    for (const next of besides.get(s)!) {
+      if (!isNew(next)) continue;
+      places[next] = places[s];
+      joined.set(curves[next], places[s]);
+      known.push(next);
+    }
+  return joined;
+}
+
 /** How deep a nest lies in the area around its group. */
 function depthIn({ nests, groups, depths, owners }: Nested, host: number, nest: number): number {
   const depth = host === NONE ? 0 : depths[host] + 1;
@@ -129,9 +160,10 @@ function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
   const { regions, src } = arr;
   const byName = new Map(nests.flatMap(([, ...curves], i) => curves.map(name => [name, i] as const)));
   const places = namesOf(arr).map(name => byName.get(name) ?? NONE);
+  const joined = joinNew(arr, namesOf(arr), places);
   const groupOf: Group[] = [];
   const groups = groupsOf(arr, places, groupOf);
-  const all: Nested = { nests, groups, depths: [], owners: [], levels: [] };
+  const all: Nested = { nests, groups, depths: [], owners: [], levels: [], joined };
   for (const group of groups) {
     const { areas, host } = group;
     const set = (i: number, nest: number, depth: number) => {
@@ -223,13 +255,14 @@ export function nestsOf(
   solid: number[],
   before: Nest[] = [],
 ): Nest[] {
-  const { groups, owners: old, depths } = nested(arr, before);
+  const { groups, owners: old, depths, joined } = nested(arr, before);
   const there = new Set(namesOf(arr));
   const isSame = before.every(([, ...curves]) => curves.every(name => there.has(name)));
-  if (isSame && groups.every(({ added }) => !added.size)) return before;
+  if (isSame && !joined.size && groups.every(({ added }) => !added.size)) return before;
 
   const owners = [...old];
   const nests = before.map(([host, ...curves]): Nest => [host, ...curves.filter(name => there.has(name))]);
+  for (const [name, nest] of joined) nests[nest].push(name);
   const isSolid = new Set(solid);
   /** The curves that were added, without holes: what lies there already may run across one. */
   function withoutHoles({ areas, added }: Group): Set<string> {

@@ -121,10 +121,39 @@ test('a hole that is drawn where a line runs across stays one; what the line onl
   expect(build(plate, notch, line, circle('hole', 60, 5))).toBeCloseTo(left - disc(5) / 2, 6);
 });
 
+test('a notch whose corner is rounded stays one', () => {
+  const line = (id: string, a: Vec2, b: Vec2): SketchEntity => ({ id, t: 'line', a, b });
+  const notch = (x: number, r: number) => [
+    line('below', [x + r, 10], [x + 12, 10]),
+    line('right', [x + 12, 10], [x + 12, 22]),
+    line('above', [x + 12, 22], [x, 22]),
+    line('left', [x, 22], [x, 10 + r]),
+    ...(r
+      ? [{ id: 'round', t: 'arc', c: [x + r, 10 + r], r, a0: Math.PI, a1: 1.5 * Math.PI } as SketchEntity]
+      : []),
+  ];
+  const pick: ProfilePick = { profiles: null };
+  const corner = 9 - disc(3) / 4;
+  for (const [x, r, cut] of [
+    [20, 0, 144],
+    [54, 0, 72],
+    [54, 3, 72 - corner],
+    [54, 3, 72 - corner],
+    [20, 3, 144 - corner],
+  ]) {
+    // biome-ignore format: a list
+    const now = sketchOf([plate, ...notch(x, r)]);
+    const area = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
+    expect(area).toBeCloseTo(2400 - cut, 6);
+    pick.areas = [areasUsed(now, pick)];
+  }
+});
+
 test('a letter with two holes, of which an edge cuts one, is built again as it was', () => {
   const ring = ([x, y]: Vec2, [u, v]: Vec2): Vec2[] => [[x, y], [u, y], [u, v], [x, v]]; // biome-ignore format: points
   setTextOutliner(() => [ring([0, 0], [10, 20]), ring([1, 5], [4, 15]), ring([6, 5], [9, 15])]);
-  const now = sketchOf([plate, text(57)]);
+  // Outlines are kept by the text: another test has its own for "a".
+  const now = sketchOf([plate, { ...text(57), text: 'B' } as SketchEntity]);
   const pick: ProfilePick = { profiles: null };
   for (let build = 0; build < 3; build++) {
     const area = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
