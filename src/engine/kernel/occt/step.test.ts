@@ -2,7 +2,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
 import { add, norm, scale, type Vec3 } from '../../../base/vec';
-import { kind, recordsOf, refs } from '../../importers/step-records';
+import { kind, lastOf, recordsOf, refs } from '../../importers/step-records';
 import { regenerate } from '..';
 import type { FeatureRecord, KernelShape } from '../types';
 import * as K from '.';
@@ -188,3 +188,17 @@ test('two cones that cross beside their rims, where a scrap of a line stays with
   const both = K.fuse([cone, K.rotated(cone, 45, [0, 0, 0], [1, 0, 0])]);
   expect(K.volume(K.readStep(K.writeStep([both])))).toBeCloseTo(K.volume(both), 2);
 });
+
+test.each([1, -1])(
+  'faces on rings are written the right way round: others took the rest of the ring (%s)',
+  up => {
+    const post = K.cylinder(20, 40, [0, 0, 0], [0, 0, up]);
+    const rims = K.edgesOf(post).filter(edge => K.curveType(edge) === 'CIRCLE');
+    const records = recordsOf(new TextDecoder().decode(K.writeStep([K.fillet(post, rims, 4)])));
+    const of = (ref: string) => records.get(ref)!;
+    const runs = [...records.values()]
+    .filter(one => kind(one) === 'FACE_BOUND')
+    .flatMap(bound => refs(of(refs(bound)[0])).map(run => `${refs(of(run)).at(-1)} ${lastOf(of(run)) === lastOf(bound)}`)); // biome-ignore format: one list
+    expect(new Set(runs).size, 'each edge once in each direction').toBe(runs.length);
+  },
+);

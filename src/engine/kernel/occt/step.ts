@@ -1,4 +1,5 @@
 // STEP files. The kernel reads and writes only in a file system of its own, in memory.
+import { withTurnedRings } from '../../importers/step-rings';
 import { withBegunSeams } from '../../importers/step-seams';
 import { withOpenSpheres } from '../../importers/step-spheres';
 import type { KernelShape } from '../types';
@@ -70,7 +71,7 @@ export const writeStep = (shapes: readonly KernelShape[], names: readonly string
       throw new Error('The shapes could not be written as STEP');
     const text = new TextDecoder().decode(k.FS.readFile(file));
     k.FS.unlink(file);
-    return new TextEncoder().encode(named(withClearFaces(text), names));
+    return new TextEncoder().encode(named(withTurnedRings(withClearFaces(text)), names));
   });
 
 /** An arc whose ends all but meet may be read as the rest of its circle. */
