@@ -164,7 +164,7 @@ const FEATURE: Fields = {
   areas: is(listOf(maybe(isKnownAreas))),
   pieceNames: is(listOf(listOf(isText))),
   firstPieces: is(isNumber),
-  followed: is(listOf(isText)),
+  followed: byKey(listOf(isText)),
   piecePlaces: is(
     listOf(having({ box: isPoint(6), size: isNumber, side: maybe(isText), isGone: maybe(oneOf(true)) })),
   ),

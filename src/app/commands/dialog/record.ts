@@ -19,6 +19,9 @@ const OWN = new Set(['id', 'name', 'suppressed', 'refs', 'exprs', 'group', 'area
 export const editedRecord = (cmd: Command): FeatureRecord | undefined =>
   cmd.editId ? A.features.find(f => f.id === cmd.editId) : undefined;
 
+/** What a feature learns from the model anew: pressing OK takes over what is there now. */
+const LEARNT = new Set(['followed']);
+
 /**
  * What the dialog makes of its values, with everything else that the edited record holds. Throws a
  * sentence for the user when the values are not enough.
@@ -30,7 +33,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   const record = { ...made } as FeatureRecord;
   if (old) {
     for (const [key, value] of Object.entries(old)) {
-      if (!(key in made) && !OWN.has(key) && !cmd.owned.has(key)) record[key] = value;
+      if (!(key in made) && !OWN.has(key) && !LEARNT.has(key) && !cmd.owned.has(key)) record[key] = value;
     }
     record.refs ??= refsLeft(old.refs, cmd.values);
     record.group = old.group;

@@ -129,25 +129,45 @@ describe('walls', () => {
     expect(warning([10, 0], [40, 0])).toBe('');
   });
 
-  test('say so where lines that had one close, but not where an outline was always closed', () => {
-    const said = (y: number, followed?: string[]) => {
-      const bent = [line([0, 0], [10, 0]), line([10, 0], [5, 10]), line([5, 10], [0, y])];
-      const { moved, warning } = wall([...bent, line([-10, 0], [-5, 0])], { type: 'web', followed });
-      return { followed: moved.a.followed as string[], warning };
-    };
-    const { followed, warning } = said(1);
-    expect(warning).toBe('');
-    const closed = said(0, followed);
-    expect(closed.warning).toMatch(/^Lines that this web followed close/);
-    expect(said(0, closed.followed).warning).toBe(closed.warning);
-    expect(said(1, closed.followed).warning).toBe('');
-    expect(said(0).warning).toBe('');
-  });
-
   test('need an open curve', () => {
     const closed = [{ t: 'rect', a: [0, 0], b: [5, 5] }];
     expect(() => wall(closed, { entity: 'e0' })).toThrow('Draw an open line/curve in the sketch for the rib');
   });
+});
+
+test('what follows lines says so where a change leaves some of them out, but not where it never followed them', () => {
+  const bent = (y: number) => [line([0, 0], [10, 0]), line([10, 0], [5, 10]), line([5, 10], [0, y])];
+  const beside = line([-10, 0], [-5, 0]);
+  const open = [...bent(1), beside];
+  const closed = [...bent(0), beside];
+  const parted = open.with(1, line([10, 1], [5, 10]));
+  const cases: [object, object[]][] = [
+    [{ type: 'web', sketch: 's' }, closed],
+    [{ type: 'rib', sketch: 's', entity: 'e0' }, parted],
+    [{ type: 'pipe', path: 's', pathEntity: 'e0', diameter: 1 }, parted],
+    [{ type: 'extrude', sketch: 's', distance: 1, thin: { t: 1 } }, closed],
+    [{ type: 'extrude', sketch: 's', distance: 1, thin: { t: 1, chain: 'e0' } }, parted],
+    [{ type: 'contourflange', sketch: 's', entity: 'e0', distance: 5, thickness: 0.5, radius: 0.5 }, parted],
+  ];
+  for (const [fields, changed] of cases) {
+    const said = (entities: object[], followed?: unknown) => {
+      const { moved, warning } = built(plate, sketch(...entities), { id: 'a', ...fields, followed });
+      return { followed: moved.a?.followed, isSaid: warning.includes('followed before are left out') };
+    };
+    const first = said(open);
+    const second = said(changed, first.followed);
+    const isSaid = [
+      first,
+      second,
+      said(changed, second.followed),
+      said(open, second.followed),
+      said(changed),
+    ];
+    expect(
+      isSaid.map(one => one.isSaid),
+      JSON.stringify(fields),
+    ).toEqual([false, true, true, false, false]);
+  }
 });
 
 describe('coil', () => {

@@ -3,12 +3,13 @@ import { dist, type Vec2, type Vec3 } from '../../../base/vec';
 import { dist as dist2 } from '../../../base/vec2';
 import { buildChains, polyOf, segmentPoints } from '../../sketchcore';
 import type { Curve3Entity, CurveSegment, SketchChain } from '../../sketchcore/types';
-import { warnLost } from '../evaluation';
+import { warn, warnLost } from '../evaluation';
 import { pickGone } from '../missing';
 import { polylineWire, smoothWire, splineThrough, wireOf } from '../occt';
 import { toWorld } from '../planes';
 import type { BuiltSketch, KernelShape } from '../types';
 import { chainDrawing, onPlane } from './drawings';
+import { noteFollowed } from './followed';
 
 /** A curve in space, picked by itself. Its points are in sketch coordinates with their height. */
 export interface SpaceChain {
@@ -34,7 +35,13 @@ export function holding<T extends { ids: (string | undefined)[] }>(
   entity?: string | null,
 ): T | undefined {
   const held = entity ? chains.find(({ ids }) => ids.includes(entity)) : undefined;
-  if (held || !entity || feature.entities.some(({ id }) => id === entity)) return held;
+  if (held || !entity) return held;
+  const picked = feature.entities.find(({ id }) => id === entity);
+  if (picked) {
+    const why = picked.cons ? 'a construction line' : 'closed, or no line';
+    warn(`The picked curve is ${why}, so another one of its sketch is used — edit this and pick again`);
+    return undefined;
+  }
   if (chains.length > 1) throw pickGone('Curve');
   if (chains.length) warnLost('The picked curve is no longer there — the only one of its sketch is used');
   return undefined;
@@ -47,7 +54,9 @@ export function pickChain(sketch: BuiltSketch, entity?: string | null): PickedCh
     return { curve3: picked, closed: !!picked.closed, pts: picked.pts, ids: [picked.id], length: 1 };
   const chains = sketchChains(sketch);
   if (!chains.length) throw new Error('The sketch has no curves');
-  return holding(sketch, chains, entity) ?? longest(chains);
+  const held = holding(sketch, chains, entity);
+  if (held) noteFollowed(sketch, [held], entity);
+  return held ?? longest(chains);
 }
 
 export const chainPoints = (sketch: BuiltSketch, chain: PickedChain): Vec3[] =>

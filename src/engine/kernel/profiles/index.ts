@@ -1,5 +1,6 @@
 export * from './chains';
 export * from './drawings';
+export { noteFollowed } from './followed';
 export { FONT_NAMES, fontsReady, initFonts, textOutlines } from './fonts';
 export * from './profile';
 export * from './queries';

@@ -40,7 +40,6 @@ function wall(type: 'rib' | 'web', name: string, tip: string) {
         depth,
         symmetric: sym,
         flip,
-        followed: undefined, // what is taken over now is meant
       });
     },
   });

@@ -18,12 +18,11 @@ import {
   wireOf,
 } from '../../occt';
 import { offsetPlane, toWorld } from '../../planes';
-import { sketchChains, unite } from '../../profiles';
+import { noteFollowed, sketchChains, unite } from '../../profiles';
 import type { BuiltSketch, FeatureCase, FeatureRecord, KernelShape, PlaneFrame } from '../../types';
 import { footing } from '../picked';
 import { feature } from '../registry';
 import { grounded } from './foot';
-import { leavesOut } from '../sketched/followed';
 import { sketchOf } from '../sketched/sketch-based';
 
 interface Wall {
@@ -90,10 +89,7 @@ function walls(f: FeatureRecord, sketch: BuiltSketch): KernelShape {
   const only = f.type === 'rib' ? f.entity : null;
   const chains = sketchChains(sketch).filter(chain => !chain.closed && (!only || chain.ids.includes(only)));
   if (!chains.length) throw new Error(`Draw an open line/curve in the sketch for the ${f.type}`);
-  if (leavesOut(f, sketch, chains))
-    warn(
-      `Lines that this ${f.type} followed close into an outline now, or no longer meet the others, and have no wall — move their ends back, or edit the ${f.type} and press OK to leave them out`,
-    );
+  noteFollowed(sketch, chains, only);
   const depth = sizeOr(f.depth, 10, 'depth');
   const thickness = Math.abs(sizeOr(f.thickness, 2, 'thickness'));
   const { plane } = sketch;

@@ -7,8 +7,17 @@ import { orZero, warn } from '../../evaluation';
 import { extrude, roughBounds, surfaceType } from '../../occt';
 import { type FoundFace, findFaceAt } from '../../picks';
 import { offsetPlane } from '../../planes';
-import { onPlane, profileOf, profilesOf, regionDrawing, thinDrawings, unite } from '../../profiles';
-import type { BodyRecord, BuiltSketch, FeatureOf, KernelShape, PlaneFrame } from '../../types';
+import {
+  noteFollowed,
+  onPlane,
+  profileOf,
+  profilesOf,
+  regionDrawing,
+  sketchChains,
+  thinDrawings,
+  unite,
+} from '../../profiles';
+import type { BodyRecord, BuiltSketch, FeatureOf, FeatureRecord, KernelShape, PlaneFrame } from '../../types';
 import { facingOut } from '../outlines';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from './sketch-based';
@@ -118,10 +127,21 @@ function lengthToObject(
 
 function drawingsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[] {
   const regions = profileRegions(sketch, f);
-  if (f.thin) return thinDrawings(sketch, regions, f.thin);
+  if (f.thin) {
+    if (isOfLines(f, regions.length > 0))
+      noteFollowed(
+        sketch,
+        sketchChains(sketch).filter(chain => chain.closed || !regions.length),
+      );
+    return thinDrawings(sketch, regions, f.thin);
+  }
   if (!regions.length) throw new Error('No closed profiles in the sketch');
   return regions.map(regionDrawing);
 }
+
+/** Where nothing was picked, each line has a wall, but only the outlines as soon as there is one. */
+const isOfLines = ({ thin, followed, areas }: FeatureRecord, hasOutlines: boolean): boolean =>
+  !thin.chain && (hasOutlines ? !!followed : !areas?.[0]?.used.length);
 
 function startPlane({ plane }: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyRecord[]): PlaneFrame {
   const from = f.startFace && (findFaceAt(bodies, f.startFace.o)?.point ?? f.startFace.o);
