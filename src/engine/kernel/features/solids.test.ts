@@ -324,3 +324,15 @@ test('a wedge is cut from a leaning plate with a ring-shaped hollow as high as t
   // The two share 190.883: as much as where the plate lies flat.
   expect(built(leaning, ring, wedge, cut).volumes).toEqual([expect.closeTo(3464.345 - 190.883, 1)]);
 });
+
+test('a thin wall thicker than its bend has no crumbs between its parts, and says that it comes apart', () => {
+  const wall = (r: number) => {
+    const bend = sketch({ t: 'arc', c: [0, 0], r, a0: 0, a1: 3 });
+    const thin = { t: 3, loc: 'side1', chain: 'e0', curved: true };
+    return built(bend, { id: 'a', type: 'extrude', sketch: 's', distance: 5, thin });
+  };
+  expect(wall(10)).toMatchObject({ warning: '', volumes: [expect.closeTo(382.5, 2)] });
+  const tight = wall(2);
+  expect(tight.warning).toContain('comes apart');
+  expect(Math.min(...tight.volumes)).toBeGreaterThan(1);
+});

@@ -15,6 +15,7 @@ import {
   reversed,
   wiresOf,
 } from '../occt';
+import { warn } from '../evaluation';
 import type { BuiltSketch, KernelShape } from '../types';
 import { isSpaceChain, type PickedChain, pickChain, type SpaceChain, sketchChains } from './chains';
 import { chainDrawing, loopDrawing, regionDrawing } from './drawings';
@@ -66,6 +67,9 @@ function parallel(pts: Vec2[], k: number): Vec2[] {
   });
 }
 
+/** Where parallels cross in a tight bend, crumbs lie between them. */
+const SLIVER = 1e-3;
+
 const TOO_SHORT = 'The curve is too short';
 
 /** What lies between two parallels. They cross where a bend is tighter than the wall is thick. */
@@ -75,7 +79,14 @@ function strip(left: Vec2[], right: Vec2[]): KernelShape[] {
   const arr = arrange(border.map((a, i) => ({ id: '', t: 'line', a, b: border[(i + 1) % border.length] })));
   const covered = arr.regions.flatMap(({ pt }, i) => (pt && fields.some(f => inPoly(pt, f)) ? [i] : []));
   if (!covered.length) throw new Error(TOO_SHORT);
-  return mergeFaces(arr, covered).map(regionDrawing);
+  const parts = mergeFaces(arr, covered);
+  const largest = Math.max(...parts.map(({ outer }) => outer.area));
+  const solid = parts.filter(({ outer }) => outer.area > SLIVER * largest);
+  if (solid.length > 1)
+    warn(
+      'The wall is thicker than a bend of its line allows, and comes apart there — make it thinner, or the bend wider',
+    );
+  return solid.map(regionDrawing);
 }
 
 /** The same where the line has curves and the wall fits all their bends. */

@@ -98,7 +98,7 @@ export function regenerate(
 }
 
 /** What a record does not know before it was built, and then needs. */
-const KNOWN_LATER = ['pieceNames', 'piecePlaces', 'texts', 'followed'];
+const KNOWN_LATER = ['pieceNames', 'piecePlaces', 'texts', 'followed', 'sizedFor'];
 
 function sayTo({ id }: FeatureRecord, { refs, remaps, moved }: Said, result: RegenResult): void {
   if (refs) result.refs[id] = refs;

@@ -26,7 +26,7 @@ export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signatur
   return { text: textOf(rest), file: data, refs, known };
 }
 
-const KNOWN = ['pieceNames', 'firstPieces', 'piecePlaces', 'texts', 'followed'];
+const KNOWN = ['pieceNames', 'firstPieces', 'piecePlaces', 'texts', 'followed', 'sizedFor'];
 
 const knownIn = (f: Partial<FeatureRecord>): string | undefined =>
   KNOWN.some(key => f[key]) ? JSON.stringify(KNOWN.map(key => f[key])) : undefined;

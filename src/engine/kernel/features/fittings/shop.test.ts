@@ -203,6 +203,11 @@ describe('along an edge', () => {
     ['a tail', { ...dovetail, kind: 'tail', clearance: 0.1, angle: 45 }, 10 * 1.9 * (3.8 + 1.9)],
   ])('%s', (_, record, volume) => expect(added([cube], record)).toBeCloseTo(volume, 2));
 
+  test('a slot that leaves nothing of its face says so', () => {
+    const said = (width: number) => built(cube, { id: 'f', ...dovetail, width }).warning;
+    expect([said(4), said(11)]).toEqual(['', expect.stringContaining('takes its whole top away')]);
+  });
+
   test.each<[object, string]>([
     [{ angle: 90 }, 'between 20 and 89'],
     [{ edge: [0, 0, 5] }, 'stands straight up'],

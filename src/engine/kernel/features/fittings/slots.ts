@@ -1,9 +1,18 @@
 // What runs along a straight edge: rips and seams that open a sheet, and dovetails.
-import { orNone, orZero, sizeOr } from '../../evaluation';
+import { orNone, orZero, sizeOr, warn } from '../../evaluation';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, dot, len, mid, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { applyOp, lengthThrough } from '../../bodies';
-import { distance, extrude, faceCentre, normalAt, polygonFace, segmentOf, surfaceType } from '../../occt';
+import {
+  distance,
+  extrude,
+  faceCentre,
+  line,
+  normalAt,
+  polygonFace,
+  segmentOf,
+  surfaceType,
+} from '../../occt';
 import { type EdgePick, findEdges, findFaceAt } from '../../picks';
 import { planeFromNormal, toWorld } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
@@ -68,6 +77,12 @@ function drawnAlong({ middle, along, across, up, length }: Track, section: Vec2[
   const start = sub(middle, scale(along, length / 2));
   const corners = section.map(([x, y]) => add(start, add(scale(across, x), scale(up, y))));
   return extrude(polygonFace(corners), scale(along, length));
+}
+
+/** A line along the track, so far across from its middle. */
+function sideAt({ middle, along, across, length }: Track, x: number): KernelShape {
+  const [a, b] = [-length / 2, length / 2].map(y => add(middle, add(scale(across, x), scale(along, y))));
+  return line(a, b);
 }
 
 feature('rip', (f, bodies) => {
@@ -143,6 +158,10 @@ feature('dovetail', (f, bodies) => {
       throw new Error('The dovetail would stand beside the face — use a smaller distance from the edge');
     applyOp(bodies, shape, 'join', f.id, { targets: [found.body.key] });
   } else {
+    if (![-half, half].some(x => distance(found.face, sideAt(track, x)) < 1e-6))
+      warn(
+        'The slot is wider than the face and takes its whole top away — choose a smaller width, or make the part wider',
+      );
     const length = f.through ? 2 * lengthThrough(bodies, track.middle) : track.length;
     applyOp(bodies, drawnAlong({ ...track, length }, section), 'cut', f.id);
   }

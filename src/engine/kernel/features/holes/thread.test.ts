@@ -40,3 +40,26 @@ test('a thread on the rounded corner of a cup says that it cuts into the walls',
   const thread = { id: 't', type: 'thread', modeled: true, pitch: 1.5, length: 8, face };
   expect(built(...cup, thread).warning).toContain('beside this face');
 });
+
+test('a thread whose shaft has grown since its size was chosen says so', () => {
+  const said = (radius: number, fields: object) => {
+    const rod = { id: 'r', type: 'cylinder', radius, height: 15 };
+    const thread = {
+      id: 't',
+      type: 'thread',
+      modeled: true,
+      face: { o: [radius, 0, 4] },
+      length: 3,
+      ...fields,
+    };
+    const { moved, warning } = built(rod, thread);
+    return { sizedFor: moved.t?.sizedFor, isSaid: warning.startsWith('M') };
+  };
+  const grown = (from: number, to: number, size: string) => {
+    const { sizedFor, isSaid } = said(from, { size, pitch: 1.75 });
+    return [isSaid, said(to, { size, pitch: 1.75, sizedFor }).isSaid];
+  };
+  expect(grown(6, 8, 'M12')).toEqual([false, true]);
+  // No standard size fits such a neck.
+  expect(grown(14, 16, 'M20')).toEqual([false, false]);
+});

@@ -1,11 +1,12 @@
 // Threads on shafts and in holes that are there, cut or only noted.
-import { lengthOr, warn } from '../../evaluation';
+import { THREADED } from '../../../fasteners/sizes';
+import { keepInRecord, lengthOr, warn } from '../../evaluation';
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { cutThread, threadDepth } from '../../bodies';
 import { distanceTo, normalAt, parameterRange, pointAt, surfaceKey, surfaceType } from '../../occt';
 import { faceAxis } from '../../picks';
 import { planeFromNormal, toWorld } from '../../planes';
-import type { KernelShape } from '../../types';
+import type { FeatureOf, KernelShape } from '../../types';
 import type { FaceRef } from '../../references';
 import { piecesOf } from '../picked';
 import { feature } from '../registry';
@@ -20,6 +21,8 @@ declare module '../../types' {
       length?: number;
       internal?: boolean;
       lefthand?: boolean;
+      /** The diameter of the face when its size was chosen. */
+      sizedFor?: number;
     };
   }
 }
@@ -48,6 +51,7 @@ feature('thread', (f, bodies, _sketches, ctx) => {
     point,
   );
   const full = Math.abs(far - near);
+  tellMisfit(f, 2 * round.r, isHole);
   const thread = {
     axis: { o: add(round.o, scale(round.d, near)), d: scale(round.d, Math.sign(far - near)) },
     r: round.r,
@@ -62,6 +66,20 @@ feature('thread', (f, bodies, _sketches, ctx) => {
     warn('The thread also cuts into what goes on beside this face — pick a shaft or a hole that stands free');
   body.shape = cutThread(body.shape, thread);
 });
+
+/** A shaft that gets thicker later keeps its thread, which no nut of the chosen size fits, nor of any other. */
+function tellMisfit(f: FeatureOf<'thread'>, diameter: number, isHole: boolean): void {
+  if (!f.size || !Object.hasOwn(THREADED, f.size)) return;
+  const chosenFor = f.sizedFor ?? diameter;
+  keepInRecord(f, { sizedFor: chosenFor });
+  const fitted = THREADED[f.size].D - (isHole ? Number(f.pitch) || 0 : 0);
+  // A neck larger than any standard size has a thread of its own.
+  if (Math.abs(chosenFor - fitted) > 0.1 * fitted || Math.abs(diameter - chosenFor) < 0.02 * chosenFor)
+    return;
+  warn(
+    `${f.size} was chosen when this ${isHole ? 'hole' : 'shaft'} was ${diameter > chosenFor ? 'smaller' : 'larger'} — edit the thread and choose the size that fits`,
+  );
+}
 
 /** Whether the face runs on into something that the thread meets on its way around, as a rounded corner does. */
 function cutsBeside(shape: KernelShape, t: Parameters<typeof cutThread>[1]): boolean {
