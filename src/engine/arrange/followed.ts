@@ -59,7 +59,11 @@ export function followed(all: Named, name: AreaName, rings: Ring[]): number[] | 
     found.push(grown);
   }
   if (isSure(found)) return found;
-  return able.length === 1 && (isAlone(name, rings) || isAlike(all, able[0], name, rings)) ? able : [];
+  // One that leads back to a neighbour has taken this one in.
+  const isNeighbour = !found.length && !!origins[0];
+  return able.length === 1 && (isAlone(name, rings) || (!isNeighbour && isAlike(all, able[0], name, rings)))
+    ? able
+    : [];
 }
 
 /** Whether an area has half the corners of that name, and no other has more of them. */

@@ -13,13 +13,16 @@ function joinedHoles(all: Named, holes: AreaShape, beside: Vec2[], areas: number
   return holes.flatMap(loop => {
     const pts = pointsOf(loop);
     const under = beside.flatMap(p => (inPoly(p, pts) ? (areasUnder(arr, p).next().value ?? []) : []));
-    // An arc that is cut elsewhere has other chords, and a place close beside it may be on the wrong side of them.
-    const isAround = (i: number) =>
-      loop.some(
+    // An arc that is cut elsewhere has other chords, and a place close beside it may be on the wrong side of them. So it
+    // may where the hole has moved by a hair.
+    const isAround = (i: number) => {
+      const own = wordsOf(names[i]);
+      return loop.some(
         side =>
           regionHas(arr.regions[i], besideOf(side.pts)) &&
-          (!isThere(all, side) || wordsOf(names[i]).includes(side.word)),
+          (own.includes(side.word) || (!isThere(all, side) && !own.includes(otherSide(side.word)))),
       );
+    };
     const old = new Set(loop.map(({ word }) => word).filter(word => ids.has(curveOf(word))));
     // Another hole may have been drawn in its place.
     const isOld = (i: number) => wordsOf(names[i]).some(word => old.has(word) || old.has(otherSide(word)));

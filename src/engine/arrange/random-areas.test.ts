@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
 import type { ProfilePick } from '../sketchcore/types';
-import { areasUsed, arrange, hasLost, profileIndices } from '.';
+import { areasUsed, arrange, hasLost, profileIndices, regionHas } from '.';
 import {
   became,
   drawn,
@@ -24,6 +24,20 @@ const NEIGHBOUR = 400003;
 
 const isThere = ({ middle, others }: ReturnType<typeof became>, found: number[]) =>
   middle.some(i => found.includes(i)) || others().some(i => found.includes(i));
+
+test('a piece of a frame is lost when a shape that ended it has left the frame to the rest of it', () => {
+  const sized = (x: number, y: number, r: number): Shape[] => [
+    { kind: 'frame', id: 'frame', sizes: [6.92, -30.34, 36.32, 21.14, 2.88] },
+    { kind: 'slot', id: 'slot', sizes: [-7.03, -14.92, 1.32, 4.66, 14.52] },
+    { kind: 'polygon', id: 'polygon', sizes: [x, y, r, 0.42] },
+  ];
+  const first = drawn(sized(17.76, -21.26, 8.58));
+  const { regions } = arrange(first);
+  const piece = regions.findIndex(region => regionHas(region, [8.13, -22.29]));
+  const pick: ProfilePick = { profiles: [piece], profilePts: [regions[piece].pt], profileV: 2 };
+  pick.areas = [areasUsed(sketchOf(first), pick)];
+  expect(hasLost(pick.areas[0], sketchOf(drawn(sized(-10.85, 7.56, 22.66))), pick)).toBe(true);
+});
 
 test('a picked area stays that area whatever its sketch is sized, or is said to be lost', () => {
   withBlockLetters();
