@@ -31,6 +31,7 @@ import { bendsTightly } from './parallel';
 import { provenWall } from './rebuilt';
 import { finless, hasKeenCorner } from './lips';
 import { endedAtRims } from './loose-rims';
+import { hasSideInWall } from './merged-walls';
 import { refitted } from './refit';
 import { cornersOf, endAtCorners, heightOver, isPlain, reachEdges, type Reach, wallProof } from './proof';
 import { isWhole, openedThrough, under } from './through-flats';
@@ -344,7 +345,7 @@ function proved(
   hollow: KernelShape,
 ): KernelShape {
   const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
-  const isWhole = isValid(hollow) || !isValid(shape);
+  const isWhole = (isValid(hollow) || !isValid(shape)) && !hasSideInWall(keptOf(shape, open), wall, hollow);
   const isPlain = () =>
     endAtCorners(edgesOf(hollow)) &&
     reachEdges(facesOf(hollow)) &&
@@ -473,6 +474,9 @@ function weighedTogether(shape: KernelShape, hollow: KernelShape): number[] {
   return share > 0.05 && Math.abs(share - 1) > 0.05 ? rough : [shape, hollow].map(volume);
 }
 
+const keptOf = (shape: KernelShape, open: readonly KernelShape[]) =>
+  facesOf(shape).filter(face => !open.includes(face));
+
 /** Whether the new side of the wall keeps its distance from the old one. */
 function isWall(
   shape: KernelShape,
@@ -489,6 +493,7 @@ function isWall(
   if (!endAtCorners(edgesOf(hollow).filter(edge => !old.has(edge))) || !reachEdges(facesOf(hollow)))
     return false;
   if (!keepsDistance(shape, open, wall, hollow)) return false;
+  if (hasSideInWall(keptOf(shape, open), wall, hollow)) return false;
   const reach = { inwards: Math.max(wall, 0), outwards: Math.max(-wall, 0) };
   return isUsual(shape, open, wall, hollow, after) || wallProof(shape, open, reach).holds(hollow);
 }
