@@ -41,7 +41,7 @@ export function limitsOf(
   const overlaps = () =>
     sum(inputs.flatMap((one, i) => inputs.slice(i + 1).map(other => roomBetween(one, other))));
   const [least, most] = {
-    BRepAlgoAPI_Fuse: () => [Math.max(largest, a + b - (tools.length > 1 ? overlaps() : shared)), a + b],
+    BRepAlgoAPI_Fuse: () => [Math.max(largest, a + b - (inputs.length > 2 ? overlaps() : shared)), a + b],
     BRepAlgoAPI_Cut: () => [a - shared, a],
     BRepAlgoAPI_Common: () => [0, shared],
   }[operation]();
