@@ -7,7 +7,14 @@ import { type ImportedFile, readMeshFile } from '../importers/read-mesh.job';
 import { filesNamedIn, isStepName } from '../importers/step-references';
 import type { TriMesh } from '../meshops';
 import { evaluation } from './evaluation';
-import { facesOf, onKernelReplaced, overlapsItself, readStep, shapeFromTriangles } from './occt';
+import {
+  facesOf,
+  onKernelReplaced,
+  overlapsItself,
+  readStep,
+  shapeFromTriangles,
+  solidsOverlap,
+} from './occt';
 import type { FeatureRecord, KernelShape } from './types';
 
 export interface LoadedImport {
@@ -78,6 +85,10 @@ export const isStep = (format: string): boolean => format === 'step' || format =
 const PILED =
   'Parts of this mesh lie in each other, so its volume and its cuts are wrong — use Separate and join the pieces with Combine, or Repair with the type Rebuild where it is one piece';
 
+/** An assembly comes in as one body. */
+const CROWDED =
+  'Parts in this file lie in each other, and count twice there: the body weighs too much — use Separate, and join with Combine what is one piece';
+
 async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader): Promise<LoadedImport> {
   if (isStep(file.format)) return inHand(f, () => readParts(fromBase64(file.data)));
   const mesh = await readMesh(file);
@@ -99,9 +110,11 @@ function readParts(bytes: Uint8Array): Omit<LoadedImport, 'error'> {
     const names = someInWords(parts.length ? parts : elsewhere, MOST_NAMES);
     throw new Error(`The file is an assembly without its parts. They lie in other files: insert ${names}`);
   }
-  if (!parts.length) return { shape };
+  const flaw = solidsOverlap(shape) ? { flaw: CROWDED } : {};
+  if (!parts.length) return { shape, ...flaw };
   return {
     shape,
+    ...flaw,
     lacks: `Some parts lie in other files, and are missing: ${someInWords(parts, MOST_NAMES)}`,
   };
 }

@@ -60,7 +60,7 @@ export { tangentPlanes } from './smooth-patch';
 export * from './offsets/sheet-proof';
 export * from './offsets/shell';
 export * from './solids';
-export { foldsBeside, overlapsItself, partedBy, runsThroughItself } from './soundness';
+export { foldsBeside, overlapsItself, partedBy, runsThroughItself, solidsOverlap } from './soundness';
 export { polesThrough } from './offsets/spline-net';
 export { openedThrough } from './offsets/through-flats';
 export * from './sweeps';

@@ -13,6 +13,7 @@ import { Skin } from './membership';
 import { lumpsOf, trianglesOf } from './meshing/triangles';
 import { turnAlong } from './nearly-parallel';
 import type { BooleanOperation } from './operate';
+import { pairsOf } from './piles';
 import { attempt } from './runtime/errors';
 import { isSeenWhole } from './star-shaped';
 import { axisOfFace, isFlatFace, isFreeFace, parameterRange, placesOn, sideOf, surfacePoints, surfaceType } from './surfaces'; // biome-ignore format: one line
@@ -254,6 +255,32 @@ export function overlapsItself(shape: KernelShape): boolean {
   const places = beside(skin, fine);
   // Scans run through themselves in small places, which hardly count.
   return places.filter(isFolded(skin, fine)).length > 0.01 * places.length;
+}
+
+/** Triangles of each solid take some milliseconds, and assemblies may have thousands. */
+const MOST_PAIRS = 50;
+
+/** Whether solids of a shape lie in each other. */
+export function solidsOverlap(shape: KernelShape): boolean {
+  const looks = new Map<KernelShape, { skin: Skin; fine: number; within: Vec3[] }>();
+  const lookAt = (solid: KernelShape) => {
+    const known = looks.get(solid);
+    if (known) return known;
+    const fine = 0.004 * dist(...roughBounds(solid));
+    const skin = new Skin(trianglesOf(solid, fine, 0.5));
+    const within = skin.points(150).map(({ p, n }) => sub(p, scale(n, 3 * fine)));
+    const look = { skin, fine, within };
+    looks.set(solid, look);
+    return look;
+  };
+  const isPartlyIn = (one: KernelShape, other: KernelShape) => {
+    const { skin, fine } = lookAt(other);
+    const box = roughBounds(other);
+    const found = lookAt(one).within.find(p => isInBox(p, box) && skin.has(p) && !skin.isNear(p, 2 * fine));
+    // Triangles may be torn.
+    return !!found && holding([one], found) > 0 && holding([other], found) > 0;
+  };
+  return pairsOf(solidsOf(shape), MOST_PAIRS).some(([a, b]) => isPartlyIn(a, b) || isPartlyIn(b, a));
 }
 
 const beside = (skin: Skin, fine: number): Vec3[] =>

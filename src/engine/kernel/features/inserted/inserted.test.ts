@@ -37,6 +37,24 @@ test('a screw that lies in its plate is parted with it, by a plane and by a curv
   }
 });
 
+test('an assembly whose parts lie in each other says so, and can be joined to one solid', async () => {
+  const plate = boxBetween([0, 0, 0], [10, 10, 5]);
+  const parts = (...others: KernelShape[]) => ({
+    ...stepFile(compound([plate, ...others])),
+    id: `of${others.length}`,
+  });
+  const beside = parts(boxBetween([0, 0, 5], [10, 10, 9]), boxBetween([10, 3, 1], [14, 6, 4]));
+  const bolted = parts(boxBetween([4, 4, -2], [6, 6, 7]));
+  await Promise.all([loadImport(beside), loadImport(bolted)]);
+  expect(built(beside).warning).toBe('');
+  expect(built(bolted).warning).toContain('lie in each other');
+  const post = { id: 'post', type: 'box', op: 'join', w: 2, d: 2, h: 5, at: [1, 1, 4] };
+  expect(built(bolted, post).volumes).toEqual([500 + 16 + 16]);
+  const apart = { id: 's', type: 'separate', body: 'of1' };
+  const join = { id: 'j', type: 'combine', target: 'of1', tool: 's:1' };
+  expect(built(bolted, apart, join).volumes).toEqual([516]);
+});
+
 test('an assembly whose parts lie in other files names them', async () => {
   const file = (ends: (text: string) => string) => {
     const { data, ...f } = cubeFile(2);
