@@ -84,6 +84,13 @@ test('what turns into a hole or into a solid because an outline around it is dra
   expect(said(inner, ...plate(0, 'a'), outer)).toContain(isSolid);
   expect(said(inner, ...plate(0, 'a'))).toContain(isHole);
   expect(said(inner, ...plate(0, 'a'))).toBe('');
+  // Also where it is opened; not where it is deleted.
+  const window: SketchEntity[] = [[30, 5], [40, 5], [40, 15]].map((a, i, all) => ({ id: `w${i}`, t: 'line', a, b: all[(i + 1) % 3] }) as SketchEntity); // biome-ignore format: a list
+  expect(said(...window, ...plate(0, 'a'))).toBe('');
+  expect(said(...window.slice(1), ...plate(0, 'a'))).toContain('a hole is open now, and was filled');
+  expect(said(...window.slice(1), ...plate(0, 'a'))).toBe('');
+  expect(said(...window, ...plate(0, 'a'))).toBe('');
+  expect(said(...plate(0, 'a'))).toBe('');
 });
 
 test('halves become one when the line between them is deleted, and are two again when it is back about there', () => {

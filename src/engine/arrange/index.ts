@@ -22,6 +22,7 @@
 // decides between several areas, it is lost, and that is said too.
 //
 // Where nothing was picked, every other ring of nested outlines is solid; what was a hole stays one (`nests`).
+// What becomes of an outline otherwise is said (`turned`).
 export { areasUsed, changeOf, hasAstray, hasLost, hasTurned, stillKnown } from './kept-areas';
 export { arrange, arrangeAgain } from './arrange';
 export { mergeFaces, type ProfileRegion } from './merge';

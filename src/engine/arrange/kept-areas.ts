@@ -13,7 +13,7 @@ import { hasMoved, neighbours, placed, placesAway, pointsOf, runningOn, shapeOf 
 import { areFound, isLost, type Meant, meant } from './meant';
 import { mergeFaces } from './merge';
 import { curveOf, type KnownNames, type Named, named, wordsOf } from './names';
-import { areClosed, haveStrayed, nestsOf, solidFaces, turnedInto } from './nests';
+import { areClosed, haveStrayed, nestsOf, solidFaces } from './nests';
 import { outlinesOf } from './outlines';
 import {
   arrOf,
@@ -25,6 +25,7 @@ import {
   pickText,
   profileIndices,
 } from './picks';
+import { turnedInto } from './turned';
 import type { Arrangement } from './types';
 
 export function areasUsed(sketch: BuiltSketch, pick: ProfilePick): KnownAreas {
@@ -258,7 +259,7 @@ export function hasAstray(sketch: BuiltSketch, pick: ProfilePick): boolean {
   return !!nests && haveStrayed(arrOf(sketch), nests);
 }
 
-/** What an outline has become in another since the last build, where nothing was picked: a hole, or solid. */
+/** What has become of an outline since the last build, where nothing was picked. */
 export function hasTurned(before: Arrangement | undefined, sketch: BuiltSketch, pick: ProfilePick) {
   const nests = nestsIn(pick);
   return nests && before ? turnedInto(before, arrOf(sketch), nests) : undefined;

@@ -3,13 +3,14 @@
 import type { Box2 } from '../../base/box2';
 import { addTo, groupBy } from '../../base/maps';
 import { inPoly } from '../../base/polygon';
+import { dist } from '../../base/vec2';
 import type { Nest, SketchEntity } from '../sketchcore/types';
 import { arrangeCurves } from './arrange';
 import { paramOn } from './crossings';
 import { around } from './faces';
 import { named } from './names';
 import { outlinesOf } from './outlines';
-import { type ArrangementSource, pointAt } from './sources';
+import { type ArrangementSource, pointAt, TOL } from './sources';
 import type { Arrangement } from './types';
 
 /** The place of what is in no nest, and of what lies in none. */
@@ -25,7 +26,8 @@ interface Group {
   added: Set<string>;
 }
 
-interface Nested {
+export interface Nested {
+  arr: Arrangement;
   nests: Nest[];
   /** Those around others come first. */
   groups: Group[];
@@ -33,7 +35,7 @@ interface Nested {
   depths: number[];
   /** The nest to which each area belongs. */
   owners: number[];
-  /** How deep each nest lies. */
+  /** How deep each nest lies that is closed. */
   levels: number[];
   /** Curves that were drawn into the outline of a nest. */
   joined: Map<string, number>;
@@ -42,7 +44,7 @@ interface Nested {
 const names = new WeakMap<Arrangement, string[]>();
 
 /** What nests call each curve. A text may read anything later: its letters are one nest, and what lies in them another. */
-function namesOf(arr: Arrangement): string[] {
+export function namesOf(arr: Arrangement): string[] {
   const before = names.get(arr);
   if (before) return before;
   const texts = groupBy(arr.src, ({ id, letter }) => (letter === undefined ? undefined : id));
@@ -58,7 +60,7 @@ function namesOf(arr: Arrangement): string[] {
 const boxHas = (a: Box2, b: Box2): boolean => a[0] <= b[0] && a[1] <= b[1] && a[2] >= b[2] && a[3] >= b[3];
 
 /** The places of the nests around one, the nearest first. */
-function hostsOf(nests: Nest[], nest: number): number[] {
+export function hostsOf(nests: Nest[], nest: number): number[] {
   const hostOf = (i: number) => nests[i]?.[0] ?? NONE;
   const hosts: number[] = [];
   for (let i = hostOf(nest); i !== NONE && !hosts.includes(i); i = hostOf(i)) hosts.push(i);
@@ -107,9 +109,11 @@ function joinNew({ src, edges }: Arrangement, curves: string[], places: number[]
   const joined = new Map<string, number>();
   const isNew = (s: number) => places[s] === NONE && !src[s].closed;
   if (!src.some((_, s) => isNew(s)) || places.every(place => place === NONE)) return joined;
+  const isNear = (s: number, t: number, end: number) =>
+    dist(pointAt(src[s], t), pointAt(src[s], end)) < 4 * TOL;
   const ends = edges.flatMap(({ s, t0, t1, v0, v1 }) => {
     if (src[s].closed) return [];
-    return [...(t0 === 0 ? [{ s, v: v0 }] : []), ...(t1 === src[s].T ? [{ s, v: v1 }] : [])];
+    return [...(isNear(s, t0, 0) ? [{ s, v: v0 }] : []), ...(isNear(s, t1, src[s].T) ? [{ s, v: v1 }] : [])];
   });
   const pairs = [...groupBy(ends, ({ v }) => v).values()].filter(pair => pair.length === 2);
   const besides = new Map<number, number[]>();
@@ -156,14 +160,14 @@ function depthAmong(all: Nested, group: Group, nest: number): number {
 const outermostOf = ({ nests: own }: Group, nests: Nest[]): number | undefined =>
   [...own].find(i => !own.has(nests[i][0]));
 
-function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
+export function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
   const { regions, src } = arr;
   const byName = new Map(nests.flatMap(([, ...curves], i) => curves.map(name => [name, i] as const)));
   const places = namesOf(arr).map(name => byName.get(name) ?? NONE);
   const joined = joinNew(arr, namesOf(arr), places);
   const groupOf: Group[] = [];
   const groups = groupsOf(arr, places, groupOf);
-  const all: Nested = { nests, groups, depths: [], owners: [], levels: [], joined };
+  const all: Nested = { arr, nests, groups, depths: [], owners: [], levels: [], joined };
   for (const group of groups) {
     const { areas, host } = group;
     const set = (i: number, nest: number, depth: number) => {
@@ -186,7 +190,7 @@ function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
       const loops = arrangeCurves(own).regions.map(({ outer }) => outer.pts);
       return { nest, depth: depthAmong(all, group, nest), loops };
     });
-    for (const { nest, depth } of outlines) all.levels[nest] = depth;
+    for (const { nest, depth, loops } of outlines) if (loops.length) all.levels[nest] = depth;
     // What closed outlines enclose between them is as what lies around.
     const areClosed = outlines.every(({ loops }) => loops.length);
     const between = { nest: NONE, depth: depthIn(all, host, NONE) - (areClosed ? 1 : 0) };
@@ -201,7 +205,7 @@ function nestAnew(arr: Arrangement, nests: Nest[]): Nested {
 
 const last = new WeakMap<Nest[], { arr: Arrangement; all: Nested }>();
 
-function nested(arr: Arrangement, nests: Nest[]): Nested {
+export function nested(arr: Arrangement, nests: Nest[]): Nested {
   const before = last.get(nests);
   if (before?.arr === arr) return before.all;
   const all = nestAnew(arr, nests);
@@ -216,25 +220,6 @@ export const solidFaces = (arr: Arrangement, nests: Nest[]): number[] =>
 export function haveStrayed(arr: Arrangement, nests: Nest[]): boolean {
   const { groups, depths } = nested(arr, nests);
   return groups.some(({ host, areas }) => host === NONE && areas.every(i => depths[i] % 2));
-}
-
-/** Nests that were solid and lie in others as holes, or the other way round. */
-const turned = ({ nests, levels }: Nested): number[] =>
-  levels.flatMap((level, i) => ((level + hostsOf(nests, i).length) % 2 ? i : []));
-
-/** What an outline has become that was the other before: it has come to lie in another, or that was drawn around it. */
-export function turnedInto(
-  before: Arrangement,
-  now: Arrangement,
-  nests: Nest[],
-): 'hole' | 'solid' | undefined {
-  const all = nested(now, nests);
-  const those = turned(all);
-  if (!those.length) return undefined;
-  const old = turned(nestAnew(before, nests));
-  const fresh = those.filter(nest => !old.includes(nest));
-  if (!fresh.length) return undefined;
-  return fresh.some(nest => all.levels[nest] % 2) ? 'hole' : 'solid';
 }
 
 /** Whether each nest is one outline, and closed. */
