@@ -325,7 +325,7 @@ test('a wedge is cut from a leaning plate with a ring-shaped hollow as high as t
   expect(built(leaning, ring, wedge, cut).volumes).toEqual([expect.closeTo(3464.345 - 190.883, 1)]);
 });
 
-test('a thin wall thicker than its bend has no crumbs between its parts, and says that it comes apart', () => {
+test('a thin wall thicker than its bend has no crumbs between its parts, and says so', () => {
   const wall = (r: number) => {
     const bend = sketch({ t: 'arc', c: [0, 0], r, a0: 0, a1: 3 });
     const thin = { t: 3, loc: 'side1', chain: 'e0', curved: true };
@@ -333,6 +333,15 @@ test('a thin wall thicker than its bend has no crumbs between its parts, and say
   };
   expect(wall(10)).toMatchObject({ warning: '', volumes: [expect.closeTo(382.5, 2)] });
   const tight = wall(2);
-  expect(tight.warning).toContain('comes apart');
+  expect(tight.warning).toContain('thicker than a bend');
   expect(Math.min(...tight.volumes)).toBeGreaterThan(1);
+});
+
+test('a thin wall says where a corner is too sharp for its thickness', () => {
+  const said = (x: number) => {
+    const corner = sketch(line([0, 0], [20, 0]), line([20, 0], [x, 6]));
+    const thin = { t: 1, loc: 'side1', chain: 'e0' };
+    return built(corner, { id: 'a', type: 'extrude', sketch: 's', distance: 1, thin }).warning;
+  };
+  expect([said(10), said(2)]).toEqual(['', expect.stringContaining('very sharp corner')]);
 });

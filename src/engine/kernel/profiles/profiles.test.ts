@@ -151,6 +151,12 @@ describe('thin walls', () => {
       50.5,
     ],
     [
+      'around an end much narrower than it is thick',
+      [line([0, 0], [20, 0]), line([20, 0], [20, 1]), line([20, 1], [0, 1])],
+      { t: 3 },
+      92,
+    ],
+    [
       'along a curve that begins upright',
       [
         {

@@ -52,6 +52,9 @@ function bandWall(face: KernelShape, a: number, b: number): KernelShape {
   return flatFace(outer[0], inner.map(reversed), face);
 }
 
+/** A mitre is five times as long as the wall is thick at the most. */
+const LEAST_MITRE = 0.2;
+
 /** Each point moved to the left by `k`, corners mitred. */
 function parallel(pts: Vec2[], k: number): Vec2[] {
   const left = (a: Vec2, b: Vec2) => perp(unit(sub(b, a)));
@@ -63,7 +66,12 @@ function parallel(pts: Vec2[], k: number): Vec2[] {
     // Where the line doubles back there is no mitre.
     if (Math.hypot(...middle) < 1e-6) return add(p, mul(left(pts[i - 1], pts[i + 1]), k));
     const m = unit(middle);
-    return add(p, mul(m, k / Math.max(0.2, dot(m, before))));
+    const share = dot(m, before);
+    if (k && share < LEAST_MITRE)
+      warn(
+        'The wall is thinner than asked beside a very sharp corner of its line — open the corner a little',
+      );
+    return add(p, mul(m, k / Math.max(LEAST_MITRE, share)));
   });
 }
 
@@ -72,19 +80,36 @@ const SLIVER = 1e-3;
 
 const TOO_SHORT = 'The curve is too short';
 
+type Stroke = [Vec2, Vec2];
+
+/** The outlines around all fields, among what the lines enclose. */
+function around(fields: Vec2[][], lines: Stroke[]): ProfileRegion[] {
+  const arr = arrange(lines.map(([a, b]) => ({ id: '', t: 'line', a, b })));
+  const covered = arr.regions.flatMap(({ pt }, i) => (pt && fields.some(f => inPoly(pt, f)) ? [i] : []));
+  return mergeFaces(arr, covered);
+}
+
+const total = (parts: ProfileRegion[]): number =>
+  parts.reduce((sum, { outer, holes }) => holes.reduce((rest, { area }) => rest - area, sum + outer.area), 0);
+
 /** What lies between two parallels. They cross where a bend is tighter than the wall is thick. */
-function strip(left: Vec2[], right: Vec2[]): KernelShape[] {
+function strip(left: Vec2[], right: Vec2[], isBent: boolean): KernelShape[] {
   const fields = left.slice(1).map((p, i) => [left[i], p, right[i + 1], right[i]]);
   const border = [...left, ...[...right].reverse()];
-  const arr = arrange(border.map((a, i) => ({ id: '', t: 'line', a, b: border[(i + 1) % border.length] })));
-  const covered = arr.regions.flatMap(({ pt }, i) => (pt && fields.some(f => inPoly(pt, f)) ? [i] : []));
-  if (!covered.length) throw new Error(TOO_SHORT);
-  const parts = mergeFaces(arr, covered);
+  const sides = border.map((a, i): Stroke => [a, border[(i + 1) % border.length]]);
+  let parts = around(fields, sides);
+  // A side that runs back in a bend leaves the ends of other fields bare: these lines close them.
+  const folds = fields.some(([a, b, c, d]) => dot(sub(b, a), sub(c, d)) < 0);
+  if (folds) {
+    const closed = around(fields, [...sides, ...left.slice(1, -1).map((a, i): Stroke => [a, right[i + 1]])]);
+    if (total(closed) > (1 + SLIVER) * total(parts)) parts = closed;
+  }
+  if (!parts.length) throw new Error(TOO_SHORT);
   const largest = Math.max(...parts.map(({ outer }) => outer.area));
   const solid = parts.filter(({ outer }) => outer.area > SLIVER * largest);
-  if (solid.length > 1)
+  if ((folds && isBent) || solid.length > 1)
     warn(
-      'The wall is thicker than a bend of its line allows, and comes apart there — make it thinner, or the bend wider',
+      'The wall is thicker than a bend of its line allows, and is not exact there — make it thinner, or the bend wider',
     );
   return solid.map(regionDrawing);
 }
@@ -111,8 +136,9 @@ function chainWall(picked: PickedChain, a: number, b: number, curved = false): K
   const chain = isSpaceChain(picked) ? flattened(picked) : picked;
   if (chain.pts.length < 2) throw new Error(TOO_SHORT);
   if (chain.closed) return [bandWall(flatFace(chainDrawing(chain)), a, b)];
+  const isBent = chain.segs.some(({ t }) => t !== 'line');
   const whole = curved && attempt(() => curvedStrip(chain, a, b));
-  return whole ? [whole] : strip(parallel(chain.pts, a), parallel(chain.pts, b));
+  return whole ? [whole] : strip(parallel(chain.pts, a), parallel(chain.pts, b), isBent);
 }
 
 /** One wall for each outline of the regions; without regions, for each chain of the sketch. */
