@@ -37,7 +37,8 @@ test('a plate whose outline is opened says so for as long as it is open, and fol
     return [Math.round(volume(A.result.bodies[0].shape)), A.result.warnings.x];
   };
   const solid = Math.round(61 * 37 - 25 * Math.PI);
-  const text = 'An area of Sketch1 that this was made from is open or gone';
+  const text =
+    'An area of Sketch1 that this was made from is open or gone — close it again, or edit this and pick what it is made from';
   expect(draw(...plate(0, 'a'), hole)).toEqual([solid, undefined]);
   for (let i = 0; i < 2; i++) expect(draw(...plate(0, 'a').slice(1), hole)).toEqual([79, text]);
   expect(notes.splice(0)).toEqual([`Plate: ${text}`]);
@@ -155,7 +156,7 @@ test('parts of a shaft stay what they are while its flat moves, is lifted off, a
   for (const flat of [5.2, 6.5, -4, 5.2]) expect(at(flat)).toBeCloseTo(whole - 15 * cap(flat), 1);
   expect(at(6.5)).toBeCloseTo(20256, 1);
   expect(at(14)).toBeCloseTo(whole, 1);
-  expect(A.result.errors.k).toBe('An area of Shaft that this was made from is open or gone');
+  expect(A.result.errors.k).toContain('An area of Shaft that this was made from is open or gone');
   expect(at(5.2)).toBeCloseTo(whole - 15 * cap(5.2), 1);
   expect([A.result.errors, A.result.warnings]).toEqual([{}, {}]);
 });

@@ -99,7 +99,7 @@ export function profileIndices(sketch: BuiltSketch, pick: ProfilePick): number[]
 }
 
 export const lostText = ({ feature }: BuiltSketch): string =>
-  `An area of ${feature.name ?? 'the sketch'} that this was made from is open or gone`;
+  `An area of ${feature.name ?? 'the sketch'} that this was made from is open or gone — close it again, or edit this and pick what it is made from`;
 
 export const unclearText = ({ feature }: BuiltSketch): string =>
   `A line was drawn across an area of ${feature.name ?? 'the sketch'} that had become one with its neighbour. This is still made from both sides — edit it and pick the area again`;
