@@ -474,3 +474,16 @@ test('a picked wall is found, and moved whole, when its solid was pushed longer 
   design.set('k', { entities: [{ id: 'l0', ...moved(wave) }, line] });
   expect([design.said, size()]).toEqual([{}, expect.closeTo(1.5 * before, 2)]);
 });
+
+test('a round wall in halves, as other programs write it, moves whole where both are picked; a lone half is told of', () => {
+  const post = { id: 'b', type: 'cylinder', radius: 10, height: 20 };
+  const halved = { id: 's', type: 'splitface', body: 'b', plane: 'XZ' };
+  const half = { p: [0, 10, 5] };
+  const offset = (distance: number, ...faces: object[]) =>
+    built(post, halved, { id: 'o', type: 'offsetface', distance, faces });
+  for (const distance of [1, -1]) {
+    const { volumes, warning } = offset(distance, half, { p: [0, -10, 5] });
+    expect([volumes, warning]).toEqual([[expect.closeTo(Math.PI * (10 + distance) ** 2 * 20, 2)], '']);
+    expect(offset(distance, half).warning).toContain('Only a part of this round wall');
+  }
+});

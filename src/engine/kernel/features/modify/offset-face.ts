@@ -2,6 +2,7 @@
 import { inSteps, toDegrees, toRadians } from '../../../../base/numbers';
 import { add, cross, dist, dot, len, m4Rot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
+import { warn } from '../../evaluation';
 import {
   arcThrough,
   area,
@@ -33,7 +34,7 @@ import {
 import { pointsWithin } from '../../occt/offsets/within';
 import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
-import { floorBeside, reachAlong, reachAround } from './beside-round';
+import { floorBeside, lacksOtherHalf, reachAlong, reachAround } from './beside-round';
 import { layerBetweenWalls } from './between-walls';
 import { beyondFlats } from './beyond-flats';
 import { pushFace } from './faces';
@@ -46,6 +47,8 @@ declare module '../../types' {
   }
 }
 
+const HALF =
+  'Only a part of this round wall moves, which leaves a step beside the rest — pick its other parts, too, if all of it should move';
 const NO_RADIUS = 'The radius would become zero';
 
 describeFeature('offsetface', { wholeFaces: true });
@@ -53,7 +56,12 @@ feature('offsetface', (f, bodies) => {
   if (!f.faces?.length) throw new Error('Pick a face');
   const distance = Number(f.distance) || 0;
   if (Math.abs(distance) < 1e-6) throw new Error('Distance is zero');
-  for (const p of eachOnce(bodies, f.faces))
+  const points = eachOnce(bodies, f.faces);
+  const picked = points.flatMap(p => piecesOf(bodies, p));
+  const faces = new Set(picked.map(({ face }) => face));
+  if (picked.some(({ body, face }) => axisOfFace(face) && lacksOtherHalf(body.shape, face, faces)))
+    warn(HALF);
+  for (const p of points)
     for (const found of piecesOf(bodies, p)) {
       const { body, face } = found;
       if (!axisOfFace(face)) {
