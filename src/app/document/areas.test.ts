@@ -88,7 +88,7 @@ test('what turns into a hole or into a solid because an outline around it is dra
   // Also where it is opened; not where it is deleted.
   const window: SketchEntity[] = [[30, 5], [40, 5], [40, 15]].map((a, i, all) => ({ id: `w${i}`, t: 'line', a, b: all[(i + 1) % 3] }) as SketchEntity); // biome-ignore format: a list
   expect(said(...window, ...plate(0, 'a'))).toBe('');
-  expect(said(...window.slice(1), ...plate(0, 'a'))).toContain('a hole is open now, and was filled');
+  expect(said(...window.slice(1), ...plate(0, 'a'))).toContain('is filled now');
   expect(said(...window.slice(1), ...plate(0, 'a'))).toBe('');
   expect(said(...window, ...plate(0, 'a'))).toBe('');
   expect(said(...plate(0, 'a'))).toBe('');

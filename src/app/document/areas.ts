@@ -50,7 +50,8 @@ const TURNED = {
   hole: 'an outline that was solid lies in another now, and is a hole there — to keep it solid, edit this and pick it',
   solid:
     'a hole lies in another now, and is solid there — to keep it open, edit this and pick what is to be solid',
-  filled: 'a hole is open now, and was filled — close it, or edit this and pick what is to be solid',
+  filled:
+    'a hole was opened or drawn anew, and is filled now — close it, or edit this and pick what is to be solid',
   gone: 'an outline that was solid is open now, and what it enclosed is gone — close it again',
 };
 
