@@ -87,6 +87,12 @@ test('a hollow that touches the skin around it stays empty, but for what lies in
   expect(volumes(K.readStep(K.writeStep(bodies)))).toEqual(sizes.map(v => expect.closeTo(v, 3)));
 });
 
+test('round faces are read whole whatever their names are', () => {
+  const part = rounded();
+  const named = new TextDecoder().decode(K.writeStep([part])).replace(/FACE\(''/g, "FACE('Face #7'");
+  expect(K.volume(K.readStep(new TextEncoder().encode(named)))).toBeCloseTo(K.volume(part), 1);
+});
+
 test('so are balls that were cut at random', async () => {
   const { whole, pick } = dice(Number(process.env.SEED ?? 1));
   for (let i = 0; i < Number(process.env.RANDOM_STEP ?? 4); i++) {
