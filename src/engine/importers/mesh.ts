@@ -1,5 +1,7 @@
 // Triangle files (STL in both its forms, OBJ) as one welded mesh.
+import { add, cross, dot, scale, sub, type Vec3 } from '../../base/vec';
 import { type TriMesh, weld } from '../meshops';
+import { lidOf } from '../meshops/lids';
 
 /** `format` is the extension of the file; everything but "obj" is read as STL. */
 export function parseMeshFile(bytes: Uint8Array, format: string): TriMesh {
@@ -24,15 +26,30 @@ function objCorners(file: string): Float64Array {
     const [kind, ...words] = line.trim().split(/\s+/);
     if (kind === 'v') points.push(...[0, 1, 2].map(i => Number(words[i])));
     if (kind !== 'f') continue;
-    const corner = (word: string) => {
+    const face = words.map((word): Vec3 => {
       const n = Number.parseInt(word, 10);
       const at = 3 * (n < 0 ? points.length / 3 + n : n - 1);
       if (!(at >= 0 && at < points.length)) throw new Error('The OBJ file refers to a missing point');
-      corners.push(points[at], points[at + 1], points[at + 2]);
-    };
-    for (let k = 1; k + 1 < words.length; k++) for (const i of [0, k, k + 1]) corner(words[i]);
+      return [points[at], points[at + 1], points[at + 2]];
+    });
+    for (const i of trianglesIn(face)) corners.push(...face[i]);
   }
   return Float64Array.from(corners);
+}
+
+/** A fan from the first corner, unless that would go beyond the outline, as in an L. */
+function trianglesIn(face: readonly Vec3[]): number[] {
+  const fan = face.slice(2).flatMap((_, i) => [0, i + 1, i + 2]);
+  if (face.length < 4) return fan;
+  const normals = face.slice(2).map((p, i) => cross(sub(face[i + 1], face[0]), sub(p, face[0])));
+  const n = normals.reduce(add);
+  if (normals.every(one => dot(one, n) >= 0)) return fan;
+  const filled = lidOf(
+    Float64Array.from(face.flat()),
+    [face.map((_, i) => i)],
+    scale(n, -1 / Math.hypot(...n)),
+  );
+  return filled.length ? filled : fan;
 }
 
 const RECORD = 50;
