@@ -272,6 +272,7 @@ describe('offset face', () => {
     ['a rib', 5, 4, r => shaft(r, { ...block('k', [0, -1], [9, 1], 10), op: 'join' })],
     ['a flat on a part of it', 5, 6, r => shaft(r, cutAt('k', [4, -9], 6))],
     ['two uneven flats at its end', 5, 6, r => shaft(r, cutAt('k', [3, -9], 5), cutAt('l', [-9, 3], 7))],
+    ['a keyway that runs into a flat', 5, 6, r => shaft(r, cutAt('k', [4, -9], 7), { ...block('l', [3, -1], [9, 1], 9, 5), op: 'cut' })], // biome-ignore format: a row
     ['a lug on a part of it', 5, 4.5, r => shaft(r, { ...block('k', [4, -9], [9, 9], 3, 6), op: 'join' })],
     ['a keyway, in a bore that narrows', 10, 9, keyed],
     ['a keyway, in a bore that gets wider than that', 10, 12.1, keyed],

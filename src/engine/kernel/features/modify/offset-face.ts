@@ -36,7 +36,7 @@ import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
 import { floorBeside, lacksOtherHalf, reachAlong, reachAround } from './beside-round';
 import { layerBetweenWalls } from './between-walls';
-import { beyondFlats } from './beyond-flats';
+import { hasFlatWalls, isPocket, overPieces, runsAlong } from './beside-flats';
 import { pushFace } from './faces';
 import { eachOnce, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -85,22 +85,31 @@ function layerOn(found: FoundFace, distance: number): KernelShape {
   // On its other side a thin layer meets just what has to go on.
   const beside = wholeLayer(found, distance > 0 ? -THIN : THIN);
   const others = distance > 0 ? cut(beside, [body.shape]) : common(beside, [body.shape]);
-  const through = solidsOf(others).flatMap(other => drawnOn(other, face, distance));
+  const isFlat = (piece: KernelShape) =>
+    surfaceType(face) === 'CYLINDRE' && hasFlatWalls(piece, face) && !isPocket(piece);
+  const pieces = solidsOf(others);
+  const flat = pieces.filter(isFlat);
+  const through = [
+    ...pieces.flatMap(piece => (flat.includes(piece) ? [] : drawnOn(piece, face, distance, beside))),
+    ...(flat.length ? overPieces(layer, face, flat, beside) : []),
+  ];
   return through.length ? cut(layer, through) : layer;
 }
 const THIN = 0.02;
 
+const STRAIGHT =
+  'Some cuts or posts on this face go straight on, not quite as they were drawn — drag this in front of them in the timeline';
+
 /** A piece of a thin layer, drawn straight on to the other side of the face, the way its walls run. */
-function drawnOn(piece: KernelShape, face: KernelShape, distance: number): KernelShape[] {
+function drawnOn(piece: KernelShape, face: KernelShape, distance: number, thin: KernelShape): KernelShape[] {
   const isOn = (one: KernelShape) => pointsWithin(one).every(p => dist(surfacePoint(face, p), p) < 1e-4);
   const foot = facesOf(piece).find(isOn);
   if (!foot) return [];
-  const rooms = surfaceType(face) === 'CYLINDRE' ? beyondFlats(piece, face, distance) : [];
-  if (rooms.length) return rooms;
   const axis = axisOfFace(face)!;
   const walls = facesOf(piece).filter(one => one !== foot && !turnsAbout(one, axis.d));
   const out = normalAt(face, pointsWithin(foot)[0]);
   const way = directionOf(walls) ?? out;
+  if (!runsAlong(piece, face, thin, way)) warn(STRAIGHT);
   const along = scale(way, 4 * Math.abs(distance) * Math.sign(dot(way, out) * distance));
   return [extrude(translated(foot, scale(along, -0.1)), scale(along, 1.1))];
 }
