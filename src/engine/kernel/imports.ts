@@ -9,10 +9,12 @@ import type { TriMesh } from '../meshops';
 import { evaluation } from './evaluation';
 import {
   facesOf,
+  freeEdges,
   onKernelReplaced,
   overlapsItself,
   readStep,
   shapeFromTriangles,
+  solidsOf,
   solidsOverlap,
 } from './occt';
 import type { FeatureRecord, KernelShape } from './types';
@@ -89,6 +91,8 @@ const PILED =
 const CROWDED =
   'Parts in this file lie in each other, and count twice there: the body weighs too much — use Separate, and join with Combine what is one piece';
 
+const SKIN = 'This file holds a closed skin, not a solid, so a cut opens it — use Stitch to make it a solid';
+
 async function read(f: FeatureRecord, file: ImportedFile, readMesh: MeshReader): Promise<LoadedImport> {
   if (isStep(file.format)) return inHand(f, () => readParts(fromBase64(file.data)));
   const mesh = await readMesh(file);
@@ -110,13 +114,18 @@ function readParts(bytes: Uint8Array): Omit<LoadedImport, 'error'> {
     const names = someInWords(parts.length ? parts : elsewhere, MOST_NAMES);
     throw new Error(`The file is an assembly without its parts. They lie in other files: insert ${names}`);
   }
-  const flaw = solidsOverlap(shape) ? { flaw: CROWDED } : {};
-  if (!parts.length) return { shape, ...flaw };
+  const flaw = flawOf(shape);
+  if (!parts.length) return { shape, flaw };
   return {
     shape,
-    ...flaw,
+    flaw,
     lacks: `Some parts lie in other files, and are missing: ${someInWords(parts, MOST_NAMES)}`,
   };
+}
+
+function flawOf(shape: KernelShape): string | undefined {
+  if (!solidsOf(shape).length) return freeEdges(shape).length ? undefined : SKIN;
+  return solidsOverlap(shape) ? CROWDED : undefined;
 }
 
 /** The feature is at fault should its file hang or crash the kernel. */

@@ -3,7 +3,7 @@ import { toBase64 } from '../../../../base/base64';
 import { SM_RULES } from '../../../sheetmetal/rules';
 import { plate } from '../../../sheetmetal/sheets.test-kit';
 import { loadImport, regenerate, unreadImports } from '../..';
-import { bounds, boxBetween, compound, cylinder, facesOf, writeStep } from '../../occt';
+import { bounds, boxBetween, compound, cylinder, facesOf, partsOf, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import type { KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
@@ -22,6 +22,17 @@ test('an open shell is a surface, however curved', async () => {
   const file = stepFile(facesOf(cylinder(5, 5, [0, 0, 0], [0, 0, 1]))[0]);
   await loadImport(file);
   expect(built(file).bodies).toMatchObject([{ surface: true, meshBody: false }]);
+});
+
+test('a closed skin, which looks like a solid, says that it is none until it is stitched', async () => {
+  const file = stepFile(partsOf(boxBetween([0, 0, 0], [3, 3, 3]), 'shell')[0]);
+  await loadImport(file);
+  expect(built(file)).toMatchObject({
+    bodies: [{ surface: true }],
+    warning: expect.stringContaining('Stitch'),
+  });
+  const cut = { id: 'c', type: 'box', op: 'cut', w: 2, d: 2, h: 2, at: [3, 3, 2] };
+  expect(built(file, { id: 's', type: 'stitch', bodies: ['im'] }, cut).volumes).toEqual([26]);
 });
 
 test('a screw that lies in its plate is parted with it, by a plane and by a curve', async () => {
