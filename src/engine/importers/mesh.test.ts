@@ -12,6 +12,15 @@ test('a binary file that begins like a text is read by its size', () => {
   expect([bytes.length, mesh.pos.length / 3, triangleCount(mesh)]).toEqual([684, 8, 12]);
 });
 
+test('an STL file with more behind its triangles, or in capitals, is read', () => {
+  const cube = boxMesh([10, 10, 10]);
+  const longer = new Uint8Array(700);
+  longer.set(stlBytes(cube.pos, cube.idx));
+  expect(triangleCount(parseMeshFile(longer, 'stl'))).toBe(12);
+  const capitals = 'VERTEX 0 0 0\nVERTEX 1 0 0\nVERTEX 0 1E+00 0';
+  expect(triangleCount(parseMeshFile(strToU8(capitals), 'stl'))).toBe(1);
+});
+
 test.each([
   ['obj', 'v 0 0 0\nv 1 0 0\nf 1 2 3\nv 0 1 0', 'The OBJ file refers to a missing point'],
   ['obj', 'v 0 0 0\nv 1 0 0\nv 0 x 0\nf 1 2 3', 'The file holds a point that is no number'],

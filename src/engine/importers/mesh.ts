@@ -58,11 +58,12 @@ function stlCorners(bytes: Uint8Array): Float64Array {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const count = bytes.length >= 84 ? view.getUint32(80, true) : -1;
   // The size decides: many binary files begin with the word "solid" as texts do.
-  if (bytes.length !== 84 + RECORD * count)
-    return Float64Array.from(
-      [...text(bytes).matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)/g)].flatMap(match => match.slice(1)),
-      Number,
-    );
+  if (bytes.length !== 84 + RECORD * count) {
+    const written = [...text(bytes).matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)/gi)];
+    // Some programs write more behind the triangles.
+    const isLonger = !written.length && count > 0 && bytes.length > 84 + RECORD * count;
+    if (!isLonger) return Float64Array.from(written.flatMap(match => match.slice(1)), Number); // biome-ignore format: one line
+  }
   const corners = new Float64Array(9 * count);
   for (let t = 0; t < count; t++)
     for (let i = 0; i < 9; i++) corners[9 * t + i] = view.getFloat32(84 + RECORD * t + 12 + 4 * i, true);
