@@ -33,7 +33,7 @@ export { areAllOf } from './limits';
 export * from './loft';
 export { centreOfMass } from './face-shares';
 export * from './measure';
-export { mergeFaces, seamsOf, withWholeFaces } from './merge-seams';
+export { mergeFaces, seamsOf, tidied, withWholeFaces } from './merge-seams';
 export { withFlatSides } from './meshing/flat-sides';
 export * from './meshing/mesh';
 export * from './names';

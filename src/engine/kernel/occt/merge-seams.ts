@@ -161,6 +161,12 @@ export function mergeFaces(shape: KernelShape, keepEdges: readonly KernelShape[]
   return facesOf(whole).some(spoiltIn(whole)) ? copy.whole : whole;
 }
 
+/** For what is only tidied up: where the kernel cannot merge its faces soundly, a sound solid stays as it is. */
+export function tidied(shape: KernelShape): KernelShape {
+  const whole = attempt(() => mergeFaces(shape));
+  return whole && (isValid(whole) || !isValid(shape)) ? whole : shape;
+}
+
 /** The same of a copy, for a solid whose faces nobody else needs to find again. */
 export const mergeFacesOfCopy = (shape: KernelShape, keepEdges: readonly KernelShape[] = []): KernelShape =>
   triedOnCopy(shape, keepEdges, spoiltFrom(shape, riskIn(shape, keepEdges))).whole;

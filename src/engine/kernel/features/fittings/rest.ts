@@ -3,7 +3,7 @@ import { scale } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { lengthThrough } from '../../bodies';
-import { attempt, bboxOverlap, cut, extrude, fuse, mergeFaces, roughBounds } from '../../occt';
+import { bboxOverlap, cut, extrude, fuse, tidied, roughBounds } from '../../occt';
 import { onPlane, regionDrawing, unite } from '../../profiles';
 import { describeFeature, feature } from '../registry';
 import { sketchOf } from '../sketched/sketch-based';
@@ -31,5 +31,5 @@ feature('rest', (f, bodies, sketches) => {
   if (!body)
     throw new Error('The rest does not touch any body. Sketch it on a plane that passes through the part');
   const seated = cut(fuse([body.shape, fill]), [clearing]);
-  body.shape = attempt(() => mergeFaces(seated)) ?? seated;
+  body.shape = tidied(seated);
 });

@@ -6,7 +6,6 @@ import { roundTo } from '../../../../base/numbers';
 import { cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { existingBody } from '../../bodies';
 import {
-  attempt,
   axisOfFace,
   type Circle,
   circleOf,
@@ -19,7 +18,7 @@ import {
   facesByEdge,
   facesOf,
   fuse,
-  mergeFaces,
+  tidied,
   middleOf,
   normalAt,
   parameterRange,
@@ -80,7 +79,7 @@ export function fillHoles(body: BodyRecord, walls: readonly KernelShape[]): void
     throw new Error(
       'That hole is open at its side, so it cannot be filled — fill it with a solid, such as a box',
     );
-  body.shape = attempt(() => mergeFaces(filled)) ?? filled;
+  body.shape = tidied(filled);
 }
 
 const hollowsIn = (shape: KernelShape): number => partsOf(shape, 'shell').length - solidsOf(shape).length;

@@ -2,7 +2,6 @@
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { halfSpace, threePlanes } from '../../bodies';
 import {
-  attempt,
   axisOfFace,
   bounds,
   cut,
@@ -13,7 +12,7 @@ import {
   facesByEdge,
   fuse,
   isFlatFace,
-  mergeFaces,
+  tidied,
   middleOf,
   normalAt,
   planeOfFace,
@@ -73,7 +72,7 @@ export function sharpened(shape: KernelShape, picked: KernelShape[]): KernelShap
   const surplus = wedges.filter(wedge => !wedge.outside).map(wedge => wedge.shape);
   const filled = missing.length ? fuse([shape, ...missing]) : shape;
   const sharp = surplus.length ? cut(filled, surplus) : filled;
-  return attempt(() => mergeFaces(sharp)) ?? sharp;
+  return tidied(sharp);
 }
 
 type Beside = (face: KernelShape) => KernelShape[];

@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest';
+import { isValid } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import type { FeatureRecord } from '../../types';
 import { block, built } from '../built.test-kit';
@@ -42,6 +43,17 @@ describe('holes are filled', () => {
     const { volumes } = result(...nozzle, { type: 'fillhole', faces: [[3.5, 0, 15]] });
     expect(volumes[0]).toBeCloseTo(10 * PI * (100 + 30 + 9), 2);
   }); // biome-ignore format: short parts
+
+  test('and the skin stays closed where its faces cannot be merged', () => {
+    const part = [
+      { type: 'box', w: 44, d: 48, h: 27.3 },
+      { type: 'hole', points: [[9.5, -24, 13.65]], diameter: 5.712, depth: 20.475, drillpoint: 'angle' },
+      { type: 'shell', thickness: 0.9, direction: 'outside', faces: [[0, 0, 0]] },
+    ];
+    const tip = [7.1366, -3.236, 13.8843];
+    const { shapes } = result(...part, { type: 'fillhole', faces: [{ o: tip }] });
+    expect(shapes.map(isValid)).toEqual([true]);
+  });
 
   test('and what is left of them is told', () => {
     const bored = hole('b', 10, 4, { through: false, depth: 12, cbore: { d: 8, depth: 3 } });
