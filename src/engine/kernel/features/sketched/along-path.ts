@@ -159,10 +159,7 @@ export function squareOn(sections: KernelShape[], n: Vec3, path: KernelShape): {
   if (isAlong && !start.edge && start.at < 1e-6) return { turn: m4I(), n };
   const at = isLine || isAlong ? start.at : crossing(edge, start.at, middle, n);
   const place = placeOn(edge, at);
-  const turn = m4Mul(
-    ontoStart(middle, place, n, edges),
-    turnOnto(middle, n, place, isLine && edges.length === 1),
-  );
+  const turn = turnOnto(middle, n, place, edges);
   if (!isCorner(place, edges)) return { turn, n: place.t };
   // There the kernel may take it for a section of the other edge.
   const inside = placeOn(edge, at + (at < 0.5 ? 1 : -1) * (isLine ? 0.5 : 1 / STEPS));
@@ -172,29 +169,25 @@ const EVENLY = [1, 3, 5, 7].map(i => i / 8);
 /** The sine of the angle between a path and the plane of a section that it runs in. */
 const LIES_IN = 0.01;
 
-/** Turns what lies around `middle` with the normal `n` to be square to the path at a place. */
-function turnOnto(middle: Vec3, n: Vec3, { p, t }: Place, isOneLine: boolean): Mat4 {
+/** Turns what lies around `middle` with the normal `n` to be square to the path at a place, and sets it there. */
+function turnOnto(middle: Vec3, n: Vec3, { p, t }: Place, edges: readonly KernelShape[]): Mat4 {
   const rise = dot(t, n);
-  const ahead = rise < -LIES_IN ? scale(t, -1) : t;
+  const isLyingIn = Math.abs(rise) < LIES_IN;
+  const ahead = !isLyingIn && rise < 0 ? scale(t, -1) : t;
   const hinge = cross(n, ahead);
-  if (len(hinge) < 1e-9) return m4I();
-  const turn = m4Rot(toDegrees(Math.atan2(len(hinge), dot(ahead, n))), middle, hinge);
-  if (isOneLine) return turn;
-  // Ahead of the path or behind it, the section would swing out in a bend.
-  const through = Math.abs(rise) < LIES_IN ? p : add(p, scale(t, dot(sub(middle, p), n) / rise));
-  return m4Mul(m4Move(scale(t, dot(sub(through, middle), t))), turn);
-}
-
-/** What goes ahead of a path or behind it swings out in a bend. */
-function ontoStart(middle: Vec3, { p, t }: Place, n: Vec3, edges: readonly KernelShape[]): Mat4 {
-  const rise = dot(t, n);
-  const gap = Math.abs(rise) < LIES_IN ? 0 : dot(sub(middle, p), n) / rise;
-  if (Math.abs(gap) < 1e-6 || edges.every(edge => curveType(edge) === 'LINE')) return m4I();
-  if (Math.abs(gap) > SEEN)
+  const isSquare = len(hinge) < 1e-9;
+  const gap = isLyingIn ? 0 : dot(sub(middle, p), n) / rise;
+  // Along lines it may go ahead of the path, or behind it. In a bend it would swing out there.
+  const areLines = edges.every(edge => curveType(edge) === 'LINE');
+  if (!areLines && Math.abs(gap) > SEEN)
     warn(
       `The profile lies ${Number(Math.abs(gap).toPrecision(2))} mm off the end of the path, and was moved onto it`,
     );
-  return m4Move(scale(t, -gap));
+  if (isSquare && (areLines || Math.abs(gap) < 1e-6)) return m4I();
+  const turn = isSquare ? m4I() : m4Rot(toDegrees(Math.atan2(len(hinge), dot(ahead, n))), middle, hinge);
+  if (areLines && edges.length === 1) return turn;
+  const along = dot(sub(p, middle), t) + (areLines ? gap : 0);
+  return m4Mul(m4Move(scale(t, along)), turn);
 }
 const SEEN = 0.05;
 
