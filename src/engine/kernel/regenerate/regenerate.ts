@@ -23,7 +23,7 @@ import { haltText, noteMaker, watchTimeline } from './halted';
 import { lookUp, type RegenState, type Said, saidBefore, store } from './prefix-cache';
 import { emptyContext, keepBodies } from './run-feature';
 import { checkBodies } from './sound-bodies';
-import { sigAfter, sigOf, type Trail } from './signature';
+import { KNOWN_LATER, sigAfter, sigOf, type Trail } from './signature';
 import { refuseHugeNumbers, refuseTexts } from './too-large';
 
 export function regenerate(
@@ -96,9 +96,6 @@ export function regenerate(
   result.smRules = sm.rules;
   return result;
 }
-
-/** What a record does not know before it was built, and then needs. */
-const KNOWN_LATER = ['pieceNames', 'piecePlaces', 'texts', 'followed', 'sizedFor'];
 
 function sayTo({ id }: FeatureRecord, { refs, remaps, moved }: Said, result: RegenResult): void {
   if (refs) result.refs[id] = refs;

@@ -26,7 +26,9 @@ export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signatur
   return { text: textOf(rest), file: data, refs, known };
 }
 
-const KNOWN = ['pieceNames', 'firstPieces', 'piecePlaces', 'texts', 'followed', 'sizedFor'];
+/** What a record does not know before it was built, and then needs. */
+export const KNOWN_LATER = ['pieceNames', 'piecePlaces', 'texts', 'followed', 'sizedFor'];
+const KNOWN = ['firstPieces', ...KNOWN_LATER];
 
 const knownIn = (f: Partial<FeatureRecord>): string | undefined =>
   KNOWN.some(key => f[key]) ? JSON.stringify(KNOWN.map(key => f[key])) : undefined;
