@@ -85,14 +85,19 @@ test('an older record, with a line across a hole and its island, keeps them', ()
   }
 });
 
-test('what is drawn around others makes holes of what was solid, and the other way round, wherever they move then', () => {
+/** Builds one feature again and again, as its sketch changes: the area that it takes. */
+function builds() {
   const pick: ProfilePick = { profiles: null };
-  const build = (...entities: SketchEntity[]) => {
+  return (...entities: SketchEntity[]) => {
     const now = sketchOf(entities);
     const area = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
     pick.areas = [areasUsed(now, pick)];
     return area;
   };
+}
+
+test('what is drawn around others makes holes of what was solid, and the other way round, wherever they move then', () => {
+  const build = builds();
   expect(build(circle('c', 20, 3))).toBeCloseTo(disc(3), 6);
   for (const [x, share] of [[20, 1], [60, 0.5], [20, 1]]) // biome-ignore format: a list
     expect(build(circle('c', x, 3), plate)).toBeCloseTo(2400 - share * disc(3), 6);
@@ -106,13 +111,7 @@ test('what is drawn around others makes holes of what was solid, and the other w
 test('a hole that is drawn where a line runs across stays one; what the line only cuts off outside is not taken', () => {
   const line: SketchEntity = { id: 'l', t: 'line', a: [-50, -10], b: [90, 41] };
   const notch = circle('notch', 0, 9);
-  const pick: ProfilePick = { profiles: null };
-  const build = (...entities: SketchEntity[]) => {
-    const now = sketchOf(entities);
-    const area = profileRegions(now, pick).reduce((sum, one) => sum + one.area!, 0);
-    pick.areas = [areasUsed(now, pick)];
-    return area;
-  };
+  const build = builds();
   const left = 2400 - disc(9) / 2;
   build(plate, circle('notch', 20, 9));
   expect(build(plate, notch)).toBeCloseTo(left, 6);
