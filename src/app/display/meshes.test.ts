@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { R } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
-import { moved, rotated, translated } from '../../engine/kernel/occt/transform';
+import { moved, rotated, translated } from '../../engine/kernel/occt/build/transform';
 import { A } from '../state';
 import { meshCache, meshFast } from './meshes';
 

@@ -19,7 +19,7 @@ import { BAD, type Fields, is, list, mapOf, or, type Reader, record, Sieve } fro
 import { counted } from '../../base/words';
 import { DamagedFile } from './losses';
 import { refuseOther } from './other-files';
-import { isFingerprint } from '../../engine/kernel/picks/check';
+import { isFingerprint } from '../../engine/kernel/picks/noted/check';
 import { isConstraint, isEntity } from '../../engine/sketchcore/checks';
 
 const NOT_OPENED =

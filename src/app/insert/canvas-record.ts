@@ -2,7 +2,7 @@
 import { type Check, either, having, isNumber, isPoint, isText, maybe } from '../../base/checks';
 import type { Vec3 } from '../../base/vec';
 import type { PickFingerprint } from '../../engine/kernel/types';
-import { isFingerprint } from '../../engine/kernel/picks/check';
+import { isFingerprint } from '../../engine/kernel/picks/noted/check';
 import { addState } from '../state';
 
 /** A place on a face; the rest says which face it is, and how the picture lies in its frame. */

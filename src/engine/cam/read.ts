@@ -15,7 +15,7 @@ import {
 import { Sieve } from '../../base/sieve';
 import { isOpKind, PRINT_DEFAULTS } from './kinds';
 import { BOX_POINTS, newOp, newSetup } from './records';
-import { isFingerprint } from '../kernel/picks/check';
+import { isFingerprint } from '../kernel/picks/noted/check';
 import { type CamOperation, type CamSetup, OP_NUMBERS } from './types';
 
 type Checks = Record<string, Check>;

@@ -1,7 +1,7 @@
 // Straight edges at which two flat faces meet in a hollow.
 import { add, cross, dist, dot, mid, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { attempt, facesByEdge, hashOf, normalAt, segmentOf, surfaceType } from '../kernel/occt';
-import { isNear } from '../kernel/picks/near';
+import { isNear } from '../kernel/picks/near/near';
 import type { KernelShape } from '../kernel/types';
 
 export interface Corner {

@@ -12,7 +12,7 @@ import {
   oneOf,
 } from '../../base/checks';
 import { Sieve } from '../../base/sieve';
-import { isFingerprint } from '../kernel/picks/check';
+import { isFingerprint } from '../kernel/picks/noted/check';
 import type { Drawing } from './types';
 
 const [xy, xyz] = [isPoint(2), isPoint(3)];

@@ -1,7 +1,7 @@
 // Storyboards as they come from a design file: what cannot be played is dropped and counted.
 import { having, isNumber, isPoint, isRecord, isText, maybe, oneOf } from '../../base/checks';
 import { Sieve } from '../../base/sieve';
-import { isFingerprint } from '../kernel/picks/check';
+import { isFingerprint } from '../kernel/picks/noted/check';
 import type { Storyboard, StoryboardAction } from './types';
 
 type Loose = Record<string, unknown>;

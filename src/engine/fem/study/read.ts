@@ -1,7 +1,7 @@
 // Studies as they come from a file.
 import { having, isNumber, isPoint, isRecord, isText, listOf, maybe, oneOf } from '../../../base/checks';
 import { Sieve } from '../../../base/sieve';
-import { isFingerprint } from '../../kernel/picks/check';
+import { isFingerprint } from '../../kernel/picks/noted/check';
 import { LOAD_NAMES, MESH_SIZES, type SimulationStudy, STANDARD_GRAVITY, STUDY_TYPES } from './types';
 
 const isFace = having({

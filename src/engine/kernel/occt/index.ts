@@ -1,22 +1,22 @@
 // The one door to the B-rep kernel. No function here changes or uses up the shapes it is given.
 // Lengths are millimetres, angles degrees, points and directions lists of three numbers.
-export { outlineAlong } from './beside-outlines';
-export * from './booleans';
+export { outlineAlong } from './build/beside-outlines';
+export * from './boolean/booleans';
 export * from './meshing/closed-mesh';
-export { APART, endsInCrowd, isInner, isSmooth, mixedOnRound, SMOOTH, turnAt } from './corners';
-export * from './curves';
-export { detached, scaled } from './detached';
-export * from './details';
-export * from './distance';
-export * from './edges';
-export * from './faces';
+export { APART, endsInCrowd, isInner, isSmooth, mixedOnRound, SMOOTH, turnAt } from './fillets/corners';
+export * from './build/curves';
+export { detached, scaled } from './build/detached';
+export * from './fillets/fillets';
+export * from './measure/distance';
+export * from './shape/edges';
+export * from './build/faces';
 export * from './meshing/facets';
 export * from './runtime/errors';
 export { backToBack } from './offsets/back-to-back';
-export { surfaceOf } from './offsets/behind';
+export { surfaceOf } from './offsets/carved/behind';
 export { callAfterSkin } from './offsets/called-after';
-export { carvedWall, hasOnlyPatches, isFreeForm } from './offsets/carve';
-export * from './offsets/extend';
+export { carvedWall, hasOnlyPatches, isFreeForm } from './offsets/carved/carve';
+export * from './offsets/proof/extend';
 export {
   giveUpKernel,
   initKernel,
@@ -29,44 +29,50 @@ export {
 } from './runtime/kernel';
 export * from './runtime/in-hand';
 export { isOutOfPatience, TookTooLong, withAllowance, withPatience } from './runtime/patience';
-export { areAllOf } from './limits';
-export * from './loft';
-export { centreOfMass } from './face-shares';
-export * from './measure';
-export { mergeFaces, seamsOf, tidied, withWholeFaces } from './merge-seams';
-export { withFlatSides } from './meshing/flat-sides';
+export { areAllOf } from './boolean/run/limits';
+export * from './lofts/loft';
+export { centreOfMass } from './measure/face-shares';
+export * from './measure/sizes';
+export { mergeFaces, seamsOf, tidied, withWholeFaces } from './boolean/merge/merge-seams';
+export { withFlatSides } from './boolean/merge/flat-sides';
 export * from './meshing/mesh';
 export * from './names';
-export { hollowedOut } from './nested';
-export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './operate';
-export { looksOutward } from './outward';
-export * from './patches';
-export { markApart, piecesOf } from './piles';
-export { pointWithin } from './plugs';
-export * from './plain-faces';
-export { finless, hasKeenCorner, staysShut } from './offsets/lips';
-export { hasSharpOutside } from './offsets/outer-corners';
-export { bendsTightly } from './offsets/parallel';
-export { type Reach, wallProof } from './offsets/proof';
-export { provenWall } from './offsets/rebuilt';
-export { hollowQuilt, isQuilt } from './offsets/patch-wall';
+export { hollowedOut } from './exchange/nested';
+export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './boolean/run/operate';
+export { looksOutward } from './check/outward';
+export * from './build/patches';
+export { markApart, piecesOf } from './boolean/run/piles';
+export { pointWithin } from './boolean/checks/plugs';
+export * from './boolean/merge/plain-faces';
+export { finless, hasKeenCorner, staysShut } from './offsets/carved/lips';
+export { hasSharpOutside } from './offsets/proof/outer-corners';
+export { bendsTightly } from './offsets/rebuilt/parallel';
+export { type Reach, wallProof } from './offsets/proof/proof';
+export { provenWall } from './offsets/rebuilt/rebuilt';
+export { hollowQuilt, isQuilt } from './offsets/carved/patch-wall';
 export { NarrowStep, wholeAtSteps } from './offsets/set-back';
-export * from './relief';
-export * from './sections';
-export * from './self-contact';
-export * from './sewing';
-export * from './sheets';
-export { tangentPlanes } from './smooth-patch';
-export * from './offsets/sheet-proof';
+export * from './boolean/letters/relief';
+export * from './build/sections';
+export * from './check/self-contact';
+export * from './build/sewing';
+export * from './lofts/sheets';
+export { tangentPlanes } from './measure/smooth-patch';
+export * from './offsets/proof/sheet-proof';
 export * from './offsets/shell';
-export * from './solids';
-export { foldsBeside, overlapsItself, partedBy, runsThroughItself, solidsOverlap } from './soundness';
-export { polesThrough } from './offsets/spline-net';
-export { openedThrough } from './offsets/through-flats';
-export * from './sweeps';
-export * from './step';
-export * from './surfaces';
-export * from './topology';
-export * from './transform';
+export * from './build/solids';
+export {
+  foldsBeside,
+  overlapsItself,
+  partedBy,
+  runsThroughItself,
+  solidsOverlap,
+} from './boolean/checks/soundness';
+export { polesThrough } from './build/spline-net';
+export { openedThrough } from './offsets/ways/through-flats';
+export * from './build/sweeps';
+export * from './exchange/step';
+export * from './shape/surfaces';
+export * from './shape/topology';
+export * from './build/transform';
 export * from './meshing/triangles';
-export * from './wires';
+export * from './build/wires';

@@ -1,7 +1,7 @@
 export { edgeDir, surfacePoint } from '../occt';
-export { noteBodies } from './apart';
-export { headingNow, placeNow, wayOn } from './by-name';
-export * from './find';
+export { noteBodies } from './near/apart';
+export { headingNow, placeNow, wayOn } from './found/by-name';
+export * from './found/find';
 export {
   facesAt,
   groundOfFace,
@@ -12,13 +12,13 @@ export {
   noteFace,
   pickKey,
   tellLost,
-} from './fingerprint';
-export { frameOnFace } from './frame-on-face';
-export * from './heal';
-export { edgeMid, facesNear, isNear } from './near';
-export { facesNamed, isRounding, namesOfEdges, sameEdge, withNeighbours } from './names';
-export * from './seats';
-export * from './select';
-export * from './kept';
-export * from './kept-places';
-export { turnBetween } from './stand';
+} from './noted/fingerprint';
+export { frameOnFace } from './kept/frame-on-face';
+export * from './found/heal';
+export { edgeMid, facesNear, isNear } from './near/near';
+export { facesNamed, isRounding, namesOfEdges, sameEdge, withNeighbours } from './near/names';
+export * from './kept/seats';
+export * from './found/select';
+export * from './kept/kept';
+export * from './kept/kept-places';
+export { turnBetween } from './stand/stand';

@@ -4,12 +4,12 @@ import { planeFromNormal } from '../planes';
 import { bounds, distanceTo, edgesOf, faceCentre, facesOf, normalAt, surfacePoint } from '../occt';
 import { regenerate } from '../regenerate';
 import { edgeMid } from '.';
-import { facesNear } from './near';
+import { facesNear } from './near/near';
 import type { FeatureRecord, KernelShape, PickFingerprint } from '../types';
 import { AT_FIRST, ground, type Kind, type Pose } from './face-kinds.test-kit';
-import { pickKey } from './fingerprint';
-import { frameOnFace } from './frame-on-face';
-import { findKept, fingerprintOf } from './kept';
+import { pickKey } from './noted/fingerprint';
+import { frameOnFace } from './kept/frame-on-face';
+import { findKept, fingerprintOf } from './kept/kept';
 import type { KeptDesign } from './kept-design.test-kit';
 
 /** Something that is put on a face, and how it lies there when the design is built. */

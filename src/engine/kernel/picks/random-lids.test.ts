@@ -8,7 +8,7 @@ import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
 import { findKept, fingerprintOf } from '.';
 import { KeptDesign } from './kept-design.test-kit';
-import { facesNear } from './near';
+import { facesNear } from './near/near';
 
 /** `LIDS=60 npm test -- random-lids` for a longer run. */
 const LIDS = Number(process.env.LIDS) || 4;

@@ -9,7 +9,7 @@ import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
 import { pickEdges } from '.';
 import { KeptDesign } from './kept-design.test-kit';
-import { edgeMid } from './near';
+import { edgeMid } from './near/near';
 import { change, type Plan, plan, records, truth } from './random-parts.test-kit';
 
 /** `PARTS=2000 npm test -- random-parts` for a longer run. */

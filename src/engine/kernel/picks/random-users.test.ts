@@ -11,7 +11,7 @@ import { loadKernel } from '../occt/node';
 import type { FeatureRecord, KernelShape } from '../types';
 import { findKept, fingerprintOf } from '.';
 import { KeptDesign } from './kept-design.test-kit';
-import { facesNear } from './near';
+import { facesNear } from './near/near';
 import { change, type Plan, plan, records, truth } from './random-parts.test-kit';
 
 /** `PARTS=2000 npm test -- random-users` for a longer run. */

@@ -5,7 +5,7 @@ import { bounds, facesOf, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import { regenerate } from '../regenerate';
 import type { FeatureRecord } from '../types';
-import { frameOnFace } from './frame-on-face';
+import { frameOnFace } from './kept/frame-on-face';
 import { KeptDesign } from './kept-design.test-kit';
 
 beforeAll(loadKernel);

@@ -1,7 +1,7 @@
 // Bodies placed, repeated and joined.
 import { beforeAll, describe, expect, test } from 'vitest';
 import { trianglesOf } from '../../occt';
-import { Skin } from '../../occt/membership';
+import { Skin } from '../../occt/meshing/membership';
 import { loadKernel } from '../../occt/node';
 import { block, built } from '../built.test-kit';
 

@@ -5,7 +5,7 @@ import type { Vec2 } from '../../../../base/vec';
 import { dist, segDist, TAU } from '../../../../base/vec2';
 import { overlapOf } from '../../../inspect/interference';
 import { boxBetween, cylinder, isValid, solidsOf, trianglesOf, volume } from '../../occt';
-import { Skin } from '../../occt/membership';
+import { Skin } from '../../occt/meshing/membership';
 import { loadKernel } from '../../occt/node';
 import type { BodyRecord, KernelShape } from '../../types';
 import { built } from '../built.test-kit';

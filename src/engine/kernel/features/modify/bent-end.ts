@@ -32,7 +32,7 @@ import {
 } from '../../occt';
 import { warn } from '../../evaluation';
 import { giveOrigins, originsOf } from '../../occt/names';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import { planeFromNormal, toLocal, toWorld } from '../../planes';
 import type { KernelShape } from '../../types';
 

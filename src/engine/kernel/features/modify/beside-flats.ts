@@ -13,7 +13,7 @@ import {
   splitSolids,
   surfacePoint,
 } from '../../occt';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import { planeFromNormal, toWorld } from '../../planes';
 import type { KernelShape } from '../../types';
 

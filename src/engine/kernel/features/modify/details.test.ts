@@ -20,14 +20,14 @@ import {
   trianglesOf,
   volume,
 } from '../../occt';
-import { Skin } from '../../occt/membership';
+import { Skin } from '../../occt/meshing/membership';
 import { loadKernel } from '../../occt/node';
 import { breaks } from '../../occt/runtime/patience';
 import { regenerate, runFeature } from '../../regenerate';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
-import { level, outline, sketch } from '../random-vessels.test-kit';
-import { judged } from './random-hollows.test-kit';
+import { level, outline, sketch } from '../../random/kinds/vessels.test-kit';
+import { judged } from '../../random/kinds/hollows.test-kit';
 
 beforeAll(loadKernel);
 

@@ -18,7 +18,7 @@ import {
   orElse,
   pointOnEdge,
 } from '../../occt';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import { findFacesAt } from '../../picks';
 import type { FaceRef } from '../../references';
 import type { KernelShape } from '../../types';

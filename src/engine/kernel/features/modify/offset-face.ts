@@ -31,7 +31,7 @@ import {
   translated,
   wireOf,
 } from '../../occt';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import type { FoundFace } from '../../picks';
 import type { KernelShape } from '../../types';
 import { floorBeside, lacksOtherHalf, reachAlong, reachAround } from './beside-round';

@@ -19,7 +19,7 @@ import { loadKernel } from '../../occt/node';
 import { regenerate } from '../../regenerate';
 import type { FeatureRecord, KernelShape, SketchPlaneRef } from '../../types';
 import '../index';
-import { rectangle } from '../random-vessels.test-kit';
+import { rectangle } from '../../random/kinds/vessels.test-kit';
 
 beforeAll(loadKernel);
 

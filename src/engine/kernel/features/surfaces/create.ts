@@ -22,7 +22,7 @@ import {
   wireOf,
   withPatience,
 } from '../../occt';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import { findEdges, findFacesAt, missing, rimsAt } from '../../picks';
 import { chainWire, onPlane, pickChain, regionDrawing } from '../../profiles';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../../types';

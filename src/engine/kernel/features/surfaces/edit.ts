@@ -25,7 +25,7 @@ import {
   wiresOfFace,
   withoutHoles,
 } from '../../occt';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import { findFaceAt, findFacesAt, rimsAt } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';

@@ -3,9 +3,9 @@ import { beforeAll, expect, test } from 'vitest';
 import { clearRegenCache, regenerate } from '../..';
 import { bounds, distanceTo, facesOf, replaceKernel } from '../../occt';
 import { loadKernel } from '../../occt/node';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
-import { facesNamed, nameText } from '../../picks/names';
+import { facesNamed, nameText } from '../../picks/near/names';
 import type { FeatureRecord } from '../../types';
 import '../index';
 

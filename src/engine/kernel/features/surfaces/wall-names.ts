@@ -17,7 +17,7 @@ import {
   pointOnEdge,
   sameShape,
 } from '../../occt';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import { isNear } from '../../picks';
 import type { KernelShape } from '../../types';
 import { SEAM } from './edges';

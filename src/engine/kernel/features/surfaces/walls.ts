@@ -38,7 +38,7 @@ import {
   wireOf,
   withPatience,
 } from '../../occt';
-import { pointsWithin } from '../../occt/offsets/within';
+import { pointsWithin } from '../../occt/meshing/within';
 import type { KernelShape } from '../../types';
 import { hollow } from '../modify/hollow';
 import { coneBeside } from './cone-beside';

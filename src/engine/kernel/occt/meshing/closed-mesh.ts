@@ -5,11 +5,11 @@ import { PointTable } from '../../../../base/weld';
 import { allTriangles, type TriMesh } from '../../../meshops';
 import type { KernelShape, MeshData } from '../../types';
 import { orElse } from '../runtime/errors';
-import { areaOfFace, roughBounds } from '../measure';
+import { areaOfFace, roughBounds } from '../measure/sizes';
 import { mendSkin, type Skin } from './mend';
 import { meshAnew, meshByKernel } from './mesh';
-import { surfaceType } from '../surfaces';
-import { facesOf, hashOf, solidsOf } from '../topology';
+import { surfaceType } from '../shape/surfaces';
+import { facesOf, hashOf, solidsOf } from '../shape/topology';
 
 export interface ClosedMesh extends TriMesh {
   /** For each triangle, the place of its face in `facesOf(shape)`. */

@@ -3,8 +3,8 @@
 import { addTo } from '../../../../base/maps';
 import { PointTable, SideTable } from '../../../../base/weld';
 import type { KernelShape } from '../../types';
-import { isPole } from '../edges';
-import { bordersOf, edgesOf, hashOf, partsOf, seamIds } from '../topology';
+import { isPole } from '../shape/edges';
+import { bordersOf, edgesOf, hashOf, partsOf, seamIds } from '../shape/topology';
 import { edgeLines } from './edge-lines';
 import type { Fineness } from './refine';
 

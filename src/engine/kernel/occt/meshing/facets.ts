@@ -2,7 +2,7 @@
 // number counted from one; the kernel makes that face when it is asked for.
 import { cornersOf, crossInto, type TriMesh, triangleCount } from '../../../meshops';
 import type { KernelShape, ShapeMesh } from '../../types';
-import { polygonFace } from '../curves';
+import { polygonFace } from '../build/curves';
 import { attempt } from '../runtime/errors';
 
 export const facetFace = (mesh: TriMesh, t: number): KernelShape => polygonFace(cornersOf(mesh, t));

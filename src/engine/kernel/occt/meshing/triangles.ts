@@ -18,12 +18,12 @@ import {
   withoutCaps,
 } from '../../../meshops';
 import type { Faceted, KernelShape } from '../../types';
-import { roughSize } from '../measure';
+import { roughSize } from '../measure/sizes';
 import { attempt } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
-import { isClosed, shellOf, solidOf } from '../sewing';
-import { compound, facesOf, hashOf, wrap } from '../topology';
+import { isClosed, shellOf, solidOf } from '../build/sewing';
+import { compound, facesOf, hashOf, wrap } from '../shape/topology';
 import { meshAnew } from './mesh';
 import { meshOfKernel } from './whole-faces';
 

@@ -4,9 +4,9 @@ import { addTo } from '../../../../base/maps';
 import { m4Move, m4Mul, sub, type Vec3 } from '../../../../base/vec';
 import { textOfLetter } from '../../../sketchcore';
 import type { KernelShape } from '../../types';
-import { circleOf } from '../edges';
-import { wiresOfFace } from '../surfaces';
-import { edgesOf, facesByEdge, facesOf, finder, isKind, wiresOf } from '../topology';
+import { circleOf } from '../shape/edges';
+import { wiresOfFace } from '../shape/surfaces';
+import { edgesOf, facesByEdge, facesOf, finder, isKind, wiresOf } from '../shape/topology';
 import { giveOrigins, isMaking, isNamed, nameNew, type Origin, originsOf, ownOrigin } from './origins';
 
 /** What every builder of the kernel can tell of a shape that it was given. */

@@ -3,11 +3,11 @@
 import type { KernelShape } from '../../types';
 import type { Vec3 } from '../../../../base/vec';
 import { addTo } from '../../../../base/maps';
-import { distanceTo } from '../distance';
-import { roughBounds } from '../measure';
+import { distanceTo } from '../measure/distance';
+import { roughBounds } from '../measure/sizes';
 import { attempt } from '../runtime/errors';
-import { middleOf, placesOn, surfaceKey, surfaceType } from '../surfaces';
-import { facesOf } from '../topology';
+import { middleOf, placesOn, surfaceKey, surfaceType } from '../shape/surfaces';
+import { facesOf } from '../shape/topology';
 import { giveOrigins, isNamed, originsOf } from './origins';
 
 export function carryMerged(result: KernelShape, before: KernelShape): KernelShape {

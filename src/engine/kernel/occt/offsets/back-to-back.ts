@@ -1,18 +1,18 @@
 // Two walls on both sides of one skin, as one without it. Crossing their faces would take long along free forms, or fail.
 import { dot, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { common } from '../booleans';
-import { isValid } from '../details';
-import { distanceTo } from '../distance';
-import { pointOnEdge } from '../edges';
-import { areaOfFace, roughVolume, volume } from '../measure';
-import { mergeFacesOfCopy } from '../merge-seams';
+import { common } from '../boolean/booleans';
+import { isValid } from '../fillets/fillets';
+import { distanceTo } from '../measure/distance';
+import { pointOnEdge } from '../shape/edges';
+import { areaOfFace, roughVolume, volume } from '../measure/sizes';
+import { mergeFacesOfCopy } from '../boolean/merge/merge-seams';
 import { attempt, KernelFailure } from '../runtime/errors';
-import { isClosed, sew } from '../sewing';
-import { compound, edgesOf, facesOf, partsOf, twinsOf } from '../topology';
-import { isFlatFace, planeOfFace } from '../surfaces';
-import { solidsAround } from '../touching';
-import { pointsWithin } from './within';
+import { isClosed, sew } from '../build/sewing';
+import { compound, edgesOf, facesOf, partsOf, twinsOf } from '../shape/topology';
+import { isFlatFace, planeOfFace } from '../shape/surfaces';
+import { solidsAround } from '../boolean/run/touching';
+import { pointsWithin } from '../meshing/within';
 
 /** `open`: the faces of the solid behind which there is no wall. */
 export function backToBack(

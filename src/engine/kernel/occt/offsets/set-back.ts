@@ -2,18 +2,18 @@
 // plane, which cuts into the wall of the face below it or through it, or it lets that wall go on and closes the opening.
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { common, cut } from '../booleans';
-import { isInner } from '../corners';
-import { isValid, thickenShell } from '../details';
-import { distanceTo, nearestTo } from '../distance';
-import { pointsOnEdge } from '../edges';
-import { gapToBounds, roughBounds } from '../measure';
+import { common, cut } from '../boolean/booleans';
+import { isInner } from '../fillets/corners';
+import { isValid, thickenShell } from '../fillets/fillets';
+import { distanceTo, nearestTo } from '../measure/distance';
+import { pointsOnEdge } from '../shape/edges';
+import { gapToBounds, roughBounds } from '../measure/sizes';
 import { attempt } from '../runtime/errors';
-import { isFlatFace, normalAt } from '../surfaces';
-import { compound, edgesOf, facesByEdge, facesOf } from '../topology';
-import { staysShut } from './lips';
-import { type Reach, wallProof } from './proof';
-import { under, waysThrough } from './through-flats';
+import { isFlatFace, normalAt } from '../shape/surfaces';
+import { compound, edgesOf, facesByEdge, facesOf } from '../shape/topology';
+import { staysShut } from './carved/lips';
+import { type Reach, wallProof } from './proof/proof';
+import { under, waysThrough } from './ways/through-flats';
 
 export class NarrowStep extends Error {
   constructor() {

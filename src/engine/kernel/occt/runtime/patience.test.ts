@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { regenerate } from '../..';
 import type { FeatureRecord, KernelShape } from '../../types';
 import '../../features';
-import { level, outline, sketch } from '../../features/random-vessels.test-kit';
+import { level, outline, sketch } from '../../random/kinds/vessels.test-kit';
 import {
   attempt,
   bounds,

@@ -1,0 +1,289 @@
+// The kernel now and then overlooks where two round faces cross, and gives a wrong solid without an error.
+// Its own measures agree with the wrong solid. So points on either side of every skin are looked up in the
+// triangles of what went in and of what came out.
+import { inSteps } from '../../../../../base/numbers';
+import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
+import { edgeMap, meshBounds } from '../../../../meshops';
+import type { KernelShape } from '../../../types';
+import { isValid } from '../../fillets/fillets';
+import { distanceTo } from '../../measure/distance';
+import { curveType, edgeDir } from '../../shape/edges';
+import { area, bboxOverlap, type Bounds, roughBounds, volOf } from '../../measure/sizes';
+import { Skin } from '../../meshing/membership';
+import { lumpsOf, trianglesOf } from '../../meshing/triangles';
+import { turnAlong } from '../ways/nearly-parallel';
+import type { BooleanOperation } from '../run/operate';
+import { pairsOf } from '../run/piles';
+import { attempt } from '../../runtime/errors';
+import { isSeenWhole } from '../../check/star-shaped';
+import { axisOfFace, isFlatFace, isFreeFace, parameterRange, placesOn, sideOf, surfacePoints, surfaceType } from '../../shape/surfaces'; // biome-ignore format: one line
+import { compound, edgesOf, facesOf, solidsOf } from '../../shape/topology';
+
+const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
+  BRepAlgoAPI_Fuse: (a, b) => a || b,
+  BRepAlgoAPI_Cut: (a, b) => a && !b,
+  BRepAlgoAPI_Common: (a, b) => a && b,
+};
+
+/** Whether round or free faces of different solids may cross in a curve that the kernel has to search for. */
+export function mayMissCrossing(inputs: readonly KernelShape[]): boolean {
+  const bent = inputs.map(input => facesOf(input).filter(face => !isFlatFace(face)));
+  return bent.some((faces, i) => bent.slice(i + 1).some(others => anyCross(faces, others)));
+}
+
+/** The same for the free faces of one and the flat ones of another, which it overlooks less often. */
+export function mayMissFlatCrossing(inputs: readonly KernelShape[]): boolean {
+  const [free, flat] = [isFreeFace, isFlatFace].map(is => inputs.map(input => facesOf(input).filter(is)));
+  return free.some((faces, i) => flat.some((others, j) => i !== j && anyCross(faces, others)));
+}
+
+const anyCross = (some: readonly KernelShape[], others: readonly KernelShape[]): boolean =>
+  some.some(face => others.some(other => mayCross(face, other)));
+
+function mayCross(a: KernelShape, b: KernelShape): boolean {
+  const [[min, max], [low, high]] = [roughBounds(a), roughBounds(b)];
+  if (min.some((v, i) => v > high[i] || max[i] < low[i])) return false;
+  const [one, other] = [axisOfFace(a), axisOfFace(b)];
+  if (!one || !other) return !runAlongside(a, b) && comeNear(a, b);
+  if (len(cross(one.d, other.d)) > 1e-6) return true;
+  const way = sub(other.o, one.o);
+  const apart = len(sub(way, scale(one.d, dot(way, one.d))));
+  if (surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE') return !!turnAlong(a, b);
+  return apart > 1e-6 || areOneSurface(a, b);
+}
+
+/** Of solids that were cut by one ball or ring, the kernel may lose one, or what they share. */
+function areOneSurface(a: KernelShape, b: KernelShape): boolean {
+  const side = surfaceType(a) === surfaceType(b) && sideOf(a);
+  return !!side && placesOn(b).every(p => Math.abs(side(p)) < 1e-6);
+}
+
+const patches = new WeakMap<KernelShape, Bounds[]>();
+
+/** The boxes of a bent face's pieces. That of one turn of a coil holds all that stands in the coil. */
+function patchesOf(face: KernelShape): Bounds[] {
+  const known = patches.get(face);
+  if (known) return known;
+  const { u, v } = parameterRange(face);
+  const at = ([from, to]: [number, number], t: number) => from + (to - from) * t;
+  const grid = surfacePoints(face, point =>
+    inSteps(PIECES).map(s => inSteps(PIECES).map(t => point(at(u, s), at(v, t)))),
+  );
+  const boxes = grid.slice(1).flatMap((row, i) =>
+    row.slice(1).map((p, j): Bounds => {
+      const corners = [p, row[j], grid[i][j], grid[i][j + 1]];
+      const [min, max] = [Math.min, Math.max].map(pick =>
+        [0, 1, 2].map(k => pick(...corners.map(corner => corner[k]))),
+      );
+      // Between its corners a piece may bulge.
+      const room = 0.3 * Math.max(dist(p, grid[i][j]), dist(row[j], grid[i][j + 1]));
+      return [min.map(x => x - room) as Vec3, max.map(x => x + room) as Vec3];
+    }),
+  );
+  patches.set(face, boxes);
+  return boxes;
+}
+const PIECES = 16;
+
+const doMeet = ([min, max]: Bounds, [low, high]: Bounds): boolean =>
+  min.every((v, i) => v <= high[i] && max[i] >= low[i]);
+
+function comeNear(a: KernelShape, b: KernelShape): boolean {
+  const [one, other] = [a, b].map(roughBounds);
+  const here = patchesOf(a).filter(box => doMeet(box, other));
+  const there = here.length ? patchesOf(b).filter(box => doMeet(box, one)) : [];
+  return here.some(box => there.some(beside => doMeet(box, beside)));
+}
+
+/** Walls drawn along one direction meet in straight lines. */
+function runAlongside(a: KernelShape, b: KernelShape): boolean {
+  const [one, other] = [a, b].map(directionOf);
+  return !!one && !!other && len(cross(one, other)) < 1e-6;
+}
+
+function directionOf(face: KernelShape): Vec3 | undefined {
+  const type = surfaceType(face);
+  if (type === 'CYLINDRE') return axisOfFace(face)?.d;
+  const side = type === 'EXTRUSION_SURFACE' && edgesOf(face).find(edge => curveType(edge) === 'LINE');
+  return side ? edgeDir(side) : undefined;
+}
+
+/** The kernel takes some milliseconds for each. */
+const MOST_SUSPECTS = 40;
+/** So many points a gap between triangles may put on the wrong side. */
+const FEW = 2;
+/** A prime number larger than there are points. */
+const FAR_APART = 104_729;
+
+/**
+ * How large a shape is where triangles only come near to it. Flat walls they match, however large: beside a wall that
+ * counted, all of a small solid would be too near to a skin to tell.
+ */
+function bentSize(shape: KernelShape): number {
+  const bent = shape.faceted ? [shape] : facesOf(shape).filter(face => !isFlatFace(face));
+  return Math.max(0, ...bent.map(face => dist(...roughBounds(face))));
+}
+
+/** Tells of results of an operation whether they hold what they should. A rough look takes a fraction of the time. */
+export function soundnessOf(
+  operation: BooleanOperation,
+  shapes: readonly KernelShape[],
+  tools: readonly KernelShape[],
+  roughness = 1,
+): (result: KernelShape) => boolean {
+  const inputs = [...shapes, ...tools];
+  const sizes = inputs.map(shape => dist(...roughBounds(shape)));
+  const slimmest = Math.min(...inputs.map(thickness), 0.1 * Math.min(...sizes));
+  const bent = Math.max(...inputs.map(bentSize));
+  const coarse = roughness * Math.max(0.04 * slimmest, 0.0003 * bent);
+  // Any coarser, and no point within the slimmest would be clear of its skin. Much finer would take seconds.
+  const clear = Math.max(0.3 * slimmest, 0.00004 * bent);
+  const fine = inputs.some(input => input.faceted) ? coarse : Math.min(coarse, clear);
+  const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.3 * Math.sqrt(roughness)));
+  const skins = inputs.map(skinOf);
+  const isIn = (some: readonly Skin[], p: Vec3) => some.some(skin => skin.has(p));
+  const isWanted = (p: Vec3) =>
+    HOLDS[operation](isIn(skins.slice(0, shapes.length), p), isIn(skins.slice(shapes.length), p));
+  const count = Math.min(1000, 10_000 / skins.length) / roughness;
+  const points = skins
+    .flatMap(skin => skin.points(count))
+    .flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))))
+    .map(p => ({ p, wanted: isWanted(p) }));
+
+  return result => {
+    const made = facesOf(result).length ? [skinOf(result)] : [];
+    // The skin turns twice around what lies in a hollow that is inside out: that looks as empty as it should be.
+    const isNewlyAskew = (p: Vec3) =>
+      made.some(skin => skin.isAskew(p)) && !skins.some(skin => skin.isAskew(p));
+    const isSuspect = ({ p, wanted }: (typeof points)[0]) =>
+      (wanted !== isIn(made, p) || isNewlyAskew(p)) &&
+      // Beside a skin its triangles decide nothing.
+      ![...skins, ...made].some(skin => skin.isNear(p, 2 * fine));
+    const suspects: Vec3[] = [];
+    for (let i = 0; i < points.length && suspects.length < MOST_SUSPECTS; i++) {
+      // From all over the solids, and each once.
+      const point = points[(i * FAR_APART) % points.length];
+      if (isSuspect(point)) suspects.push(point.p);
+    }
+    if (!suspects.length) return true;
+    if (!isValid(result)) return false;
+    // A solid that is inside out, and one that is right, look together as if neither were there.
+    const each = solidsOf(result);
+    const all = each.length > 1 ? [...made, ...each.map(skinOf)] : made;
+    if (suspects.filter(p => all.some(skin => skin.isAskew(p))).length > FEW) return false;
+    // The triangles may miss a piece of a face that is sound. The kernel itself knows better where a point lies.
+    for (const p of suspects) {
+      const wanted = HOLDS[operation](holding(shapes, p) > 0, holding(tools, p) > 0);
+      if (holding([result], p) !== Number(wanted)) return false;
+    }
+    return true;
+  };
+}
+
+/** Tells of the pieces of a solid that was cut apart by tools whether each lies all within a tool or all outside. */
+export function partedBy(tools: readonly KernelShape[]): (piece: KernelShape) => boolean {
+  const looks = tools.map(tool => {
+    const fine = Math.max(0.001, PARTED * bentSize(tool));
+    return { tool, fine, skin: new Skin(trianglesOf(tool, fine, 0.6)) };
+  });
+  return piece => {
+    const fine = PARTED * dist(...roughBounds(piece));
+    const own = new Skin(trianglesOf(piece, fine, 0.6));
+    const within = own
+      .points(200)
+      .map(({ p, n }) => sub(p, scale(n, 3 * fine)))
+      .filter(p => own.has(p) && !own.isNear(p, fine));
+    return looks.every(({ tool, fine, skin }) => {
+      if (!bboxOverlap(piece, tool)) return true;
+      const [beside, clear] = [true, false].map(is => within.filter(p => skin.isNear(p, 2 * fine) === is));
+      const isIn = (p: Vec3) => holding([tool], p) > 0;
+      // Of a piece that is small beside the tool, all may be too near to its skin for triangles to tell.
+      const sides = [
+        ...clear.map(p => ({ p, side: skin.has(p) })),
+        ...someOf(beside).map(p => ({ p, side: isIn(p) })),
+      ];
+      // Triangles may be torn.
+      const isSure = ({ p, side }: (typeof sides)[0]) => isIn(p) === side && holding([piece], p) > 0;
+      return ![true, false].every(is => someOf(sides.filter(({ side }) => side === is)).some(isSure));
+    });
+  };
+}
+const PARTED = 0.002;
+
+/** The kernel takes a millisecond and more for each place. */
+const someOf = <T>(all: readonly T[]): T[] => all.filter((_, i) => i % Math.ceil(all.length / 16) === 0);
+
+/** A long pipe is no coarse thing. */
+const thickness = (shape: KernelShape): number => attempt(() => volOf(shape) / area(shape)) ?? Infinity;
+
+/** How many solids a point lies in. Of a shred that is inside out, the kernel says that all the world lies in it. */
+const holding = (shapes: readonly KernelShape[], p: Vec3): number =>
+  shapes.flatMap(solidsOf).filter(solid => isInBox(p, roughBounds(solid)) && distanceTo(solid, p) < 1e-9)
+    .length;
+
+const isInBox = (p: Vec3, [min, max]: Bounds): boolean => p.every((v, i) => v >= min[i] && v <= max[i]);
+
+/**
+ * Whether a solid that was drawn by an outline on its way lies twice, or inside out, in some place. Rough triangles mostly
+ * tell of the wildest, on which fine ones would take seconds.
+ */
+export const runsThroughItself = (solid: KernelShape): boolean =>
+  !isSeenWhole(solid) && (crossesItself(solid, 0.01, 1) || crossesItself(solid, 0.002, 0.4));
+
+function crossesItself(solid: KernelShape, share: number, angular: number): boolean {
+  const fine = share * dist(...roughBounds(solid));
+  const skin = new Skin(trianglesOf(solid, fine, angular));
+  return beside(skin, fine).some(isFolded(skin, fine));
+}
+
+/** The same beside some small faces of a large solid. */
+export function foldsBeside(solid: KernelShape, faces: readonly KernelShape[], fine: number): boolean {
+  const [whole, part] = [solid, compound(faces)].map(shape => new Skin(trianglesOf(shape, fine, 0.3)));
+  return beside(part, fine).filter(isFolded(whole, fine)).length > FEW;
+}
+
+/** Whether pieces of a mesh lie in each other, or twice in the same place. */
+export function overlapsItself(shape: KernelShape): boolean {
+  const { mesh } = shape.faceted!;
+  const boxes = lumpsOf(shape).map(lump => meshBounds(lump.faceted!.mesh));
+  const isAlone = ([min, max]: Bounds, i: number) =>
+    boxes.every(([low, high], k) => k <= i || min.some((v, c) => v > high[c] || low[c] > max[c]));
+  // Nothing more is asked of most meshes, which may have millions of triangles.
+  if (boxes.every(isAlone) && edgeMap(mesh.idx).uses.every(count => count < 3)) return false;
+  const fine = 0.002 * dist(...meshBounds(mesh));
+  const skin = new Skin(mesh);
+  const places = beside(skin, fine);
+  // Scans run through themselves in small places, which hardly count.
+  return places.filter(isFolded(skin, fine)).length > 0.01 * places.length;
+}
+
+/** Triangles of each solid take some milliseconds, and assemblies may have thousands. */
+const MOST_PAIRS = 50;
+
+/** Whether solids of a shape lie in each other. */
+export function solidsOverlap(shape: KernelShape): boolean {
+  const looks = new Map<KernelShape, { skin: Skin; fine: number; within: Vec3[] }>();
+  const lookAt = (solid: KernelShape) => {
+    const known = looks.get(solid);
+    if (known) return known;
+    const fine = 0.004 * dist(...roughBounds(solid));
+    const skin = new Skin(trianglesOf(solid, fine, 0.5));
+    const within = skin.points(150).map(({ p, n }) => sub(p, scale(n, 3 * fine)));
+    const look = { skin, fine, within };
+    looks.set(solid, look);
+    return look;
+  };
+  const isPartlyIn = (one: KernelShape, other: KernelShape) => {
+    const { skin, fine } = lookAt(other);
+    const box = roughBounds(other);
+    const found = lookAt(one).within.find(p => isInBox(p, box) && skin.has(p) && !skin.isNear(p, 2 * fine));
+    // Triangles may be torn.
+    return !!found && holding([one], found) > 0 && holding([other], found) > 0;
+  };
+  return pairsOf(solidsOf(shape), MOST_PAIRS).some(([a, b]) => isPartlyIn(a, b) || isPartlyIn(b, a));
+}
+
+const beside = (skin: Skin, fine: number): Vec3[] =>
+  skin.points(600).flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))));
+
+const isFolded = (skin: Skin, fine: number) => (p: Vec3) => skin.isAskew(p) && !skin.isNear(p, 1.5 * fine);

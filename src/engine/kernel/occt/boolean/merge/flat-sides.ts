@@ -1,0 +1,22 @@
+// The flat sides of a mesh as faces. People pick whole sides, not triangles, and the kernel works on a few faces ten
+// times as fast.
+import { withExactSides } from '../../../../meshops';
+import type { KernelShape } from '../../../types';
+import { isValid } from '../../fillets/fillets';
+import { mergeFaces } from './merge-seams';
+import { attempt } from '../../runtime/errors';
+import { exactSolid } from '../../meshing/triangles';
+
+const known = new WeakMap<KernelShape, KernelShape>();
+
+export function withFlatSides(shape: KernelShape): KernelShape {
+  if (!shape.faceted || shape.faceted.dense) return shape;
+  if (!known.has(shape)) known.set(shape, flattened(shape) ?? shape);
+  return known.get(shape)!;
+}
+
+function flattened(shape: KernelShape): KernelShape | null {
+  const exact = withExactSides(shape.faceted!.mesh);
+  const whole = exact && attempt(() => mergeFaces(exactSolid(shape, exact)));
+  return whole && isValid(whole) ? whole : null;
+}

@@ -1,0 +1,65 @@
+import type { Vec3 } from '../../../../base/vec';
+import type { KernelShape } from '../../types';
+import { lasting, oc } from '../runtime/kernel';
+import { roughBounds } from './sizes';
+import { pnt, take } from '../shape/points';
+import { scoped } from '../runtime/scope';
+import { isKind, solidsOf } from '../shape/topology';
+
+interface Nearest {
+  distance: number;
+  a: Vec3;
+  b: Vec3;
+}
+
+/** The shortest distance between two shapes; 0 where they touch or one lies in the other. */
+export const distance = (a: KernelShape, b: KernelShape): number => nearest(a, b).distance;
+
+/** The shortest distance between two shapes, and the points between which it lies. */
+export function nearest(a: KernelShape, b: KernelShape): Nearest {
+  const found = measured(a.wrapped, b.wrapped);
+  if (!found.distance) return found;
+  const inA = touched(solidsAbout(a, b), one => measured(one, b.wrapped));
+  return inA ?? touched(solidsAbout(b, a), one => measured(a.wrapped, one)) ?? found;
+}
+
+/** From a point to a face, edge or solid, within its bounds. */
+export const distanceTo = (shape: KernelShape, p: Vec3): number => nearestTo(shape, p).distance;
+
+/** The same, with the place on the shape that is nearest. */
+export const nearestTo = (shape: KernelShape, p: Vec3): { distance: number; a: Vec3 } =>
+  scoped(keep => {
+    const vertex = keep(keep(new (oc().BRepBuilderAPI_MakeVertex)(keep(pnt(p)))).Vertex());
+    const found = measured(shape.wrapped, vertex);
+    if (!found.distance) return found;
+    return touched(solidsAbout(shape, p), one => measured(one, vertex)) ?? found;
+  });
+
+/** Of a shape that holds solids the kernel measures to the skin alone: what lies in one of these seems to lie beside it. */
+function solidsAbout(shape: KernelShape, other: KernelShape | Vec3): KernelShape[] {
+  if (!isKind(shape, 'compound')) return [];
+  const [low, high] = Array.isArray(other) ? [other, other] : roughBounds(other);
+  return solidsOf(shape).filter(solid => {
+    const [min, max] = roughBounds(solid);
+    return min.every((v, i) => v <= high[i] && max[i] >= low[i]);
+  });
+}
+
+function touched(solids: readonly KernelShape[], measure: (solid: any) => Nearest): Nearest | undefined {
+  for (const { wrapped } of solids) {
+    const found = measure(wrapped);
+    if (!found.distance) return found;
+  }
+}
+
+const meter = lasting(k => new k.BRepExtrema_DistShapeShape());
+
+const measured = (a: any, b: any): Nearest =>
+  scoped(keep => {
+    const tool = meter();
+    tool.LoadS1(a);
+    tool.LoadS2(b);
+    if (!tool.Perform(keep(new (oc().Message_ProgressRange)())) || !tool.NbSolution())
+      throw new Error('Exception: no distance');
+    return { distance: tool.Value(), a: take(tool.PointOnShape1(1)), b: take(tool.PointOnShape2(1)) };
+  });

@@ -1,0 +1,28 @@
+// Points that lie well within a face, not at its edges.
+import { add, cross, dist, len, scale, sub, type Vec3 } from '../../../../base/vec';
+import type { KernelShape } from '../../types';
+import { trianglesOf } from './triangles';
+import { isFlatFace, surfacePoint } from '../shape/surfaces';
+
+const widest = new WeakMap<KernelShape, Vec3[]>();
+
+/** The middles of a face's widest triangles, the widest first. */
+export function pointsWithin(face: KernelShape, count = 1): Vec3[] {
+  const known = widest.get(face);
+  if (known && known.length >= count) return known.slice(0, count);
+  const points = findWidest(face, count);
+  widest.set(face, points);
+  return points;
+}
+
+function findWidest(face: KernelShape, count: number): Vec3[] {
+  const { pos, idx } = trianglesOf(face, 1, 0.5);
+  const corner = (i: number): Vec3 => [pos[3 * idx[i]], pos[3 * idx[i] + 1], pos[3 * idx[i] + 2]];
+  const triangles = Array.from({ length: idx.length / 3 }, (_, i) => {
+    const [a, b, c] = [corner(3 * i), corner(3 * i + 1), corner(3 * i + 2)];
+    const width = len(cross(sub(b, a), sub(c, a))) / (dist(a, b) + dist(b, c) + dist(c, a));
+    return { middle: scale(add(add(a, b), c), 1 / 3), width };
+  });
+  const chosen = triangles.sort((a, b) => b.width - a.width).slice(0, count);
+  return chosen.map(({ middle }) => (isFlatFace(face) ? middle : surfacePoint(face, middle)));
+}

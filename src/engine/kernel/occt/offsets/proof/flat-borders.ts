@@ -1,0 +1,31 @@
+// How a flat face meets its neighbours.
+import { dot, sub } from '../../../../../base/vec';
+import type { KernelShape } from '../../../types';
+import { pointOnEdge, pointsOnEdge } from '../../shape/edges';
+import { isFlatFace, normalAt, planeOfFace } from '../../shape/surfaces';
+import { edgesOf, facesOf } from '../../shape/topology';
+
+/** How the neighbours of a flat face lie to it: 1 goes on smoothly, 0 stands at a right angle. */
+export function slopesAround(shape: KernelShape, face: KernelShape): number[] {
+  const { n } = planeOfFace(face);
+  const border = new Set(edgesOf(face));
+  return facesOf(shape)
+    .filter(other => other !== face)
+    .flatMap(other =>
+      edgesOf(other)
+        .filter(edge => border.has(edge))
+        .map(edge => dot(normalAt(other, pointOnEdge(edge, 0.5)), n)),
+    );
+}
+
+export const isSmooth = (slope: number): boolean => slope > 1 - 1e-6;
+
+export const runsOnSmoothly = (shape: KernelShape, face: KernelShape): boolean =>
+  slopesAround(shape, face).some(isSmooth);
+
+/** Whether a shape reaches beyond the plane of a face. */
+export const goesOnThrough = (space: KernelShape, face: KernelShape): boolean => {
+  if (!isFlatFace(face)) return true;
+  const { o, n } = planeOfFace(face);
+  return edgesOf(space).some(edge => pointsOnEdge(edge, [0, 0.3, 0.7]).some(p => dot(sub(p, o), n) > 1e-5));
+};

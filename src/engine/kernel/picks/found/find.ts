@@ -1,0 +1,257 @@
+// Finds what a picked point stands for.
+import {
+  add,
+  dist,
+  dot,
+  len,
+  m4Pt,
+  type Mat4,
+  near3,
+  type Vec3,
+  cross,
+  scale,
+  sub,
+} from '../../../../base/vec';
+import { evaluation, warn } from '../../evaluation';
+import {
+  attempt,
+  axisOfFace,
+  bounds,
+  edgesOf,
+  facesOf,
+  hashOf,
+  pointsOnEdge,
+  seamIds,
+  surfaceType,
+} from '../../occt';
+import type { BodyRecord, KernelShape, PickFingerprint } from '../../types';
+import { edgesOnBodies, faceByName, facesByName, namedPick } from './by-name';
+import { keepLost, notedOf, noteEdge, noteFace, noteFacePieces, notePieces } from '../noted/fingerprint';
+import { type HealedFace, healEdge, healFace } from './heal';
+import { courseOf, SAMPLES } from '../near/boxes';
+import { edgeMid, edgesAround, edgeWithMid, facesNear, nearestEdge } from '../near/near';
+import { moveBetween } from '../stand/rigid-move';
+import { marksOfMesh } from '../stand/stand';
+
+export interface FoundFace {
+  body: BodyRecord;
+  face: KernelShape;
+  point: Vec3;
+  /** How directions have turned with the face since the last build. */
+  turn?: Mat4;
+}
+
+/** The picked face and the place on it, by their lasting names; else the face at the point, or one alike. */
+export function findFaceAt(
+  bodies: BodyRecord[],
+  p?: Vec3 | null,
+  /** Where the record is to hold the pick from now on. */
+  kept = (found: FoundFace): Vec3 => found.point,
+): FoundFace | null {
+  if (!p) return null;
+  const noted = nameAmong(bodies, p);
+  if (!noted) return unnamedFace(bodies, p);
+  const found = faceByName(bodies, noted, p);
+  noteFound(p, noted, found, kept);
+  return found;
+}
+
+/** All pieces of a picked face, for lists of faces: the nearest first, on whichever bodies they are now. */
+export function findFacesAt(bodies: BodyRecord[], p: Vec3): FoundFace[] {
+  const noted = nameAmong(bodies, p);
+  const found = noted ? facesByName(bodies, noted, p) : [unnamedFace(bodies, p)].filter(one => one !== null);
+  if (noted) noteFound(p, noted, found[0]);
+  noteFacePieces(p, found);
+  return found;
+}
+
+const nameAmong = (bodies: BodyRecord[], p: Vec3) =>
+  bodies.some(({ shape }) => !shape.faceted) ? namedPick(p, 'f') : undefined;
+
+function noteFound(
+  p: Vec3,
+  noted: PickFingerprint,
+  found: FoundFace | null | undefined,
+  kept = (one: FoundFace): Vec3 => one.point,
+): void {
+  if (!found) keepLost(p, noted);
+  else {
+    follow(p, kept(found));
+    noteFace(kept(found), found.face, found.body.shape, p);
+  }
+}
+
+/** On a mesh that was moved as a whole, the triangle that lies where the pick has come to. */
+export function faceOnMesh(
+  bodies: readonly BodyRecord[],
+  p: Vec3,
+  marks = notedOf(p, 'f')?.q,
+): FoundFace | null {
+  const all = bodies.flatMap(({ shape: { faceted } }, i) => {
+    const move = marks && faceted && moveBetween(marks, marksOfMesh(faceted.mesh));
+    return move ? [{ body: bodies[i], turn: move, point: m4Pt(move, p) }] : [];
+  });
+  for (const one of all.sort((a, b) => dist(a.point, p) - dist(b.point, p)))
+    for (const face of facesNear(one.body.shape, one.point, 0.001)) return { ...one, face };
+  return null;
+}
+
+function unnamedFace(bodies: BodyRecord[], p: Vec3): FoundFace | null {
+  const moved = faceOnMesh(bodies, p);
+  if (moved) {
+    follow(p, moved.point);
+    noteFace(moved.point, moved.face, moved.body.shape, p);
+    return moved;
+  }
+  const there = faceThrough(bodies, p);
+  if (!there) return evaluation.CUR ? healOverBodies(bodies, p) : null;
+  noteFace(p, there.face, there.body.shape);
+  return there;
+}
+
+/** The face at a point. */
+export function faceThrough(bodies: BodyRecord[], p: Vec3): FoundFace | null {
+  for (const body of bodies)
+    for (const face of facesNear(body.shape, p, 0.001)) return { body, face, point: p };
+  return null;
+}
+
+/** The record is told where a pick lies now. */
+export function follow(p: Vec3, now: Vec3): void {
+  if (dist(p, now) > 1e-7) evaluation.CUR?.remap.push([[...p], [...now]]);
+}
+
+const isSearchable = (body: BodyRecord): boolean => !body.shape.faceted?.dense;
+
+function healOverBodies(bodies: BodyRecord[], p: Vec3): FoundFace | null {
+  let best: (HealedFace & { body: BodyRecord }) | null = null;
+  for (const body of bodies.filter(isSearchable)) {
+    const healed = attempt(() => healFace(p, facesOf(body.shape), bounds(body.shape)));
+    if (healed && (!best || healed.score < best.score)) best = { ...healed, body };
+  }
+  if (!best) return null;
+  const { body, face, point } = best;
+  if (body.shape.faceted) warn('The mesh under a pick has another form now — check its place');
+  evaluation.CUR!.remap.push([[...p], [...point]]);
+  noteFace(point, face, body.shape);
+  return { body, face, point };
+}
+
+/** The edge at a point, without fingerprint or healing. A rim counts before the seam that ends there. */
+export function findEdgeAt(bodies: BodyRecord[], p: Vec3): KernelShape | null {
+  const near = bodies.map(({ shape }) => ({ seams: seamIds(shape), edges: edgesAround(shape, p, 0.001) }));
+  const rims = near.flatMap(({ seams, edges }) => edges.filter(edge => !seams.has(hashOf(edge))));
+  const around = rims.length ? rims : near.flatMap(({ edges }) => edges);
+  return edgeWithMid(around, p) ?? nearestEdge(around, p, 0.001);
+}
+
+export type EdgePick = Vec3 | { mid?: Vec3; point?: Vec3 };
+export const pointOfPick = (pick: EdgePick): Vec3 =>
+  Array.isArray(pick) ? pick : (pick.mid ?? pick.point ?? [0, 0, 0]);
+
+/** The edge at a point, or the one that the point's fingerprint leads to. */
+export const findEdge = (bodies: BodyRecord[], pick: EdgePick): KernelShape | null =>
+  findEdges(bodies, pick)[0] ?? null;
+
+/** All pieces of a picked edge, for lists of edges: the nearest first, on whichever bodies they are now. */
+export function findEdges(bodies: BodyRecord[], pick: EdgePick): KernelShape[] {
+  const p = pointOfPick(pick);
+  const noted = namedPick(p, 'e');
+  const pieces = noted ? edgesOnBodies(bodies, noted, p) : [];
+  if (pieces.length) {
+    const edges = pieces.map(piece => piece.edge);
+    followEdge(p, edges.slice(0, 1), pieces[0].body.shape);
+    notePieces(p, edges.map(edgeMid));
+    return edges;
+  }
+  const edge = unnamedEdge(bodies, p);
+  return edge ? [edge] : [];
+}
+
+function unnamedEdge(bodies: BodyRecord[], p: Vec3): KernelShape | null {
+  const lost = namedPick(p, 'e');
+  if (lost && bodies.some(({ shape }) => !shape.faceted)) {
+    keepLost(p, lost);
+    return null;
+  }
+  const exact = findEdgeAt(bodies, p);
+  for (const { shape } of bodies.filter(isSearchable)) {
+    if (exact && edgesOf(shape).includes(exact)) {
+      noteEdge(p, exact, shape);
+      return exact;
+    }
+    const healed = exact ? null : healEdge(p, shape, bounds(shape));
+    if (healed) return healed;
+  }
+  return null;
+}
+
+/** The point stays where it is as long as it says which edge is meant. */
+export function followEdge(p: Vec3, edges: readonly KernelShape[], shape: KernelShape): void {
+  const isMid = edges.some(edge => near3(edgeMid(edge), p, 1e-3));
+  const there = isMid ? null : edgeAtPoint(shape, p);
+  const now = isMid || (there && edges.includes(there)) ? p : edgeMid(edges[0]);
+  follow(p, now);
+  noteEdge(now, edges[0], shape, p);
+}
+
+/** The edge at a point. Picked while a preview showed it shorter, the point is any one of the edge. */
+export function edgeAtPoint(
+  shape: KernelShape,
+  p: Vec3,
+  isMeant: (edge: KernelShape) => boolean = () => true,
+): KernelShape | null {
+  const around = edgesAround(shape, p, 0.05).filter(isMeant);
+  return edgeWithMid(around, p) ?? nearestSample(around, p) ?? nearestEdge(around, p, 0.001);
+}
+
+/** The edge with a point of its own within 0.05; of two that meet there, the one picked nearer to its middle. */
+function nearestSample(edges: readonly KernelShape[], p: Vec3): KernelShape | undefined {
+  let best: { edge: KernelShape; d: number; off: number } | undefined;
+  for (const edge of edges) {
+    const distances = (attempt(() => courseOf(edge)) ?? []).map(q => dist(q, p));
+    const d = Math.min(...distances);
+    const off = Math.abs(SAMPLES[distances.indexOf(d)] - 0.5);
+    if (!(d < 0.05)) continue;
+    if (!best || d < best.d - 1e-6 || (d < best.d + 1e-6 && off < best.off)) best = { edge, d, off };
+  }
+  return best?.edge;
+}
+
+/** An edge with a face that it borders. */
+export interface Rim {
+  body: BodyRecord;
+  face: KernelShape;
+  edge: KernelShape;
+}
+
+/** All pieces of a picked edge, each with a face that it borders: the nearest first. */
+export function rimsAt(bodies: BodyRecord[], pick: EdgePick, bodyKey?: string | null): Rim[] {
+  const named = bodies.filter(b => b.key === bodyKey || b.name === bodyKey);
+  const searched = named.length ? named : bodies;
+  return findEdges(searched, pick).flatMap(edge => {
+    for (const body of searched.filter(isSearchable))
+      for (const face of facesOf(body.shape)) if (edgesOf(face).includes(edge)) return [{ body, face, edge }];
+    return [];
+  });
+}
+
+/**
+ * The axis of a round face: the point on it beside the hint, its direction, and the distance of the
+ * surface there. A sphere's is its centre and radius.
+ */
+export function faceAxis(face: KernelShape, hint: Vec3): { o: Vec3; d: Vec3; r: number } | null {
+  const axis = axisOfFace(face);
+  if (!axis || surfaceType(face) === 'SPHERE') return axis;
+  const { o, d } = axis;
+  return { o: add(o, scale(d, dot(sub(hint, o), d))), d, r: len(cross(sub(hint, o), d)) };
+}
+
+/** The end of any edge of any body that lies nearest to the point. */
+export function nearestVertex(bodies: BodyRecord[], p: Vec3): Vec3 | null {
+  let best: Vec3 | null = null;
+  for (const body of bodies.filter(isSearchable))
+    for (const edge of edgesOf(body.shape))
+      for (const end of pointsOnEdge(edge, [0, 1])) if (!best || dist(end, p) < dist(best, p)) best = end;
+  return best;
+}

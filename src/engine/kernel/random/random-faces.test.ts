@@ -1,0 +1,60 @@
+// Single faces and edges of random parts moved, tilted, replaced, rounded, bevelled and taken away: what is left is what
+// the sizes ask for, or there is a reason.
+import { beforeAll, expect, test } from 'vitest';
+import { dice } from '../../../base/dice.test-kit';
+import type { Vec3 } from '../../../base/vec';
+import { kernelLost, replaceKernel, roughBounds } from '../occt';
+import { loadKernel } from '../occt/node';
+import '../features/index';
+import { buildInTime } from '../features/build-in-time.test-kit';
+import { NEAR, solidOfShape } from './kinds/solids.test-kit';
+import { randomCase } from './kinds/faces.test-kit';
+
+/** `CHANGES=500 npm test -- random-faces` for a longer run, from the change `FIRST` on. */
+const CHANGES = Number(process.env.CHANGES) || 30;
+const FIRST = Number(process.env.FIRST) || 1;
+
+beforeAll(loadKernel);
+
+test('what is changed has the sizes that were asked for, or there is a reason', async () => {
+  const wrong: string[] = [];
+  const refused: string[] = [];
+  const tally = { right: 0, refused: 0, crashed: 0 };
+  for (let seed = FIRST; seed < FIRST + CHANGES; seed++) {
+    const d = dice(seed);
+    const { name, before, change, wanted } = randomCase(d);
+    const { bodies, errors, warnings } = buildInTime([...before, ...change]);
+    if (kernelLost()) {
+      tally.crashed++;
+      await replaceKernel();
+      continue;
+    }
+    const [failure] = Object.values(errors);
+    if (failure) {
+      tally.refused++;
+      refused.push(`${seed} ${name}: ${failure}`);
+      continue;
+    }
+    const shapes = bodies.map(body => body.shape);
+    const now = shapes.map(solidOfShape);
+    const points = shapes.flatMap(shape => {
+      const [low, high] = roughBounds(shape);
+      return Array.from(
+        { length: 1500 },
+        () => low.map((v, i) => d.between(v - 3, high[i] + 3, 1e-4)) as Vec3,
+      );
+    });
+    const off = points.filter(
+      p =>
+        wanted.has(p) !== now.some(one => one.has(p)) &&
+        !wanted.isNear(p, NEAR) &&
+        !now.some(one => one.isNear(p, NEAR)),
+    );
+    if (off.length || !points.length)
+      wrong.push(`${seed} ${name}: ${off.length}, such as ${off[0]?.map(v => v.toFixed(2))} ${Object.values(warnings)}`); // biome-ignore format: one line
+    else tally.right++;
+  }
+  console.info(tally, refused.join('\n'), '\nWRONG', wrong.join('\n'));
+  expect(wrong).toEqual([]);
+  expect(tally.right).toBeGreaterThan(CHANGES / 2);
+}, 3_600_000);

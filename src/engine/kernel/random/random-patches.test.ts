@@ -1,0 +1,93 @@
+// Random closed outlines that lie in no plane, of lines, arcs and splines: a patch within them ends at them and is little
+// larger than a net that hangs between them, or it is said.
+import { beforeAll, expect, test } from 'vitest';
+import { type Dice, dice } from '../../../base/dice.test-kit';
+import { inSteps } from '../../../base/numbers';
+import { add, cross, dist, len, scale, sub, type Vec3 } from '../../../base/vec';
+import {
+  arcThrough,
+  area,
+  distanceTo,
+  filling,
+  kernelLost,
+  line,
+  meetsItself,
+  pointsOnEdge,
+  replaceKernel,
+  splineThrough,
+  wireOf,
+} from '../occt';
+import { loadKernel } from '../occt/node';
+import type { KernelShape } from '../types';
+
+/** `PATCHES=500 npm test -- random-patches` for a longer run, from the outline `FIRST` on. */
+const PATCHES = Number(process.env.PATCHES) || 12;
+const FIRST = Number(process.env.FIRST) || 1;
+
+beforeAll(loadKernel);
+
+function outline(d: Dice): KernelShape[] {
+  const [sides, height] = [d.pick([3, 4, 5, 6, 7]), d.pick([3, 10, 20])];
+  const corners = Array.from({ length: sides }, (_, i): Vec3 => {
+    const [angle, r] = [(2 * Math.PI * (i + d.between(-0.3, 0.3))) / sides, d.between(8, 25)];
+    return [r * Math.cos(angle), r * Math.sin(angle), d.between(-height, height)];
+  });
+  return corners.map((a, i) => {
+    const b = corners[(i + 1) % sides];
+    const beside = (t: number, share: number): Vec3 => {
+      const aside = [0, 1, 2].map(() => d.between(-share, share) * dist(a, b)) as Vec3;
+      return add(add(scale(a, 1 - t), scale(b, t)), aside);
+    };
+    const kind = d.pick(['line', 'arc', 'spline']);
+    if (kind === 'line') return line(a, b);
+    if (kind === 'arc') return arcThrough(a, beside(0.5, 0.25), b);
+    return splineThrough([a, beside(0.35, 0.15), beside(0.7, 0.15), b]);
+  });
+}
+
+/** Rings of points from the outline to a middle point, each drawn to the mean of its neighbours until they rest. */
+function hangingArea(edges: readonly KernelShape[]): number {
+  const border = edges.flatMap(edge => pointsOnEdge(edge, inSteps(12)).slice(1));
+  const middle = scale(border.reduce(add), 1 / border.length);
+  const rings = inSteps(12).map(t => border.map(p => add(scale(p, 1 - t), scale(middle, t))));
+  const next = (i: number, by: number) => (i + by + border.length) % border.length;
+  for (let round = 0; round < 300; round++) {
+    for (const [k, ring] of rings.slice(1, -1).entries())
+      for (let i = 0; i < ring.length; i++)
+        ring[i] = scale(
+          [rings[k][i], rings[k + 2][i], ring[next(i, 1)], ring[next(i, -1)]].reduce(add),
+          1 / 4,
+        );
+    rings[12].fill(scale(rings[11].reduce(add), 1 / border.length));
+  }
+  const half = (a: Vec3, b: Vec3, c: Vec3) => len(cross(sub(b, a), sub(c, a))) / 2;
+  return rings.slice(1).reduce(
+    (sum, ring, k) => sum + ring.reduce((part, p, i) => part + half(p, rings[k][i], rings[k][next(i, 1)]) + half(p, ring[next(i, 1)], rings[k][next(i, 1)]), 0),
+    0,
+  ); // biome-ignore format: long sums
+}
+
+test('patches end at their edges and do not swing out between them, or it is said', async () => {
+  const wrong: string[] = [];
+  const tally = { made: 0, said: 0, refused: 0 };
+  for (let seed = FIRST; seed < FIRST + PATCHES; seed++) {
+    const edges = outline(dice(seed));
+    const most = 1.3 * hangingArea(edges);
+    try {
+      const { face, gap, isWild } = filling(wireOf(edges));
+      tally[isWild || gap > 0.01 ? 'said' : 'made']++;
+      if (isWild || gap > 0.01) continue;
+      const off = Math.max(...edges.flatMap(edge => pointsOnEdge(edge, [0.13, 0.5, 0.81]).map(p => distanceTo(face, p)))); // biome-ignore format: one line
+      if (off > 0.02) wrong.push(`${seed}: ${off} mm beside its edges`);
+      if (!(area(face) < most)) wrong.push(`${seed}: an area of ${area(face)} in place of ${most / 1.3}`);
+      if (meetsItself(face, true)) tally.said++;
+    } catch {
+      tally.refused++;
+    }
+    if (!kernelLost()) continue;
+    wrong.push(`${seed}: crashed`);
+    await replaceKernel();
+  }
+  console.info(tally, wrong.join('\n'));
+  expect(wrong).toEqual([]);
+}, 3_600_000);

@@ -1,0 +1,131 @@
+// Random solids joined, cut, mirrored, repeated, split and hollowed out: each result holds the points that it should,
+// or the feature says why there is none.
+import { beforeAll, expect, test } from 'vitest';
+import { type Dice, dice } from '../../../base/dice.test-kit';
+import type { Vec3 } from '../../../base/vec';
+import { bounds, kernelLost, replaceKernel } from '../occt';
+import { loadKernel } from '../occt/node';
+import { loadFontFiles } from '../profiles/node';
+import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
+import '../features/index';
+import { buildInTime } from '../features/build-in-time.test-kit';
+import { confirmed, joined, less, mirroredIn, NEAR, onGrid, placed, randomPart, shared, type Solid, solidOfShape, turned } from './kinds/solids.test-kit'; // biome-ignore format: one line
+
+/** `SOLIDS=2000 npm test -- random-solids` for a longer run, from the solid `FIRST` on. */
+const SOLIDS = Number(process.env.SOLIDS) || 8;
+const FIRST = Number(process.env.FIRST) || 1;
+const LIMIT_MS = 300_000;
+const POINTS = 1500;
+
+beforeAll(async () => {
+  await loadKernel();
+  await loadFontFiles();
+});
+
+type Step = [record: object, wanted: Solid];
+
+/** What happens to the first of two solids. */
+function randomStep({ between, below, pick, whole }: Dice, [a, b]: Solid[], [one, other]: string[]): Step {
+  const feature = (type: string, fields: object) => ({ id: 'x', type, body: one, ...fields });
+  const combine = (op: string) => feature('combine', { target: one, tool: other, op });
+  const n = whole(2, 5);
+  const dx = between(3, 30);
+  const steps: (() => Step)[] = [
+    () => [combine('join'), joined(a, b)],
+    () => [combine('join'), joined(a, b)],
+    () => [combine('cut'), less(a, b)],
+    () => [combine('cut'), less(a, b)],
+    () => [combine('intersect'), shared(a, b)],
+    () => {
+      const [plane, normal] = pick<[string, Vec3]>([['YZ', [1, 0, 0]], ['XZ', [0, 1, 0]], ['XY', [0, 0, 1]]]); // biome-ignore format: planes
+      return [feature('mirror', { plane, join: true }), joined(a, mirroredIn(a, normal))];
+    },
+    () => {
+      const copies = Array.from({ length: n }, (_, i) => placed(a, ([x, y, z]) => [x - i * dx, y, z]));
+      return [feature('pattern', { nx: n, dx, ny: 1, dy: 0 }), copies.reduce(joined)];
+    },
+    () => {
+      const copies = Array.from({ length: n }, (_, i) => turned(a, (i * 360) / n));
+      return [feature('cpattern', { n, axis: 'z' }), copies.reduce(joined)];
+    },
+    () => [feature('splitbody', { plane: pick(['XY', 'XZ', 'YZ']) }), a],
+  ];
+  return steps[below(steps.length)]();
+}
+
+function points(shapes: readonly KernelShape[]): Vec3[] {
+  const boxes = shapes.map(shape => bounds(shape));
+  const min = [0, 1, 2].map(i => Math.min(...boxes.map(([low]) => low[i])) - 1);
+  const max = [0, 1, 2].map(i => Math.max(...boxes.map(([, high]) => high[i])) + 1);
+  let p: Vec3 = [0.5, 0.5, 0.5];
+  return Array.from({ length: POINTS }, () => {
+    p = [(p[0] + 0.8191725134) % 1, (p[1] + 0.6710436067) % 1, (p[2] + 0.5497004779) % 1];
+    return p.map((t, i) => min[i] + t * (max[i] - min[i])) as Vec3;
+  });
+}
+
+const build = (records: object[]) => buildInTime(records, LIMIT_MS);
+
+/** Of a board its copper. */
+const bodyOf = (bodies: BodyRecord[], part: object[]): BodyRecord => {
+  const { id } = part.find(record => 'op' in record || 'data' in record) as FeatureRecord;
+  return bodies.findLast(({ key }) => key === id || key.startsWith(`${id}:`))!;
+};
+
+test.each([
+  ['solids', (d: Dice) => d],
+  ['touching and tangent solids', onGrid],
+])(
+  '%s hold what they should, or there is a reason',
+  async (_, kindOf) => {
+    const wrong: string[] = [];
+    const tally = { right: 0, refused: 0, parts: 0, crashed: 0 };
+    const refusals = new Map<string, number>();
+    for (let seed = FIRST; seed < FIRST + SOLIDS; seed++) {
+      const d = kindOf(dice(seed));
+      const parts = [randomPart('a', d), randomPart('b', d)];
+      const what = () => `${seed} ${parts.map(part => (part as FeatureRecord[]).at(-1)!.type).join(' ')}`;
+      const before = build(parts.flat());
+      if (kernelLost()) {
+        tally.crashed++;
+        await replaceKernel();
+        continue;
+      }
+      const bodies = parts.map(part => bodyOf(before.bodies, part));
+      if (Object.keys(before.errors).length || bodies.some(body => !body)) {
+        tally.parts++;
+        for (const text of Object.values(before.errors)) refusals.set(text, (refusals.get(text) ?? 0) + 1);
+        continue;
+      }
+      const solids = bodies.map(body => solidOfShape(body.shape));
+      const [record, wanted] = randomStep(d, solids, bodies.map(body => body.key)); // biome-ignore format: one call
+      const result = build([...parts.flat(), record]);
+      if (kernelLost()) {
+        tally.crashed++;
+        await replaceKernel();
+        continue;
+      }
+      const { type, op = '' } = record as FeatureRecord;
+      if (result.errors.x) {
+        tally.refused++;
+        refusals.set(result.errors.x, (refusals.get(result.errors.x) ?? 0) + 1);
+        if (result.bodies.some((body, i) => body.shape !== before.bodies[i].shape))
+          wrong.push(`${what()} ${type}: changed`);
+        continue;
+      }
+      const left = result.bodies.filter(({ key }) => key.startsWith('x') || key === bodies[0].key);
+      const now = left.map(body => solidOfShape(body.shape));
+      const isOff = (p: Vec3) => wanted.has(p) !== now.some(solid => solid.has(p));
+      const suspects = points([...left, ...bodies].map(body => body.shape)).filter(
+        p => isOff(p) && !wanted.isNear(p, NEAR) && !now.some(solid => solid.isNear(p, NEAR)),
+      );
+      const off = suspects.length > 1 ? confirmed(suspects, isOff) : [];
+      if (off.length > 1) wrong.push(`${what()} ${type} ${op}: ${off.length} of ${POINTS}`);
+      else tally.right++;
+    }
+    console.info(tally, refusals, wrong);
+    expect(wrong).toEqual([]);
+    expect(tally.right).toBeGreaterThan(SOLIDS / 3);
+  },
+  36_000_000,
+);

@@ -1,0 +1,183 @@
+// Random solids, built step by step: bottles, ducts and cups with necks, threads, holes and handles, parts whose faces
+// are moved, tilted, hollowed and rounded, and parts, frames and sheets with fittings on them. Each step leaves what it
+// should, or says why it cannot.
+import { beforeAll, expect, test } from 'vitest';
+import { type Dice, dice } from '../../../base/dice.test-kit';
+import { add, dist, scale, type Vec3 } from '../../../base/vec';
+import { meshVolume } from '../../meshops';
+import { area, closedMesh, doubtfulInStep, kernelLost, readStep, replaceKernel, roughBounds, trianglesOf, volume, writeStep } from '../occt'; // biome-ignore format: one line
+import { type ClosedMesh, usualTolerance } from '../occt/meshing/closed-mesh';
+import { Skin } from '../occt/meshing/membership';
+import { loadKernel } from '../occt/node';
+import { loadImport, unreadImports } from '../imports';
+import { loadFontFiles } from '../profiles/node';
+import type { FeatureRecord, KernelShape } from '../types';
+import '../features/index';
+import { buildInTime } from '../features/build-in-time.test-kit';
+import { flask } from './kinds/flasks.test-kit';
+import { changedPart } from './kinds/changes.test-kit';
+import { fittedPart } from './kinds/fittings.test-kit';
+import { confirmed, NEAR, onGrid, type Solid, solidOfShape } from './kinds/solids.test-kit';
+import { touchingItself } from './kinds/self-touching.test-kit';
+import { touching } from './kinds/touching.test-kit';
+import { type Plan, vessel } from './kinds/vessels.test-kit';
+import { wound } from './kinds/wound.test-kit';
+
+/** `STEPS=500 npm test -- random-steps` for a longer run, from the solid `FIRST` on. */
+const SOLIDS = Number(process.env.STEPS) || 2;
+const FIRST = Number(process.env.FIRST) || 1;
+const LIMIT_MS = 300_000;
+
+beforeAll(async () => {
+  await loadKernel();
+  await loadFontFiles();
+});
+
+/** Beside the skins, where a wall may be missing or too much, and some from all around. */
+function points(d: Dice, shapes: readonly KernelShape[]): Vec3[] {
+  return shapes.flatMap(shape => {
+    const [low, high] = roughBounds(shape);
+    const beside = new Skin(trianglesOf(shape, 0.1, 0.3))
+      .points(300)
+      .flatMap(({ p, n }) => [3, -3, -8].map(t => add(p, scale(n, t * NEAR))));
+    const around = Array.from({ length: 300 }, () => low.map((v, i) => d.between(v, high[i], 1e-4)) as Vec3);
+    return [...beside, ...around];
+  });
+}
+
+const together = (solids: readonly Solid[]): Solid => ({
+  has: p => solids.some(one => one.has(p)),
+  isNear: (p, reach) => solids.some(one => one.isNear(p, reach)),
+});
+
+async function build(records: object[]) {
+  for (const file of unreadImports(records as FeatureRecord[])) await loadImport(file);
+  return buildInTime(records, LIMIT_MS);
+}
+
+/** What is wrong with a solid in the files that other programs get. */
+function fileFault(shape: KernelShape): string | undefined {
+  if (shape.faceted) return undefined;
+  const exact = volume(shape);
+  const size = dist(...roughBounds(shape));
+  let mesh: ClosedMesh;
+  try {
+    mesh = closedMesh(shape);
+  } catch (error) {
+    return `no triangles: ${error}`;
+  }
+  const filled = meshVolume(mesh);
+  if (!(Math.abs(filled - exact) < 1.5 * area(shape) * usualTolerance(size)))
+    return `triangles around ${filled} of ${exact}`;
+  // The export names them.
+  if (doubtfulInStep([shape]).length) return undefined;
+  const read = volume(readStep(writeStep([shape])));
+  // Of a crumb, a skin moved by a ten-thousandth is much.
+  if (!(Math.abs(read - exact) < 1e-3 * exact + 1e-4 * area(shape))) return `${read} of ${exact} in STEP`;
+}
+
+type Outcome = 'right' | 'refused' | 'told' | 'wrong' | 'crashed';
+/** How many steps of each kind. `told`: not as it should be, with a warning. */
+const tally: Record<string, Partial<Record<Outcome, number>>> = {};
+/** What was said, and of which step last. */
+const said: Record<string, string> = {};
+
+/** Builds one solid as far as it goes, and tells of the first step that went wrong without a word. */
+async function fault(seed: number, { base, next }: Plan): Promise<string | undefined> {
+  let records: object[] = [];
+  let shapes: KernelShape[] = [];
+  let solid = together([]);
+  for (const make of [() => base, ...next]) {
+    const step = make(solid, shapes[0], shapes.length);
+    if (!step) continue;
+    const what = `${base.name}: ${step.name}`;
+    const count = (how: Outcome, text = '') => {
+      const kind = step.name.replace(/ -?\d.*/, '');
+      tally[kind] = { ...tally[kind], [how]: (tally[kind]?.[how] ?? 0) + 1 };
+      if (text) said[text] = what;
+    };
+    let result: Awaited<ReturnType<typeof build>>;
+    try {
+      result = await build([...records, ...step.records]);
+    } catch {
+      await replaceKernel();
+      count('wrong');
+      return `${what}: no end`;
+    }
+    if (kernelLost()) {
+      await replaceKernel();
+      count('crashed');
+      console.info(`${seed} ${what}: crashed`);
+      return undefined;
+    }
+    const [refusal] = Object.values(result.errors);
+    if (refusal) {
+      count('refused', refusal);
+      if (shapes.length) continue;
+      return undefined;
+    }
+    const after = result.bodies.map(body => body.shape);
+    const now = together(after.map(solidOfShape));
+    const wanted = step.wanted?.(solid, shapes[0], now) ?? now;
+    const isOff = (p: Vec3) => wanted.has(p) !== now.has(p);
+    const suspects = points(dice(seed), [...after, ...shapes]).filter(
+      p => isOff(p) && !wanted.isNear(p, NEAR) && !now.isNear(p, NEAR),
+    );
+    const off = suspects.length > MISSED ? confirmed(suspects, isOff) : [];
+    if (suspects.length > MISSED && off.length <= MISSED) console.info(`${seed} ${what}: torn triangles`);
+    const warning = step.records
+      .flatMap(record => result.warnings[(record as FeatureRecord).id] ?? [])
+      .join();
+    if (off.length > MISSED && warning) {
+      count('told', warning);
+      console.info(`${seed} ${what}: ${off.length}, ${warning}`);
+      continue;
+    }
+    const flaw =
+      off.length > MISSED
+        ? `${off.length}, such as ${off[0].map(v => v.toFixed(2))}`
+        : after.map(fileFault).find(text => text);
+    // What is made of a body that runs through itself need not say so again.
+    const known = Object.values(result.warnings)
+      .flat()
+      .find(text => text.includes('runs through itself'));
+    if (flaw && known) {
+      count('told', known);
+      console.info(`${seed} ${what}: ${flaw}, ${known}`);
+      return undefined;
+    }
+    count(flaw ? 'wrong' : 'right');
+    if (flaw) return `${what}: ${flaw}\n${JSON.stringify([...records, ...step.records])}`;
+    [records, shapes, solid] = [[...records, ...step.records], after, now];
+  }
+}
+/** Points that triangles may get wrong. */
+const MISSED = 3;
+
+test.each([
+  ['vessels', vessel],
+  ['flasks between unlike outlines', flask],
+  ['parts that are changed', changedPart],
+  ['parts that are changed in equal steps', d => changedPart(onGrid(d))],
+  ['coils, threads and pipes', wound],
+  ['parts with fittings', fittedPart],
+  ['solids that touch', touching],
+  ['solids that touch themselves', touchingItself],
+  ['solids that touch themselves, changed', d => ({ ...changedPart(d), base: touchingItself(d).base })],
+])(
+  '%s hold what they should after each step',
+  async (_, plan) => {
+    const wrong: string[] = [];
+    for (let seed = FIRST; seed < FIRST + SOLIDS; seed++) {
+      const found = await fault(seed, plan(dice(seed)));
+      if (!found) continue;
+      wrong.push(`${seed} ${found}`);
+      console.info(wrong.at(-1));
+    }
+    console.info(tally, said);
+    expect(wrong).toEqual([]);
+    const right = Object.values(tally).reduce((sum, kind) => sum + (kind.right ?? 0), 0);
+    expect(right).toBeGreaterThan(SOLIDS);
+  },
+  36_000_000,
+);
