@@ -3,10 +3,13 @@
 export { outlineAlong } from './build/beside-outlines';
 export * from './boolean/booleans';
 export * from './meshing/closed-mesh';
-export { APART, endsInCrowd, isInner, isSmooth, mixedOnRound, SMOOTH, turnAt } from './fillets/corners';
+export { APART, endsInCrowd, mixedOnRound } from './fillets/corners';
+export { isInner, isSmooth, SMOOTH, turnAt } from './shape/between-faces';
 export * from './build/curves';
 export { detached, scaled } from './build/detached';
 export * from './fillets/fillets';
+export { offsetSheet, simpleOffset } from './build/offset-sheets';
+export { isValid } from './shape/valid';
 export * from './measure/distance';
 export * from './shape/edges';
 export * from './build/faces';
@@ -42,7 +45,7 @@ export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from '
 export { looksOutward } from './check/outward';
 export * from './build/patches';
 export { markApart, piecesOf } from './boolean/run/piles';
-export { pointWithin } from './boolean/checks/plugs';
+export { pointWithin } from './meshing/within';
 export * from './boolean/merge/plain-faces';
 export { finless, hasKeenCorner, staysShut } from './offsets/carved/lips';
 export { hasSharpOutside } from './offsets/proof/outer-corners';
@@ -60,13 +63,8 @@ export { tangentPlanes } from './measure/smooth-patch';
 export * from './offsets/proof/sheet-proof';
 export * from './offsets/shell';
 export * from './build/solids';
-export {
-  foldsBeside,
-  overlapsItself,
-  partedBy,
-  runsThroughItself,
-  solidsOverlap,
-} from './boolean/checks/soundness';
+export { partedBy, solidsOverlap } from './boolean/checks/soundness';
+export { foldsBeside, overlapsItself, runsThroughItself } from './check/self-crossing';
 export { polesThrough } from './build/spline-net';
 export { openedThrough } from './offsets/ways/through-flats';
 export * from './build/sweeps';

@@ -3,7 +3,6 @@
 import type { KernelShape } from '../../types';
 import { haveRoomInCommon } from './ways/aside';
 import { isCrowd } from './crowds';
-import { isValid } from '../fillets/fillets';
 import { gapes } from '../check/loose-corners';
 import { withFlatSides } from './merge/flat-sides';
 import { unlessSpoilt } from './checks/only-touched';
@@ -17,6 +16,7 @@ import { stamped } from './letters/stamp';
 import { facesOf, solidsOf } from '../shape/topology';
 import { judgeOf } from './checks/verdict';
 import { firstWay, otherWays, remade, tried, type Way } from './ways/ways';
+import { isValid } from '../shape/valid';
 
 export function fuse(shapes: readonly KernelShape[]): KernelShape {
   if (shapes.length === 1) return shapes[0];

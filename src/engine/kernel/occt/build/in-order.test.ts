@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import * as K from '..';
 import { loadKernel } from '../node';
-import { offsetSheet } from '../fillets/fillets';
+import { offsetSheet } from './offset-sheets';
 
 beforeAll(loadKernel);
 

@@ -61,7 +61,7 @@ export const faceLike = (face: KernelShape, wires: readonly KernelShape[]): Kern
     return made;
   });
 
-export const wireOf = (edges: readonly KernelShape[], turned = false): KernelShape =>
+export const closedWire = (edges: readonly KernelShape[], turned = false): KernelShape =>
   scoped(keep => {
     const k = oc();
     const wire = new k.TopoDS_Wire();

@@ -22,14 +22,14 @@ export function checkOutlines(result: KernelShape, inputs: readonly KernelShape[
 /** The new faces whose outlines meet themselves. */
 export function pinchedFaces(result: KernelShape, inputs: readonly KernelShape[]): KernelShape[] {
   const known = new Set(inputs.flatMap(facesOf));
-  return facesOf(result).filter(face => !known.has(face) && meetsItself(face, outlinesOf(face)));
+  return facesOf(result).filter(face => !known.has(face) && isPinched(face, outlinesOf(face)));
 }
 
 /** Without the lines within a face, where another one ended: it is shown as if they were not there. */
 const outlinesOf = (face: KernelShape) => bordersOf(face).filter(({ way }) => way);
 
 /** Whether outlines of a round face touch in a corner. */
-export function meetsItself(face: KernelShape, borders = bordersOf(face)): boolean {
+export function isPinched(face: KernelShape, borders = bordersOf(face)): boolean {
   // Most are the walls of plain holes.
   if (isFlatFace(face) || edgesOf(face).length < 4) return false;
   const meeting = new Map<KernelShape, number>();

@@ -9,7 +9,7 @@ import { hasLooseCorner } from '../check/loose-corners';
 import { area, lengthOf, volume } from '../measure/sizes';
 import { withoutOffsetCurves } from './offset-curves';
 import { hollowedOut } from './nested';
-import { meetsItself } from '../check/pinched';
+import { isPinched } from '../check/pinched';
 import { oc, R } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
 import { surfaceType } from '../shape/surfaces';
@@ -80,7 +80,7 @@ const isSpeck = (edge: KernelShape) => curveType(edge) !== 'LINE' && lengthOf(ed
 /** Those of some shapes that a program may read otherwise from the file that `writeStep` makes of them. */
 export function doubtfulInStep(shapes: readonly KernelShape[]): KernelShape[] {
   const isDelicate = (shape: KernelShape) =>
-    facesOf(shape).some(face => surfaceType(face) === 'SPHERE' || meetsItself(face)) ||
+    facesOf(shape).some(face => surfaceType(face) === 'SPHERE' || isPinched(face)) ||
     hasLooseCorner(shape) ||
     edgesOf(shape).some(isSpeck) ||
     // A hollow that touches the skin along an edge is read as a solid of its own, and filled.

@@ -5,17 +5,10 @@ import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../.
 import type { KernelShape } from '../../types';
 import { detached } from '../build/detached';
 import { distanceTo } from '../measure/distance';
-import {
-  arcOf,
-  cornerPlaces,
-  curveType,
-  pointOnEdge,
-  pointsOnEdge,
-  segmentOf,
-  tangentAt,
-} from '../shape/edges';
-import { isFlatFace, normalAt } from '../shape/surfaces';
+import { arcOf, cornerPlaces, curveType, pointOnEdge, pointsOnEdge, segmentOf } from '../shape/edges';
+import { isFlatFace } from '../shape/surfaces';
 import { bordersOf, edgesOf, facesByEdge, facesOf, finder, partsOf } from '../shape/topology';
+import { isSmooth, turnAt, isInner, intoFace } from '../shape/between-faces';
 
 /** At the corner of a box. */
 const USUAL = 3;
@@ -123,31 +116,6 @@ function isSharp(solid: KernelShape, edge: KernelShape): boolean {
 /** What fails at any size. */
 export const APART =
   'These edges do not fit together at a corner — pick all edges that meet there, or take them one after the other';
-
-/** The cosine of a third of a degree. */
-export const SMOOTH = 0.99998;
-
-/** Whether two faces run into each other without a corner, as a fillet does into what is beside it. */
-export const isSmooth = (edge: KernelShape, sides: readonly KernelShape[]): boolean =>
-  [0.25, 0.5, 0.75].every(t => turnAt(edge, t, sides) > SMOOTH);
-
-/** The cosine of the angle between the faces at a place on their edge. */
-export function turnAt(edge: KernelShape, t: number, [a, b]: readonly KernelShape[]): number {
-  const p = pointOnEdge(edge, t);
-  return dot(normalAt(a, p), normalAt(b, p));
-}
-
-/** Whether the faces at an edge rise above each other. */
-export function isInner(shape: KernelShape, edge: KernelShape): boolean {
-  const [face, other] = facesByEdge(shape).get(edge) ?? [];
-  return !!other && dot(intoFace(face, edge), normalAt(other, pointOnEdge(edge, 0.5))) > 0;
-}
-
-/** From the middle of an edge, along the face that it borders. */
-function intoFace(face: KernelShape, edge: KernelShape): Vec3 {
-  const way = bordersOf(face).find(border => border.edge === edge)?.way ?? 0;
-  return scale(cross(normalAt(face, pointOnEdge(edge, 0.5)), tangentAt(edge, 0.5)), way);
-}
 
 /**
  * Where a wall goes round a corner at an even thickness, its rim is an arc about that corner. A fillet or chamfer as wide

@@ -1,6 +1,5 @@
 // Round walls that go only part of the way round, on surfaces that close behind them.
 import type { KernelShape } from '../../types';
-import { isSmooth } from './corners';
 import { distanceTo } from '../measure/distance';
 import { curveType } from '../shape/edges';
 import { pointsWithin } from '../meshing/within';
@@ -9,6 +8,7 @@ import { scoped } from '../runtime/scope';
 import { sew, solidInside } from '../build/sewing';
 import { parameterRange, surfaceKey, surfaceType, wiresOfFace } from '../shape/surfaces';
 import { edgesOf, facesByEdge, facesOf, seamIds, wrap } from '../shape/topology';
+import { isSmooth } from '../shape/between-faces';
 
 /**
  * The same solid with the round walls along some of its faces on such surfaces, and which face is which. Where fillets run

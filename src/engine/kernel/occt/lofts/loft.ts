@@ -23,11 +23,11 @@ import { withPlainFaces } from '../boolean/merge/plain-faces';
 import { attempt, KernelFailure, orElse } from '../runtime/errors';
 import { oc } from '../runtime/kernel';
 import { scoped } from '../runtime/scope';
-import { runsThroughItself } from '../boolean/checks/soundness';
 import { faceCentre, planeOfFace, wiresOfFace } from '../shape/surfaces';
 import { edgesOf, unpack, wrap } from '../shape/topology';
 import { moved } from '../build/transform';
 import { reversed } from '../build/wires';
+import { runsThroughItself } from '../check/self-crossing';
 
 export interface LoftOptions {
   ruled?: boolean;

@@ -1,8 +1,11 @@
 // Points that lie well within a face, not at its edges.
-import { add, cross, dist, len, scale, sub, type Vec3 } from '../../../../base/vec';
+import { add, cross, dist, len, scale, sub, type Vec3, mid } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { trianglesOf } from './triangles';
-import { isFlatFace, surfacePoint } from '../shape/surfaces';
+import { isFlatFace, surfacePoint, normalAt } from '../shape/surfaces';
+import { distanceTo } from '../measure/distance';
+import { isHair, roughBounds, roughSize } from '../measure/sizes';
+import { compound, facesOf } from '../shape/topology';
 
 const widest = new WeakMap<KernelShape, Vec3[]>();
 
@@ -25,4 +28,26 @@ function findWidest(face: KernelShape, count: number): Vec3[] {
   });
   const chosen = triangles.sort((a, b) => b.width - a.width).slice(0, count);
   return chosen.map(({ middle }) => (isFlatFace(face) ? middle : surfacePoint(face, middle)));
+}
+
+/** A point well within a solid: right under its skin the kernel cannot tell. */
+export function pointWithin(solid: KernelShape): Vec3 {
+  const size = roughSize(solid);
+  const skin = compound(facesOf(solid));
+  let [deepest, inner]: [number, Vec3] = [-1, mid(...roughBounds(solid))];
+  for (const face of facesOf(solid).slice(0, 8)) {
+    const [p] = pointsWithin(face);
+    // Its point may lie beside it, and from there the kernel can look for the nearest place for ever.
+    if (!p || isHair(face)) continue;
+    const n = normalAt(face, p);
+    for (let depth = size / 2; depth > 1e-5 * size; depth /= 2) {
+      const q = sub(p, scale(n, depth));
+      if (distanceTo(solid, q) > 1e-9) continue;
+      // Right below the middle of one face often stands another.
+      const clear = distanceTo(skin, q);
+      if (clear > 1e-3 * size) return q;
+      if (clear > deepest) [deepest, inner] = [clear, q];
+    }
+  }
+  return inner;
 }

@@ -2,7 +2,6 @@
 import { dot, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { common } from '../boolean/booleans';
-import { isValid } from '../fillets/fillets';
 import { distanceTo } from '../measure/distance';
 import { pointOnEdge } from '../shape/edges';
 import { areaOfFace, roughVolume, volume } from '../measure/sizes';
@@ -13,6 +12,7 @@ import { compound, edgesOf, facesOf, partsOf, twinsOf } from '../shape/topology'
 import { isFlatFace, planeOfFace } from '../shape/surfaces';
 import { solidsAround } from '../boolean/run/touching';
 import { pointsWithin } from '../meshing/within';
+import { isValid } from '../shape/valid';
 
 /** `open`: the faces of the solid behind which there is no wall. */
 export function backToBack(

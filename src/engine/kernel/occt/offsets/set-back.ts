@@ -3,8 +3,7 @@
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { common, cut } from '../boolean/booleans';
-import { isInner } from '../fillets/corners';
-import { isValid, thickenShell } from '../fillets/fillets';
+import { thickenShell } from '../fillets/fillets';
 import { distanceTo, nearestTo } from '../measure/distance';
 import { pointsOnEdge } from '../shape/edges';
 import { gapToBounds, roughBounds } from '../measure/sizes';
@@ -14,6 +13,8 @@ import { compound, edgesOf, facesByEdge, facesOf } from '../shape/topology';
 import { staysShut } from './carved/lips';
 import { type Reach, wallProof } from './proof/proof';
 import { under, waysThrough } from './ways/through-flats';
+import { isValid } from '../shape/valid';
+import { isInner } from '../shape/between-faces';
 
 export class NarrowStep extends Error {
   constructor() {

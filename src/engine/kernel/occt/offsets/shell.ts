@@ -3,9 +3,7 @@
 import { add, dist, dot, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { common, cut, fuse } from '../boolean/booleans';
-import { isInner } from '../fillets/corners';
 import { faceIn } from '../build/curves';
-import { isValid, offsetSheet } from '../fillets/fillets';
 import { detached } from '../build/detached';
 import { distance, distanceTo } from '../measure/distance';
 import { isPole, placeOfVertex, pointOnEdge, segmentOf } from '../shape/edges';
@@ -74,6 +72,9 @@ import {
   wireCount,
   wrap,
 } from '../shape/topology';
+import { isValid } from '../shape/valid';
+import { offsetSheet } from '../build/offset-sheets';
+import { isInner } from '../shape/between-faces';
 
 const NO_ROOM = 'the wall does not fit into the solid';
 

@@ -3,21 +3,20 @@
 // triangles of what went in and of what came out.
 import { inSteps } from '../../../../../base/numbers';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
-import { edgeMap, meshBounds } from '../../../../meshops';
 import type { KernelShape } from '../../../types';
-import { isValid } from '../../fillets/fillets';
 import { distanceTo } from '../../measure/distance';
 import { curveType, edgeDir } from '../../shape/edges';
 import { area, bboxOverlap, type Bounds, roughBounds, volOf } from '../../measure/sizes';
 import { Skin } from '../../meshing/membership';
-import { lumpsOf, trianglesOf } from '../../meshing/triangles';
+import { trianglesOf } from '../../meshing/triangles';
 import { turnAlong } from '../ways/nearly-parallel';
 import type { BooleanOperation } from '../run/operate';
 import { pairsOf } from '../run/piles';
 import { attempt } from '../../runtime/errors';
-import { isSeenWhole } from '../../check/star-shaped';
 import { axisOfFace, isFlatFace, isFreeFace, parameterRange, placesOn, sideOf, surfacePoints, surfaceType } from '../../shape/surfaces'; // biome-ignore format: one line
-import { compound, edgesOf, facesOf, solidsOf } from '../../shape/topology';
+import { edgesOf, facesOf, solidsOf } from '../../shape/topology';
+import { isValid } from '../../shape/valid';
+import { FEW } from '../../check/self-crossing';
 
 const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
   BRepAlgoAPI_Fuse: (a, b) => a || b,
@@ -110,8 +109,7 @@ function directionOf(face: KernelShape): Vec3 | undefined {
 
 /** The kernel takes some milliseconds for each. */
 const MOST_SUSPECTS = 40;
-/** So many points a gap between triangles may put on the wrong side. */
-const FEW = 2;
+
 /** A prime number larger than there are points. */
 const FAR_APART = 104_729;
 
@@ -223,40 +221,6 @@ const holding = (shapes: readonly KernelShape[], p: Vec3): number =>
 
 const isInBox = (p: Vec3, [min, max]: Bounds): boolean => p.every((v, i) => v >= min[i] && v <= max[i]);
 
-/**
- * Whether a solid that was drawn by an outline on its way lies twice, or inside out, in some place. Rough triangles mostly
- * tell of the wildest, on which fine ones would take seconds.
- */
-export const runsThroughItself = (solid: KernelShape): boolean =>
-  !isSeenWhole(solid) && (crossesItself(solid, 0.01, 1) || crossesItself(solid, 0.002, 0.4));
-
-function crossesItself(solid: KernelShape, share: number, angular: number): boolean {
-  const fine = share * dist(...roughBounds(solid));
-  const skin = new Skin(trianglesOf(solid, fine, angular));
-  return beside(skin, fine).some(isFolded(skin, fine));
-}
-
-/** The same beside some small faces of a large solid. */
-export function foldsBeside(solid: KernelShape, faces: readonly KernelShape[], fine: number): boolean {
-  const [whole, part] = [solid, compound(faces)].map(shape => new Skin(trianglesOf(shape, fine, 0.3)));
-  return beside(part, fine).filter(isFolded(whole, fine)).length > FEW;
-}
-
-/** Whether pieces of a mesh lie in each other, or twice in the same place. */
-export function overlapsItself(shape: KernelShape): boolean {
-  const { mesh } = shape.faceted!;
-  const boxes = lumpsOf(shape).map(lump => meshBounds(lump.faceted!.mesh));
-  const isAlone = ([min, max]: Bounds, i: number) =>
-    boxes.every(([low, high], k) => k <= i || min.some((v, c) => v > high[c] || low[c] > max[c]));
-  // Nothing more is asked of most meshes, which may have millions of triangles.
-  if (boxes.every(isAlone) && edgeMap(mesh.idx).uses.every(count => count < 3)) return false;
-  const fine = 0.002 * dist(...meshBounds(mesh));
-  const skin = new Skin(mesh);
-  const places = beside(skin, fine);
-  // Scans run through themselves in small places, which hardly count.
-  return places.filter(isFolded(skin, fine)).length > 0.01 * places.length;
-}
-
 /** Triangles of each solid take some milliseconds, and assemblies may have thousands. */
 const MOST_PAIRS = 50;
 
@@ -282,8 +246,3 @@ export function solidsOverlap(shape: KernelShape): boolean {
   };
   return pairsOf(solidsOf(shape), MOST_PAIRS).some(([a, b]) => isPartlyIn(a, b) || isPartlyIn(b, a));
 }
-
-const beside = (skin: Skin, fine: number): Vec3[] =>
-  skin.points(600).flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))));
-
-const isFolded = (skin: Skin, fine: number) => (p: Vec3) => skin.isAskew(p) && !skin.isNear(p, 1.5 * fine);

@@ -1,7 +1,6 @@
 // Whether what the kernel made of a boolean is right. The quick looks come first, and most results need no other.
 import { cross, len, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { isValid } from '../../fillets/fillets';
 import { limitsOf } from '../run/limits';
 import { hasSlackCorner, tightnessOf } from '../../check/loose-corners';
 import { lacksEdge } from '../../check/lost-edges';
@@ -17,6 +16,7 @@ import { axisOfFace, surfaceKey, surfaceType } from '../../shape/surfaces';
 import { facesOf } from '../../shape/topology';
 import { meetAtOwnLine } from '../run/touching';
 import { keepsTheRest, lacksFarFace } from './untouched';
+import { isValid } from '../../shape/valid';
 
 /** So much coarser triangles still tell where flat walls go through free ones unseen: a whole piece is missing then. */
 const ROUGH = 3;

@@ -10,7 +10,7 @@ import { type Keep, scoped } from '../../runtime/scope';
 import { visit, wrap } from '../../shape/topology';
 import { reversed } from '../../build/wires';
 import { isWithin } from './areas';
-import { faceLike, innermostAround, type Loop, loopsOf, type Piece, wireOf } from '../../build/loops';
+import { faceLike, innermostAround, type Loop, loopsOf, type Piece, closedWire } from '../../build/loops';
 import { areaOf, type Prism } from './prism';
 import { halfway, type Node, SpotFinder } from './skin-curves';
 import { type Skin, skinsOf } from './skins';
@@ -203,7 +203,7 @@ function wall(edges: Edges, face: KernelShape, { lows, highs }: Band): KernelSha
   const end = { low: low.at(-1)!.to, high: high.at(-1)!.to };
   const upright = (ends: typeof start) => (ends.low === ends.high ? [] : [edges.upright(ends)]);
   return faceLike(face, [
-    wireOf([
+    closedWire([
       ...low.map(({ edge }) => edge),
       ...upright(end),
       ...high.map(({ edge }) => reversed(edge)).reverse(),
@@ -220,7 +220,7 @@ function endFaces(face: KernelShape, end: End, loops: readonly Loop[]): KernelSh
     const own = holes.filter(hole => innermostAround(outer, hole) === loop);
     return faceLike(
       face,
-      [loop, ...own].map(({ edges }) => wireOf(edges, end === 'low')),
+      [loop, ...own].map(({ edges }) => closedWire(edges, end === 'low')),
     );
   });
 }

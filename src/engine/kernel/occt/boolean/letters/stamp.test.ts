@@ -5,7 +5,6 @@ import { polar } from '../../../../../base/vec2';
 import { toWorld } from '../../../planes';
 import type { KernelShape } from '../../../types';
 import { polygonFace } from '../../build/curves';
-import { isValid } from '../../fillets/fillets';
 import { loft } from '../../lofts/loft';
 import { volume } from '../../measure/sizes';
 import { madeBy, nameNew, namesOf } from '../../names';
@@ -18,6 +17,7 @@ import { edgesOf, facesOf, solidsOf } from '../../shape/topology';
 import { moved, rotated } from '../../build/transform';
 import { ellipseWire } from '../../build/wires';
 import { stamped } from './stamp';
+import { isValid } from '../../shape/valid';
 
 beforeAll(loadKernel);
 

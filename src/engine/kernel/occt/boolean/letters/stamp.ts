@@ -18,7 +18,7 @@ import { solidsAround } from '../run/touching';
 import { reversed } from '../../build/wires';
 import { areasMeet } from './areas';
 import { type Imprint, imprintOf } from './imprint';
-import { faceLike, innermostAround, type Loop, wireOf } from '../../build/loops';
+import { faceLike, innermostAround, type Loop, closedWire } from '../../build/loops';
 import { areaOf, type Prism, prismOf } from './prism';
 
 /** With fewer sides the kernel is as quick. */
@@ -138,7 +138,7 @@ function remains(face: KernelShape, taken: Imprint['taken']): KernelShape[] {
   const all = taken.flatMap(({ skin: { way, turn }, loops }) =>
     loops.map(loop => ({
       ...loop,
-      wire: wireOf(loop.edges, way > 0),
+      wire: closedWire(loop.edges, way > 0),
       isHole: polyArea(loop.outline) * turn > 0,
     })),
   );

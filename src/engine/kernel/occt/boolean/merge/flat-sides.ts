@@ -2,10 +2,10 @@
 // times as fast.
 import { withExactSides } from '../../../../meshops';
 import type { KernelShape } from '../../../types';
-import { isValid } from '../../fillets/fillets';
 import { mergeFaces } from './merge-seams';
 import { attempt } from '../../runtime/errors';
 import { exactSolid } from '../../meshing/triangles';
+import { isValid } from '../../shape/valid';
 
 const known = new WeakMap<KernelShape, KernelShape>();
 

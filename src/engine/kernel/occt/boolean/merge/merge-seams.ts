@@ -6,7 +6,6 @@ import { withWholeCaps } from './ball-poles';
 import { curveOnFace } from '../../shape/curve-on-face';
 import { distanceTo } from '../../measure/distance';
 import { curveType, pointsOnEdge } from '../../shape/edges';
-import { isValid } from '../../fillets/fillets';
 import { onOneSurface } from './one-surface';
 import { areaOfFace, roughBounds } from '../../measure/sizes';
 import { carryMerged } from '../../names';
@@ -37,6 +36,7 @@ import {
 } from '../../shape/topology';
 import { haveLineInCommon } from '../run/touching';
 import { withWholeRings } from './whole-rings';
+import { isValid } from '../../shape/valid';
 
 /**
  * Joins faces that came to lie side by side on one surface, so that two boxes in a row become one

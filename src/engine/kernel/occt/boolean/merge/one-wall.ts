@@ -3,7 +3,6 @@
 import { addTo } from '../../../../../base/maps';
 import { cross, dot, len, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { isValid } from '../../fillets/fillets';
 import { pointOnEdge } from '../../shape/edges';
 import { take } from '../../shape/points';
 import { redrawnOn } from '../../build/redrawn';
@@ -12,6 +11,7 @@ import { scoped } from '../../runtime/scope';
 import { areOneSurface, shareSurface } from '../../shape/same-surface';
 import { middleOf, normalAt, parameterRange, parametersAt, surfaceType } from '../../shape/surfaces';
 import { edgesOf, facesByEdge } from '../../shape/topology';
+import { isValid } from '../../shape/valid';
 
 /** The pieces that have to go on the surface of another one, each with what it is there. */
 export function extrudedAsOne(

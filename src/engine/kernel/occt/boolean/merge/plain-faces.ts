@@ -3,7 +3,6 @@
 import { cross, dist, dot, len, near3, norm, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { faceIn, polygonFace } from '../../build/curves';
-import { isValid } from '../../fillets/fillets';
 import { pointsOnEdge } from '../../shape/edges';
 import { roughVolume, volume } from '../../measure/sizes';
 import { giveOrigins, isNamed, originsOf } from '../../names';
@@ -13,6 +12,7 @@ import { rightWayOut, sew, solidInside } from '../../build/sewing';
 import { isSeenWhole } from '../../check/star-shaped';
 import { faceCentre, isFlatFace, isFreeFace, parameterRange, surfacePoints, surfaceType, tangentPlane, wiresOfFace } from '../../shape/surfaces'; // biome-ignore format: one line
 import { bordersOf, edgesOf, facesOf } from '../../shape/topology';
+import { isValid } from '../../shape/valid';
 
 const FLAT = 1e-6; // millimetres
 

@@ -3,7 +3,6 @@ import { add, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../
 import { planeFromNormal } from '../../../planes';
 import type { KernelShape } from '../../../types';
 import { arcThrough, line, planeFace } from '../../build/curves';
-import { offsetSheet } from '../../fillets/fillets';
 import type { Bounds } from '../../measure/sizes';
 import { sphere, torus } from '../../build/solids';
 import {
@@ -22,6 +21,7 @@ import { revolve } from '../../build/sweeps';
 import { facesOf } from '../../shape/topology';
 import { rotated } from '../../build/transform';
 import { wholeSurface } from '../proof/extend';
+import { offsetSheet } from '../../build/offset-sheets';
 
 /** The surface `depth` behind a face, all through a box; null where a round is smaller than that. */
 export function surfaceBehind(face: KernelShape, depth: number, [min, max]: Bounds): KernelShape | null {

@@ -4,7 +4,6 @@ import { add, dist, dot, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { cut, fuse } from '../../boolean/booleans';
 import { mergeFacesOfCopy } from '../../boolean/merge/merge-seams';
-import { isValid } from '../../fillets/fillets';
 import { distanceTo, nearestTo } from '../../measure/distance';
 import { cornerPlaces, pointOnEdge, pointsOnEdge } from '../../shape/edges';
 import { type Bounds, roughBounds, volume } from '../../measure/sizes';
@@ -37,6 +36,7 @@ import { roundBehind } from './own-rounds';
 import { bendsTightly } from '../rebuilt/parallel';
 import { cornersOf, isPatch, type Reach, wallProof } from '../proof/proof';
 import { pointsWithin } from '../../meshing/within';
+import { isValid } from '../../shape/valid';
 
 /** Faces behind which one sheet was fitted, at its distance only roughly. */
 export interface Roof {

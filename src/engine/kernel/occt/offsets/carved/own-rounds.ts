@@ -4,7 +4,6 @@ import { add, cross, dot, scale, sub } from '../../../../../base/vec';
 import { toDegrees } from '../../../../../base/numbers';
 import type { KernelShape } from '../../../types';
 import { line } from '../../build/curves';
-import { simpleOffset } from '../../fillets/fillets';
 import { edgeDir, isPole, pointOnEdge, segmentOf } from '../../shape/edges';
 import { attempt } from '../../runtime/errors';
 import {
@@ -18,6 +17,7 @@ import {
 } from '../../shape/surfaces';
 import { revolve } from '../../build/sweeps';
 import { edgesOf, facesByEdge } from '../../shape/topology';
+import { simpleOffset } from '../../build/offset-sheets';
 
 /** Nothing for a face that has to be gone on with until it meets others. */
 export function roundBehind(

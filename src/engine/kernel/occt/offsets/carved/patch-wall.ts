@@ -5,7 +5,6 @@ import { clamp, inSteps } from '../../../../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { cut, fuse } from '../../boolean/booleans';
-import { isValid } from '../../fillets/fillets';
 import { pointsOnEdge } from '../../shape/edges';
 import { bounds, volume } from '../../measure/sizes';
 import { faceThroughGrid } from '../../build/patches';
@@ -18,6 +17,7 @@ import { compound, facesByEdge, facesOf } from '../../shape/topology';
 import { carvedWall } from './carve';
 import { wholeSurface } from '../proof/extend';
 import type { Reach } from '../proof/proof';
+import { isValid } from '../../shape/valid';
 
 /** A point of the skin, with the normal out of the solid. */
 interface Sample {

@@ -4,7 +4,6 @@ import { addTo } from '../../../../../base/maps';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { faceIn, line, wireAlong } from '../../build/curves';
-import { isValid } from '../../fillets/fillets';
 import { placeOfVertex, segmentOf } from '../../shape/edges';
 import { roughBounds, volume } from '../../measure/sizes';
 import { mergeFaces } from '../../boolean/merge/merge-seams';
@@ -30,6 +29,7 @@ import {
   type MovedEdge,
 } from './skin-model';
 import { edgeThrough, faceThroughNet, foundOn, missedBetween, placeOn } from '../../build/spline-net';
+import { isValid } from '../../shape/valid';
 
 /** Pieces along each edge, and each way across a face: as few as describe it. */
 const STEPS = [16, 32, 64];

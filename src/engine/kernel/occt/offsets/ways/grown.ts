@@ -3,7 +3,6 @@ import { add, dot, near3, norm, scale, sub, type Vec3 } from '../../../../../bas
 import type { KernelShape } from '../../../types';
 import { cut, fuse } from '../../boolean/booleans';
 import { polygonFace } from '../../build/curves';
-import { isValid, offsetSheet } from '../../fillets/fillets';
 import { distanceTo } from '../../measure/distance';
 import { placeOfVertex, pointOnEdge, segmentOf } from '../../shape/edges';
 import { roughBounds, volume } from '../../measure/sizes';
@@ -15,6 +14,8 @@ import { edgesOf, facesByEdge, partsOf } from '../../shape/topology';
 import { surfaceBehind } from '../carved/behind';
 import { goesOnThrough, isSmooth, runsOnSmoothly } from '../proof/flat-borders';
 import { refitted } from '../../build/refit';
+import { isValid } from '../../shape/valid';
+import { offsetSheet } from '../../build/offset-sheets';
 
 export function wallAround(solid: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
   if (!open.every(isFlatFace)) throw new KernelFailure('an opening is not flat');

@@ -3,7 +3,6 @@
 // anew, each up to where it meets the next one.
 import { dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { isValid } from '../../fillets/fillets';
 import { arcOf, pointOnEdge } from '../../shape/edges';
 import { giveOrigins, isNamed, originsOf } from '../../names';
 import { attempt } from '../../runtime/errors';
@@ -12,6 +11,7 @@ import { scoped } from '../../runtime/scope';
 import { sew, solidInside } from '../../build/sewing';
 import { parameterRange, parametersAt, pointAt, surfaceType } from '../../shape/surfaces';
 import { edgesOf, facesByEdge, facesOf, wrap } from '../../shape/topology';
+import { isValid } from '../../shape/valid';
 
 /** Edges meet the faces beside them more closely. */
 const CLOSE = 1e-3;

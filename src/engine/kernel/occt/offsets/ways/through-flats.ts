@@ -3,7 +3,6 @@
 import { add, dot, near3, scale, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { common, cut } from '../../boolean/booleans';
-import { isValid } from '../../fillets/fillets';
 import { areaOfFace, volume } from '../../measure/sizes';
 import { attempt, KernelFailure } from '../../runtime/errors';
 import { sew, solidInside } from '../../build/sewing';
@@ -14,6 +13,7 @@ import { facesOf } from '../../shape/topology';
 import { translated } from '../../build/transform';
 import { runsOnSmoothly } from '../proof/flat-borders';
 import { type Reach, wallProof } from '../proof/proof';
+import { isValid } from '../../shape/valid';
 
 /** `closed` makes the wall with fewer faces open. It fails where no opening is of that kind. */
 export function openedThrough(

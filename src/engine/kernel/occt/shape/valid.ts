@@ -1,0 +1,8 @@
+// The kernel's own check of a shape.
+import type { KernelShape } from '../../types';
+import { oc } from '../runtime/kernel';
+import { scoped } from '../runtime/scope';
+
+/** False where faces or outlines run through each other. */
+export const isValid = (shape: KernelShape): boolean =>
+  scoped(keep => keep(new (oc().BRepCheck_Analyzer)(shape.wrapped, true, false, false)).IsValid());
