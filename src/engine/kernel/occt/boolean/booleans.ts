@@ -3,20 +3,17 @@
 import type { KernelShape } from '../../types';
 import { haveRoomInCommon } from './ways/aside';
 import { isCrowd } from './crowds';
-import { gapes } from '../check/loose-corners';
+import { checkOutlines, gapes } from '../check';
 import { withFlatSides } from './merge/flat-sides';
 import { unlessSpoilt } from './checks/only-touched';
 import type { BooleanOperation } from './run/operate';
 import { isPile, operateOnPieces } from './run/piles';
-import { checkOutlines } from '../check/pinched';
-import { attempt, KernelFailure } from '../runtime/errors';
-import { withAllowance, withPatience } from '../runtime/patience';
+import { attempt, KernelFailure, withAllowance, withPatience } from '../runtime';
 import { soundnessOf } from './checks/soundness';
 import { stamped } from './letters/stamp';
-import { facesOf, solidsOf } from '../shape/topology';
+import { facesOf, isValid, solidsOf } from '../shape';
 import { judgeOf } from './checks/verdict';
 import { firstWay, otherWays, remade, tried, type Way } from './ways/ways';
-import { isValid } from '../shape/valid';
 
 export function fuse(shapes: readonly KernelShape[]): KernelShape {
   if (shapes.length === 1) return shapes[0];

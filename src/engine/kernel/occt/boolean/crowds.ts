@@ -1,9 +1,9 @@
 // Tools that lie in each other as spokes do in a hub. The kernel crosses each with all others: over 32 bars it takes most of
 // a minute and half of its memory, and over 48 it crashes. A few at a time they take a second.
 import type { KernelShape } from '../../types';
-import { distance } from '../measure/distance';
+import { distance } from '../measure';
 import { pairsOf } from './run/piles';
-import { attempt } from '../runtime/errors';
+import { attempt } from '../runtime';
 
 /** So many others a tool of a crowd meets on average, at least. */
 const CROWDED = 8;

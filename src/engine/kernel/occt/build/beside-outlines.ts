@@ -4,10 +4,8 @@ import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, dot, len, mid, norm, scale, segDist, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { arcThrough, circle, line, wireAlong } from './curves';
-import { arcOf, curveType, pointsOnEdge, tangentAt } from '../shape/edges';
+import { arcOf, curveType, edgesOf, planeOfFace, pointsOnEdge, tangentAt } from '../shape';
 import { edgeThrough, missedBetween } from './spline-net';
-import { planeOfFace } from '../shape/surfaces';
-import { edgesOf } from '../shape/topology';
 
 interface Place {
   p: Vec3;

@@ -1,11 +1,8 @@
 // Edges, wires and faces made from points.
 import { add, dist, scale, type Vec3 } from '../../../../base/vec';
 import type { KernelShape, PlaneFrame } from '../../types';
-import { oc } from '../runtime/kernel';
-import { dir, frame2, frame3, pnt, pointList } from '../shape/points';
-import { KernelFailure } from '../runtime/errors';
-import { type Keep, scoped } from '../runtime/scope';
-import { listOf, wrap } from '../shape/topology';
+import { type Keep, KernelFailure, oc, scoped } from '../runtime';
+import { dir, frame2, frame3, listOf, pnt, pointList, wrap } from '../shape';
 import { polylineWire } from './wires';
 
 export const line = (a: Vec3, b: Vec3): KernelShape =>

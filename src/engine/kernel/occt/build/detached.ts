@@ -1,11 +1,9 @@
 // Copies of a shape with geometry of their own. The original stays as it is.
 import { m4I, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { oc } from '../runtime/kernel';
+import { oc, scoped } from '../runtime';
 import { carryMoved } from '../names';
-import { type matrix, pnt } from '../shape/points';
-import { scoped } from '../runtime/scope';
-import { wrap } from '../shape/topology';
+import { type matrix, pnt, wrap } from '../shape';
 
 /** Larger or smaller by a factor, seen from `centre`. */
 export const scaled = (shape: KernelShape, factor: number, centre: Vec3): KernelShape =>

@@ -2,12 +2,9 @@
 import { dist } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { wireAlong } from './curves';
-import { curveType, pointsOnEdge } from '../shape/edges';
-import { attempt, KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { pnt, scoped, dir } from '../shape/points';
+import { curveType, dir, edgesOf, pnt, pointsOnEdge, scoped, wiresOf, wrap } from '../shape';
+import { attempt, KernelFailure, oc } from '../runtime';
 import { besideFree, splineAlong } from './beside-outlines';
-import { edgesOf, wrap, wiresOf } from '../shape/topology';
 
 /**
  * A face in the XY plane. The outline runs counter-clockwise and the holes clockwise: a hole that

@@ -1,12 +1,10 @@
 // Where a hollow touches the outer skin from within, the kernel may lose it or miss it. So it is kept aside, or made anew.
 import type { KernelShape } from '../../types';
 import { detached } from './detached';
-import { distanceTo } from '../measure/distance';
-import { cornerPlaces } from '../shape/edges';
-import { roughSize } from '../measure/sizes';
+import { distanceTo, roughSize } from '../measure';
+import { compound, cornerPlaces, edgesOf, facesOf, isKind, partsOf, solidsOf } from '../shape';
 import { giveOrigins, isNamed, nameNew, originsOf } from '../names';
 import { solidOf } from './sewing';
-import { compound, edgesOf, facesOf, isKind, partsOf, solidsOf } from '../shape/topology';
 
 const TOUCH = 1e-6; // millimetres
 

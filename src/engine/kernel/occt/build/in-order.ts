@@ -1,11 +1,9 @@
 // The kernel finds the faces of an offset by way of tables that are ordered by addresses in its memory, so they come in
 // another order each time. Whatever is then cut, joined or looked up with them could end differently too.
 import type { KernelShape } from '../../types';
-import { isPole, pointOnEdge } from '../shape/edges';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
+import { compound, edgesOf, facesOf, isKind, isPole, partsOf, pointOnEdge, solidsOf, wrap } from '../shape';
+import { oc, scoped } from '../runtime';
 import { shellOf } from './sewing';
-import { compound, edgesOf, facesOf, isKind, partsOf, solidsOf, wrap } from '../shape/topology';
 
 /** Askew, so that no two faces of an ordinary part are as far along it. */
 const ALONG = [0.5371, 0.7193, 0.4408];

@@ -3,10 +3,8 @@ import { inPoly, polyArea } from '../../../../base/polygon';
 import type { Vec2 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { giveOrigins, isNamed, originsOf } from '../names';
-import { KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { wrap } from '../shape/topology';
+import { KernelFailure, oc, scoped } from '../runtime';
+import { wrap } from '../shape';
 
 /** An edge with the area on its left. */
 export interface Piece {

@@ -1,11 +1,9 @@
 // Sheets at a distance from others, as the kernel makes them.
 import type { KernelShape } from '../../types';
-import { KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
+import { KernelFailure, oc, scoped } from '../runtime';
 import { inOrder } from './in-order';
 import { carry } from '../names';
-import { scoped } from '../runtime/scope';
-import { unpack, wrap } from '../shape/topology';
+import { unpack, wrap } from '../shape';
 
 /**
  * A sheet at a distance from a face or sheet. Its outer corners are rounded, or else sharp. With a `mark`, its faces are

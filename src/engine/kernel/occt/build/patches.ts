@@ -2,11 +2,8 @@
 import type { Geom_Surface } from 'replicad-opencascadejs';
 import type { Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { pnt } from '../shape/points';
-import { type Keep, scoped } from '../runtime/scope';
-import { wrap } from '../shape/topology';
+import { type Keep, KernelFailure, oc, scoped } from '../runtime';
+import { pnt, wrap } from '../shape';
 import { polylineWire } from './wires';
 
 function pointGrid(keep: Keep, grid: readonly Vec3[][]) {

@@ -3,11 +3,9 @@ import type { TopoDS_Edge } from 'replicad-opencascadejs';
 import { add, cross, scale, sub, type Vec3 } from '../../../../base/vec';
 import { PointTable } from '../../../../base/weld';
 import type { KernelShape } from '../../types';
-import { dir, pnt } from '../shape/points';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
+import { dir, pnt, wrap } from '../shape';
+import { oc, scoped } from '../runtime';
 import { shellOf, solidOf } from './sewing';
-import { wrap } from '../shape/topology';
 
 const STEPS = 1e5; // to the millimetre, within each of which corners are one
 

@@ -1,9 +1,7 @@
 import type { Geom_Surface } from 'replicad-opencascadejs';
 import type { KernelShape } from '../../types';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { wiresOfFace } from '../shape/surfaces';
-import { wrap } from '../shape/topology';
+import { oc, scoped } from '../runtime';
+import { wiresOfFace, wrap } from '../shape';
 
 /** The outline of a face on another surface that lies in the same place, or on its other side. */
 export const redrawnOn = (surface: Geom_Surface, face: KernelShape, isTurned: boolean): KernelShape =>

@@ -3,12 +3,9 @@ import type { Vec3 } from '../../../../base/vec';
 import { toLocal } from '../../planes';
 import type { KernelShape, PlaneFrame } from '../../types';
 import { line, planeFace } from './curves';
-import { KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { roughBounds } from '../measure/sizes';
-import { take } from '../shape/points';
-import { scoped } from '../runtime/scope';
-import { edgesOf, wrap } from '../shape/topology';
+import { KernelFailure, oc, scoped } from '../runtime';
+import { roughBounds } from '../measure';
+import { edgesOf, take, wrap } from '../shape';
 
 /** The edges along which two shapes cross or touch; sheets have them too. */
 export const section = (shape: KernelShape, tool: KernelShape): readonly KernelShape[] =>

@@ -1,21 +1,8 @@
 // Sheets and solids put together from faces.
 import type { KernelShape } from '../../types';
 import { giveOrigins, isNamed, nameNew, originsOf } from '../names';
-import { KernelFailure } from '../runtime/errors';
-import { oc, R } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import {
-  compound,
-  copyOf,
-  facesOf,
-  finder,
-  isKind,
-  partsOf,
-  solidsOf,
-  unpack,
-  visit,
-  wrap,
-} from '../shape/topology';
+import { KernelFailure, oc, R, scoped } from '../runtime';
+import { compound, copyOf, facesOf, finder, isKind, partsOf, solidsOf, unpack, visit, wrap } from '../shape';
 
 /** Faces and sheets joined along edges that lie closer than the tolerance. */
 export const sew = (sheets: readonly KernelShape[], tolerance = 1e-6): KernelShape =>

@@ -3,11 +3,9 @@ import type { Vec3 } from '../../../../base/vec';
 import { planeFromNormal, toWorld } from '../../planes';
 import type { KernelShape } from '../../types';
 import { polygonFace } from './curves';
-import { oc } from '../runtime/kernel';
-import { frame2, pnt } from '../shape/points';
-import { scoped } from '../runtime/scope';
+import { oc, scoped } from '../runtime';
+import { frame2, pnt, wrap } from '../shape';
 import { revolve } from './sweeps';
-import { wrap } from '../shape/topology';
 
 /** The box between two opposite corners. */
 export const boxBetween = (a: Vec3, b: Vec3): KernelShape =>

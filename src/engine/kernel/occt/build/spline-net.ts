@@ -3,10 +3,8 @@
 import { add, dist, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { bicubicFace } from './patches';
-import { pointList } from '../shape/points';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { wrap } from '../shape/topology';
+import { pointList, wrap } from '../shape';
+import { oc, scoped } from '../runtime';
 
 /** The control points of the cubic spline with a knot at each point. A closed one goes on smoothly from its end. */
 export function polesThrough(points: readonly Vec3[], closed: boolean): Vec3[] {

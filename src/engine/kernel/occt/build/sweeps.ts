@@ -2,12 +2,9 @@
 import { toRadians } from '../../../../base/numbers';
 import type { Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
+import { KernelFailure, oc, scoped } from '../runtime';
 import { giveOrigins, isNamed, nameSwept, originsOf } from '../names';
-import { axis, frame2, vec } from '../shape/points';
-import { scoped } from '../runtime/scope';
-import { twinsOf, unpack, wrap } from '../shape/topology';
+import { axis, frame2, twinsOf, unpack, vec, wrap } from '../shape';
 
 /** A face becomes a solid, a wire a sheet. */
 export const extrude = (shape: KernelShape, along: Vec3): KernelShape =>

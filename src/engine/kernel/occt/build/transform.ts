@@ -1,13 +1,11 @@
 // Copies of a shape at another place. The original stays as it is.
 import { m4Move, m4Rot, type Mat4, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { oc } from '../runtime/kernel';
+import { oc, scoped } from '../runtime';
 import { carryCurves, carryMoved } from '../names';
-import { frame2, matrix } from '../shape/points';
+import { frame2, matrix, wrap } from '../shape';
 import { refitted } from './refit';
 import { rebuilt } from './detached';
-import { scoped } from '../runtime/scope';
-import { wrap } from '../shape/topology';
 
 /**
  * The shape turned and moved by a matrix. Geometry and triangles are shared with the original, and

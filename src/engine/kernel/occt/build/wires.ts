@@ -4,11 +4,9 @@ import type { TopoDS_Edge, TopoDS_Vertex } from 'replicad-opencascadejs';
 import type { Vec2, Vec3 } from '../../../../base/vec';
 import { dist } from '../../../../base/vec2';
 import type { KernelShape } from '../../types';
-import { oc } from '../runtime/kernel';
+import { type Keep, oc, scoped } from '../runtime';
 import { nameCurves } from '../names';
-import { frame2, pnt, pointList } from '../shape/points';
-import { type Keep, scoped } from '../runtime/scope';
-import { wrap } from '../shape/topology';
+import { frame2, pnt, pointList, wrap } from '../shape';
 
 /** One stroke of a pen, from where the last one ended; `curve` names what it belongs to. */
 export type Stroke = { to: Vec2; curve?: string } & (

@@ -4,8 +4,8 @@
 import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { distanceTo } from '../measure/distance';
-import { isFreeFace, parameterRange, surfacePoints } from '../shape/surfaces';
+import { distanceTo } from '../measure';
+import { isFreeFace, parameterRange, surfacePoints } from '../shape';
 
 const LINES = 128;
 /** At the very end of a line may be a tip, where there is no normal. */

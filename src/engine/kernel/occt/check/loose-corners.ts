@@ -1,9 +1,9 @@
 // Where edges do not meet at a corner, the kernel makes the corner large enough to hold all their ends, and takes the
 // solid for sound. It is measured wrongly then, and other programs make something else of it.
 import type { KernelShape } from '../../types';
-import { roughSize } from '../measure/sizes';
-import { oc } from '../runtime/kernel';
-import { facesOf } from '../shape/topology';
+import { roughSize } from '../measure';
+import { oc } from '../runtime';
+import { facesOf } from '../shape';
 
 /** In millimetres. Round faces that touch meet no better than this. */
 const LARGE = 0.02;

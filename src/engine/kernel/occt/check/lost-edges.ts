@@ -1,12 +1,8 @@
 // Where a round face ends at the line at which its surface closes, the kernel now and then loses that edge. The face still
 // shows rightly and passes the kernel's own check, but it is measured wrongly, and other programs find a gap there.
 import type { KernelShape } from '../../types';
-import { curveOnFace } from '../shape/curve-on-face';
-import { attempt } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { parameterRange, surfaceType } from '../shape/surfaces';
-import { visit } from '../shape/topology';
+import { curveOnFace, parameterRange, surfaceType, visit } from '../shape';
+import { attempt, oc, scoped } from '../runtime';
 
 /** Whether the outline of a face ends elsewhere on its surface than it began. */
 export function lacksEdge(face: KernelShape): boolean {

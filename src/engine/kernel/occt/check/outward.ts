@@ -1,9 +1,8 @@
 // Whether solids are the right way out, told at once: the kernel sends a ray through all of each.
 import { dot, mid, sub } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { isKnownSound, roughBounds } from '../measure/sizes';
-import { isFlatFace, planeOfFace } from '../shape/surfaces';
-import { facesOf, isKind, solidsOf } from '../shape/topology';
+import { isKnownSound, roughBounds } from '../measure';
+import { facesOf, isFlatFace, isKind, planeOfFace, solidsOf } from '../shape';
 
 const known = new WeakMap<KernelShape, boolean>();
 

@@ -1,11 +1,9 @@
 // Where two walls touch in one point of a round face, its outline meets itself there, and the kernel can set no triangles
 // on it: the face would be missing on the screen and in files, and lining its edges may take for ever.
 import type { KernelShape } from '../../types';
-import { roughSize } from '../measure/sizes';
-import type { R } from '../runtime/kernel';
-import { unbroken } from '../runtime/patience';
-import { isFlatFace } from '../shape/surfaces';
-import { bordersOf, edgesOf, facesOf, hashOf, partsOf, seamIds } from '../shape/topology';
+import { roughSize } from '../measure';
+import { type R, unbroken } from '../runtime';
+import { bordersOf, edgesOf, facesOf, hashOf, isFlatFace, partsOf, seamIds } from '../shape';
 
 /** In millimetres, on faces up to `USUAL` across. A face that fails at one fineness may succeed at the next. */
 const TRIES = [0.05, 0.02, 0.2];

@@ -2,11 +2,10 @@
 import { add, dist, scale, type Vec3 } from '../../../../base/vec';
 import { edgeMap, meshBounds } from '../../../meshops';
 import type { KernelShape } from '../../types';
-import { type Bounds, roughBounds } from '../measure/sizes';
-import { Skin } from '../meshing/membership';
-import { lumpsOf, trianglesOf } from '../meshing/triangles';
+import { type Bounds, roughBounds } from '../measure';
+import { lumpsOf, Skin, trianglesOf } from '../meshing';
 import { isSeenWhole } from './star-shaped';
-import { compound } from '../shape/topology';
+import { compound } from '../shape';
 
 /** So many points a gap between triangles may put on the wrong side. */
 export const FEW = 2;

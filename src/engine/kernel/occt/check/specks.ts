@@ -1,7 +1,7 @@
 // Where a round wall just touches another one, rounding may leave a ring around the point, and in it a face without a
 // size. Triangles lose their way there, and with them whatever is printed, weighed or milled.
 import type { KernelShape } from '../../types';
-import { quickLength } from '../measure/sizes';
+import { quickLength } from '../measure';
 
 /** As near as this, points of solids are one. A speck has a few edges. */
 const NO_LENGTH = 4e-3;

@@ -1,8 +1,8 @@
 // Where the rims of round walls cross close to a corner, a scrap of one may stay as a line within the other wall. STEP files
 // have no place for such lines, and the kernel ends when it comes to write one.
 import type { KernelShape } from '../../types';
-import { R } from '../runtime/kernel';
-import { bordersOf, facesOf } from '../shape/topology';
+import { R } from '../runtime';
+import { bordersOf, facesOf } from '../shape';
 
 /** The shape itself, or a copy of it where its faces have such lines. */
 export function withoutLinesWithin(shape: KernelShape): KernelShape {

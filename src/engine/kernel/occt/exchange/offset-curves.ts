@@ -3,11 +3,9 @@
 import { inSteps } from '../../../../base/numbers';
 import { dist } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { curveType, pointsOnEdge } from '../shape/edges';
-import { missedBetween, polesThrough } from '../build/spline-net';
-import { R } from '../runtime/kernel';
-import { surfaceType } from '../shape/surfaces';
-import { edgesOf, facesOf } from '../shape/topology';
+import { curveType, edgesOf, facesOf, pointsOnEdge, surfaceType } from '../shape';
+import { missedBetween, polesThrough } from '../build';
+import { R } from '../runtime';
 
 /** The shape itself, or a copy of it where it has such curves. */
 export function withoutOffsetCurves(shape: KernelShape): KernelShape {

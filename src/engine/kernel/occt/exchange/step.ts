@@ -3,17 +3,13 @@ import { withTurnedRings } from '../../../importers/step-rings';
 import { withBegunSeams } from '../../../importers/step-seams';
 import { withOpenSpheres } from '../../../importers/step-spheres';
 import type { KernelShape } from '../../types';
-import { curveType } from '../shape/edges';
+import { curveType, edgesOf, facesByEdge, facesOf, solidsOf, surfaceType, wrap } from '../shape';
 import { withoutLinesWithin } from './lines-within';
-import { hasLooseCorner } from '../check/loose-corners';
-import { area, lengthOf, volume } from '../measure/sizes';
+import { hasLooseCorner, isPinched } from '../check';
+import { area, lengthOf, volume } from '../measure';
 import { withoutOffsetCurves } from './offset-curves';
 import { hollowedOut } from './nested';
-import { isPinched } from '../check/pinched';
-import { oc, R } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { surfaceType } from '../shape/surfaces';
-import { edgesOf, facesByEdge, facesOf, solidsOf, wrap } from '../shape/topology';
+import { oc, R, scoped } from '../runtime';
 
 /** So written that the kernel, and others, find every face whole. */
 const withClearFaces = (text: string): string => withBegunSeams(withOpenSpheres(text));

@@ -3,21 +3,22 @@
 import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, len, mid, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { distance, distanceTo } from '../measure/distance';
-import { pointOnEdge } from '../shape/edges';
-import { type Bounds, roughBounds } from '../measure/sizes';
-import { section } from '../build/sections';
+import { type Bounds, distance, distanceTo, roughBounds } from '../measure';
 import {
+  edgesOf,
+  facesOf,
   isFreeFace,
   normalAt,
   parameterRange,
+  partsOf,
   patchKey,
+  pointOnEdge,
   sideOf,
   surfaceKey,
   surfacePoints,
   surfaceType,
-} from '../shape/surfaces';
-import { edgesOf, facesOf, partsOf } from '../shape/topology';
+} from '../shape';
+import { section } from '../build';
 
 /** So far faces may reach into each other, in millimetres. */
 const TOUCH = 1e-4;

@@ -3,12 +3,27 @@ import { addTo } from '../../../../base/maps';
 import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { detached } from '../build/detached';
-import { distanceTo } from '../measure/distance';
-import { arcOf, cornerPlaces, curveType, pointOnEdge, pointsOnEdge, segmentOf } from '../shape/edges';
-import { isFlatFace } from '../shape/surfaces';
-import { bordersOf, edgesOf, facesByEdge, facesOf, finder, partsOf } from '../shape/topology';
-import { isSmooth, turnAt, isInner, intoFace } from '../shape/between-faces';
+import { detached } from '../build';
+import { distanceTo } from '../measure';
+import {
+  arcOf,
+  bordersOf,
+  cornerPlaces,
+  curveType,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  finder,
+  intoFace,
+  isFlatFace,
+  isInner,
+  isSmooth,
+  partsOf,
+  pointOnEdge,
+  pointsOnEdge,
+  segmentOf,
+  turnAt,
+} from '../shape';
 
 /** At the corner of a box. */
 const USUAL = 3;

@@ -1,14 +1,22 @@
 // Round walls that go only part of the way round, on surfaces that close behind them.
 import type { KernelShape } from '../../types';
-import { distanceTo } from '../measure/distance';
-import { curveType } from '../shape/edges';
-import { pointsWithin } from '../meshing/within';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { sew, solidInside } from '../build/sewing';
-import { parameterRange, surfaceKey, surfaceType, wiresOfFace } from '../shape/surfaces';
-import { edgesOf, facesByEdge, facesOf, seamIds, wrap } from '../shape/topology';
-import { isSmooth } from '../shape/between-faces';
+import { distanceTo } from '../measure';
+import {
+  curveType,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isSmooth,
+  parameterRange,
+  seamIds,
+  surfaceKey,
+  surfaceType,
+  wiresOfFace,
+  wrap,
+} from '../shape';
+import { pointsWithin } from '../meshing';
+import { oc, scoped } from '../runtime';
+import { sew, solidInside } from '../build';
 
 /**
  * The same solid with the round walls along some of its faces on such surfaces, and which face is which. Where fillets run

@@ -7,8 +7,8 @@ import { gaussSolve } from '../../../sketchcore/solver';
 import { crossInto } from '../../../meshops';
 import type { KernelShape } from '../../types';
 import { foldsOver, piecesOf, type Side } from './four-sides';
-import { faceThroughNet } from '../build/spline-net';
-import { KernelFailure } from '../runtime/errors';
+import { faceThroughNet } from '../build';
+import { KernelFailure } from '../runtime';
 
 export interface Film {
   area: number;

@@ -3,9 +3,8 @@
 import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { pointsOnEdge } from '../shape/edges';
-import { faceThroughNet, missedBetween } from '../build/spline-net';
-import { edgesOf } from '../shape/topology';
+import { edgesOf, pointsOnEdge } from '../shape';
+import { faceThroughNet, missedBetween } from '../build';
 
 export interface FourSided {
   area: number;

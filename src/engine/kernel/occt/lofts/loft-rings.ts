@@ -14,11 +14,8 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { faceIn, joinedCubics, partOfEdge, wireOf } from '../build/curves';
-import { curveType, pointsOnEdge, tangentAt } from '../shape/edges';
-import { faceCentre, planeOfFace } from '../shape/surfaces';
-import { edgesOf } from '../shape/topology';
-import { reversed } from '../build/wires';
+import { faceIn, joinedCubics, partOfEdge, reversed, wireOf } from '../build';
+import { curveType, edgesOf, faceCentre, planeOfFace, pointsOnEdge, tangentAt } from '../shape';
 
 const TURN = 2 * Math.PI;
 const STEPS = 48;

@@ -17,17 +17,12 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { faceIn } from '../build/curves';
+import { faceIn, moved, reversed } from '../build';
 import { evenlyCut, inPartners } from './loft-rings';
-import { withPlainFaces } from '../boolean/merge/plain-faces';
-import { attempt, KernelFailure, orElse } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { faceCentre, planeOfFace, wiresOfFace } from '../shape/surfaces';
-import { edgesOf, unpack, wrap } from '../shape/topology';
-import { moved } from '../build/transform';
-import { reversed } from '../build/wires';
-import { runsThroughItself } from '../check/self-crossing';
+import { withPlainFaces } from '../boolean';
+import { attempt, KernelFailure, oc, orElse, scoped } from '../runtime';
+import { edgesOf, faceCentre, planeOfFace, unpack, wiresOfFace, wrap } from '../shape';
+import { runsThroughItself } from '../check';
 
 export interface LoftOptions {
   ruled?: boolean;

@@ -3,18 +3,24 @@ import { inSteps } from '../../../../base/numbers';
 import { SAME_IN_SOLIDS } from '../../../../base/same-point';
 import { dist, dot, sub } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { curveOnFace } from '../shape/curve-on-face';
-import { faceIn, polygonFace } from '../build/curves';
-import { pointsOnEdge, segmentOf } from '../shape/edges';
+import {
+  bordersOf,
+  curveOnFace,
+  edgesOf,
+  facesByEdge,
+  pointsOnEdge,
+  segmentOf,
+  surfacePoints,
+  unpack,
+  wiresOfFace,
+  wrap,
+} from '../shape';
+import { faceIn, polygonFace } from '../build';
 import { type Film, filmWithin } from './film';
 import { acrossFourSides, sidesOf } from './four-sides';
 import { loft } from './loft';
-import { roughArea } from '../measure/sizes';
-import { attempt, KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { surfacePoints, wiresOfFace } from '../shape/surfaces';
-import { bordersOf, edgesOf, facesByEdge, unpack, wrap } from '../shape/topology';
+import { roughArea } from '../measure';
+import { attempt, KernelFailure, oc, scoped } from '../runtime';
 
 /** Degree, points on each edge, rounds of fitting, the gap that is asked for, and how many spans it may take. */
 type Fineness = readonly [number, number, number, number, number];

@@ -1,10 +1,8 @@
 import type { Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { lasting, oc } from '../runtime/kernel';
+import { lasting, oc, scoped } from '../runtime';
 import { roughBounds } from './sizes';
-import { pnt, take } from '../shape/points';
-import { scoped } from '../runtime/scope';
-import { isKind, solidsOf } from '../shape/topology';
+import { isKind, pnt, solidsOf, take } from '../shape';
 
 interface Nearest {
   distance: number;

@@ -4,12 +4,9 @@ import type { TopoDS_Edge } from 'replicad-opencascadejs';
 import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { curveOnFace } from '../shape/curve-on-face';
-import { take } from '../shape/points';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
+import { curveOnFace, take, visit } from '../shape';
+import { oc, scoped } from '../runtime';
 import { tangentPlanes } from './smooth-patch';
-import { visit } from '../shape/topology';
 
 /** A quadrangle between the surface and the edge: its area as a vector out of the solid, its middle, and its area. */
 interface Gap {

@@ -4,16 +4,20 @@ import type { BRepAdaptor_Curve2d, TopoDS_Shape } from 'replicad-opencascadejs';
 import { dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { dist } from '../../../../base/vec2';
 import type { KernelShape } from '../../types';
-import { curveOnFace } from '../shape/curve-on-face';
+import {
+  curveOnFace,
+  gaussPoints,
+  HALVINGS,
+  isRough,
+  numbersOf,
+  surfaceType,
+  visit,
+  wiresOf,
+} from '../shape';
 import { gapsOf } from './edge-gaps';
-import { gaussPoints, HALVINGS, isRough } from '../shape/gauss-points';
-import { oc } from '../runtime/kernel';
-import { type Keep, scoped } from '../runtime/scope';
+import { type Keep, oc, scoped } from '../runtime';
 import { enough, patchRows, pieceAt } from './patch-rows';
-import { numbersOf } from '../shape/points';
 import { inSteps, pointsOfDegree, QUARTER, SMOOTH, type SmoothPatch, smoothPatch } from './smooth-patch';
-import { surfaceType } from '../shape/surfaces';
-import { visit, wiresOf } from '../shape/topology';
 import { type AddRow, tubeRows } from './tube-integral';
 
 export interface FaceIntegral {

@@ -2,21 +2,25 @@
 // measured once, and most operations leave most faces as they are.
 import { add, cross, dist, dot, len, mid, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { arcOf, curveType, segmentOf } from '../shape/edges';
-import { integrate } from './face-integral';
-import { take } from '../shape/points';
-import { orElse } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
 import {
+  arcOf,
   axisOfFace,
+  bordersOf,
+  curveType,
+  edgesOf,
+  facesOf,
   middleOf,
   parameterRange,
   planeOfFace,
+  segmentOf,
+  solidsOf,
   surfaceType,
+  take,
   tangentPlane,
-} from '../shape/surfaces';
-import { bordersOf, edgesOf, facesOf, solidsOf, twinsOf } from '../shape/topology';
+  twinsOf,
+} from '../shape';
+import { integrate } from './face-integral';
+import { oc, orElse, scoped } from '../runtime';
 
 interface Share {
   /** A point near the face, and the volume between the two. */

@@ -1,7 +1,7 @@
 // What rows across a patch of surface add to the sums over its face. An outline may have thousands of places on a patch
 // of many smooth pieces: what lies in the whole ones before each place is then read from a table.
 import type { Vec3 } from '../../../../base/vec';
-import { gaussPoints, HALVINGS, isRough } from '../shape/gauss-points';
+import { gaussPoints, HALVINGS, isRough } from '../shape';
 import { SMOOTH, type SmoothPatch } from './smooth-patch';
 import type { AddRow } from './tube-integral';
 

@@ -3,13 +3,21 @@ import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
 import { add, dist, m4I, sub, type Vec3 } from '../../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../../meshops';
 import type { KernelShape } from '../../types';
-import { curveType, ellipseLength, isPole, pointsOnEdge } from '../shape/edges';
+import {
+  curveType,
+  edgesOf,
+  ellipseLength,
+  facesOf,
+  isFlatFace,
+  isFreeFace,
+  isKind,
+  isPole,
+  pointsOnEdge,
+  solidsOf,
+  surfaceType,
+} from '../shape';
 import { enclosedVolume, shareOf } from './face-shares';
-import { KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { isFlatFace, isFreeFace, surfaceType } from '../shape/surfaces';
-import { edgesOf, facesOf, isKind, solidsOf } from '../shape/topology';
+import { KernelFailure, oc, scoped } from '../runtime';
 import { levelPlaces } from './trimmed-box';
 
 export type Bounds = [min: Vec3, max: Vec3];

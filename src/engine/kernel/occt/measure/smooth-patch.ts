@@ -3,11 +3,9 @@
 import type { Adaptor3d_Surface, BRepAdaptor_Surface, Geom_BSplineSurface } from 'replicad-opencascadejs';
 import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { numbersOf, take } from '../shape/points';
-import { oc } from '../runtime/kernel';
-import { type Keep, scoped } from '../runtime/scope';
+import { axisOfFace, numbersOf, parameterRange, type SurfaceType, surfaceType, take } from '../shape';
+import { type Keep, oc, scoped } from '../runtime';
 import { type Evaluate, splineSurface } from './spline-surface';
-import { axisOfFace, parameterRange, type SurfaceType, surfaceType } from '../shape/surfaces';
 
 export interface SmoothPatch {
   evaluate: Evaluate;

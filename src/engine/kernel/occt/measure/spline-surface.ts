@@ -1,8 +1,8 @@
 // Points of spline surfaces and of surfaces beside them, without asking the kernel for each.
 import type { Geom_BSplineSurface } from 'replicad-opencascadejs';
 import { scale } from '../../../../base/vec';
-import { numbersOf, take } from '../shape/points';
-import type { Keep } from '../runtime/scope';
+import { numbersOf, take } from '../shape';
+import type { Keep } from '../runtime';
 
 /** Six numbers: a point of the surface, and the cross product of its derivatives there. */
 export type Evaluate = (u: number, v: number, into: Float64Array) => void;

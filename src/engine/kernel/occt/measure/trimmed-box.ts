@@ -3,11 +3,8 @@
 import { inSteps } from '../../../../base/numbers';
 import { dot, type Vec2, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { curveOnFace } from '../shape/curve-on-face';
-import { attempt } from '../runtime/errors';
-import { scoped } from '../runtime/scope';
-import { parameterRange, surfacePoints, surfaceType } from '../shape/surfaces';
-import { visit } from '../shape/topology';
+import { curveOnFace, parameterRange, surfacePoints, surfaceType, visit } from '../shape';
+import { attempt, scoped } from '../runtime';
 
 type Outline = [Vec2, Vec2][];
 

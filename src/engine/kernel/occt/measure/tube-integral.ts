@@ -1,7 +1,7 @@
 // What a row around a cylinder adds to the sums over its face, by formulas in place of points.
 import { cross, dot, mid, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { tangentPlane } from '../shape/surfaces';
+import { tangentPlane } from '../shape';
 
 /** A row from the first parameter 0 to `u`, in the order of the sums of `integrate`. */
 export type AddRow = (u: number, v: number, weight: number, sum: Float64Array) => void;

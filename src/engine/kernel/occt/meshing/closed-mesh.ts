@@ -4,12 +4,11 @@ import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
 import { PointTable } from '../../../../base/weld';
 import { allTriangles, type TriMesh } from '../../../meshops';
 import type { KernelShape, MeshData } from '../../types';
-import { orElse } from '../runtime/errors';
-import { areaOfFace, roughBounds } from '../measure/sizes';
+import { orElse } from '../runtime';
+import { areaOfFace, roughBounds } from '../measure';
 import { mendSkin, type Skin } from './mend';
 import { meshAnew, meshByKernel } from './mesh';
-import { surfaceType } from '../shape/surfaces';
-import { facesOf, hashOf, solidsOf } from '../shape/topology';
+import { facesOf, hashOf, solidsOf, surfaceType } from '../shape';
 
 export interface ClosedMesh extends TriMesh {
   /** For each triangle, the place of its face in `facesOf(shape)`. */

@@ -3,8 +3,7 @@
 import { addTo } from '../../../../base/maps';
 import { PointTable, SideTable } from '../../../../base/weld';
 import type { KernelShape } from '../../types';
-import { isPole } from '../shape/edges';
-import { bordersOf, edgesOf, hashOf, partsOf, seamIds } from '../shape/topology';
+import { bordersOf, edgesOf, hashOf, isPole, partsOf, seamIds } from '../shape';
 import { edgeLines } from './edge-lines';
 import type { Fineness } from './refine';
 

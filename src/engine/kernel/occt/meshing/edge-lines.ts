@@ -1,6 +1,5 @@
 import type { KernelShape } from '../../types';
-import type { R } from '../runtime/kernel';
-import { unbroken } from '../runtime/patience';
+import { type R, unbroken } from '../runtime';
 import type { Fineness } from './refine';
 
 /** The lines along the edges of a meshed shape, each as x, y, z of its points. */

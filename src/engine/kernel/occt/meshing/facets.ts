@@ -2,8 +2,8 @@
 // number counted from one; the kernel makes that face when it is asked for.
 import { cornersOf, crossInto, type TriMesh, triangleCount } from '../../../meshops';
 import type { KernelShape, ShapeMesh } from '../../types';
-import { polygonFace } from '../build/curves';
-import { attempt } from '../runtime/errors';
+import { polygonFace } from '../build';
+import { attempt } from '../runtime';
 
 export const facetFace = (mesh: TriMesh, t: number): KernelShape => polygonFace(cornersOf(mesh, t));
 

@@ -2,14 +2,21 @@
 // change to a body leaves most of its faces as they were.
 import { mid, type Vec3 } from '../../../../base/vec';
 import type { EdgeData, KernelShape, MeshData, ShapeMesh } from '../../types';
-import { pointOnEdge, segmentOf } from '../shape/edges';
+import {
+  compound,
+  edgesOf,
+  facesOf,
+  hashOf,
+  isFlatFace,
+  planeOfFace,
+  pointOnEdge,
+  segmentOf,
+} from '../shape';
 import { edgeLines } from './edge-lines';
 import { meshOfFacets } from './facets';
 import { type FacePiece, fillFlat, type Points } from './flat-faces';
-import { withShapeInHand } from '../runtime/in-hand';
-import { isHair } from '../measure/sizes';
-import { isFlatFace, planeOfFace } from '../shape/surfaces';
-import { compound, edgesOf, facesOf, hashOf } from '../shape/topology';
+import { withShapeInHand } from '../runtime';
+import { isHair } from '../measure';
 import type { Fineness } from './refine';
 import { linesWithin, meshOfKernel } from './whole-faces';
 

@@ -18,12 +18,10 @@ import {
   withoutCaps,
 } from '../../../meshops';
 import type { Faceted, KernelShape } from '../../types';
-import { roughSize } from '../measure/sizes';
-import { attempt } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
-import { isClosed, shellOf, solidOf } from '../build/sewing';
-import { compound, facesOf, hashOf, wrap } from '../shape/topology';
+import { roughSize } from '../measure';
+import { attempt, oc, scoped } from '../runtime';
+import { isClosed, shellOf, solidOf } from '../build';
+import { compound, facesOf, hashOf, wrap } from '../shape';
 import { meshAnew } from './mesh';
 import { meshOfKernel } from './whole-faces';
 

@@ -3,17 +3,22 @@
 import type { Poly_Triangulation } from 'replicad-opencascadejs';
 import { cross, len, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import type { KernelShape, MeshData } from '../../types';
-import { areaOfFace } from '../measure/sizes';
-import { take } from '../shape/points';
-import type { R } from '../runtime/kernel';
-import { oc } from '../runtime/kernel';
-import { unbroken } from '../runtime/patience';
-import { type Keep, scoped } from '../runtime/scope';
-import { detached } from '../build/detached';
-import { smoothPatch } from '../measure/smooth-patch';
-import { faceLike } from '../build/loops';
-import { isFlatFace, planeOfFace, surfaceType } from '../shape/surfaces';
-import { bordersOf, compound, edgesOf, facesOf, hashOf, wireCount, wiresOf } from '../shape/topology';
+import { areaOfFace, smoothPatch } from '../measure';
+import {
+  bordersOf,
+  compound,
+  edgesOf,
+  facesOf,
+  hashOf,
+  isFlatFace,
+  planeOfFace,
+  surfaceType,
+  take,
+  wireCount,
+  wiresOf,
+} from '../shape';
+import { type Keep, oc, type R, scoped, unbroken } from '../runtime';
+import { detached, faceLike } from '../build';
 import { isLoopedAtTip, withoutCovers } from './covered-holes';
 import { edgeLines } from './edge-lines';
 import { fillFlat } from './flat-faces';

@@ -2,10 +2,8 @@
 import { add, cross, dist, len, scale, sub, type Vec3, mid } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { trianglesOf } from './triangles';
-import { isFlatFace, surfacePoint, normalAt } from '../shape/surfaces';
-import { distanceTo } from '../measure/distance';
-import { isHair, roughBounds, roughSize } from '../measure/sizes';
-import { compound, facesOf } from '../shape/topology';
+import { compound, facesOf, isFlatFace, normalAt, surfacePoint } from '../shape';
+import { distanceTo, isHair, roughBounds, roughSize } from '../measure';
 
 const widest = new WeakMap<KernelShape, Vec3[]>();
 

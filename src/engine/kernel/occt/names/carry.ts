@@ -4,9 +4,7 @@ import { addTo } from '../../../../base/maps';
 import { m4Move, m4Mul, sub, type Vec3 } from '../../../../base/vec';
 import { textOfLetter } from '../../../sketchcore';
 import type { KernelShape } from '../../types';
-import { circleOf } from '../shape/edges';
-import { wiresOfFace } from '../shape/surfaces';
-import { edgesOf, facesByEdge, facesOf, finder, isKind, wiresOf } from '../shape/topology';
+import { circleOf, edgesOf, facesByEdge, facesOf, finder, isKind, wiresOf, wiresOfFace } from '../shape';
 import { giveOrigins, isMaking, isNamed, nameNew, type Origin, originsOf, ownOrigin } from './origins';
 
 /** What every builder of the kernel can tell of a shape that it was given. */

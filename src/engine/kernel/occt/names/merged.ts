@@ -3,11 +3,9 @@
 import type { KernelShape } from '../../types';
 import type { Vec3 } from '../../../../base/vec';
 import { addTo } from '../../../../base/maps';
-import { distanceTo } from '../measure/distance';
-import { roughBounds } from '../measure/sizes';
-import { attempt } from '../runtime/errors';
-import { middleOf, placesOn, surfaceKey, surfaceType } from '../shape/surfaces';
-import { facesOf } from '../shape/topology';
+import { distanceTo, roughBounds } from '../measure';
+import { attempt } from '../runtime';
+import { facesOf, middleOf, placesOn, surfaceKey, surfaceType } from '../shape';
 import { giveOrigins, isNamed, originsOf } from './origins';
 
 export function carryMerged(result: KernelShape, before: KernelShape): KernelShape {

@@ -3,9 +3,9 @@
 // the sixth of the six faces of f1's first solid. A face that was merged of several has all their names.
 import { m4I, m4Mul, m4Pt, type Mat4, mid, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { roughBounds } from '../measure/sizes';
-import { onKernelReplaced } from '../runtime/kernel';
-import { facesOf, twinsOf } from '../shape/topology';
+import { roughBounds } from '../measure';
+import { onKernelReplaced } from '../runtime';
+import { facesOf, twinsOf } from '../shape';
 
 export interface Origin {
   name: string;

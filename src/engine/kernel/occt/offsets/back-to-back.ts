@@ -1,18 +1,22 @@
 // Two walls on both sides of one skin, as one without it. Crossing their faces would take long along free forms, or fail.
 import { dot, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { common } from '../boolean/booleans';
-import { distanceTo } from '../measure/distance';
-import { pointOnEdge } from '../shape/edges';
-import { areaOfFace, roughVolume, volume } from '../measure/sizes';
-import { mergeFacesOfCopy } from '../boolean/merge/merge-seams';
-import { attempt, KernelFailure } from '../runtime/errors';
-import { isClosed, sew } from '../build/sewing';
-import { compound, edgesOf, facesOf, partsOf, twinsOf } from '../shape/topology';
-import { isFlatFace, planeOfFace } from '../shape/surfaces';
-import { solidsAround } from '../boolean/run/touching';
-import { pointsWithin } from '../meshing/within';
-import { isValid } from '../shape/valid';
+import { common, mergeFacesOfCopy, solidsAround } from '../boolean';
+import { areaOfFace, distanceTo, roughVolume, volume } from '../measure';
+import {
+  compound,
+  edgesOf,
+  facesOf,
+  isFlatFace,
+  isValid,
+  partsOf,
+  planeOfFace,
+  pointOnEdge,
+  twinsOf,
+} from '../shape';
+import { attempt, KernelFailure } from '../runtime';
+import { isClosed, sew } from '../build';
+import { pointsWithin } from '../meshing';
 
 /** `open`: the faces of the solid behind which there is no wall. */
 export function backToBack(

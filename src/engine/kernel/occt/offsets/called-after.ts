@@ -2,15 +2,13 @@
 // put on them stays there when the next wall is found in another one.
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { nearestTo } from '../measure/distance';
-import { roughBounds } from '../measure/sizes';
+import { nearestTo, roughBounds } from '../measure';
 import { giveOrigins, isMaking, nameNew, namesOf, originsOf } from '../names';
-import { attempt } from '../runtime/errors';
-import { isFlatFace, normalAt, planeOfFace, surfacePoint, surfaceType } from '../shape/surfaces';
-import { facesOf } from '../shape/topology';
+import { attempt } from '../runtime';
+import { facesOf, isFlatFace, normalAt, planeOfFace, surfacePoint, surfaceType } from '../shape';
 import { isQuilt } from './carved/patch-wall';
 import type { Reach } from './proof/proof';
-import { pointsWithin } from '../meshing/within';
+import { pointsWithin } from '../meshing';
 
 const BEHIND = '>in';
 

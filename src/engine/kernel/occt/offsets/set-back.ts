@@ -2,19 +2,24 @@
 // plane, which cuts into the wall of the face below it or through it, or it lets that wall go on and closes the opening.
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { common, cut } from '../boolean/booleans';
-import { thickenShell } from '../fillets/fillets';
-import { distanceTo, nearestTo } from '../measure/distance';
-import { pointsOnEdge } from '../shape/edges';
-import { gapToBounds, roughBounds } from '../measure/sizes';
-import { attempt } from '../runtime/errors';
-import { isFlatFace, normalAt } from '../shape/surfaces';
-import { compound, edgesOf, facesByEdge, facesOf } from '../shape/topology';
+import { common, cut } from '../boolean';
+import { thickenShell } from '../fillets';
+import { distanceTo, gapToBounds, nearestTo, roughBounds } from '../measure';
+import {
+  compound,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isFlatFace,
+  isInner,
+  isValid,
+  normalAt,
+  pointsOnEdge,
+} from '../shape';
+import { attempt } from '../runtime';
 import { staysShut } from './carved/lips';
 import { type Reach, wallProof } from './proof/proof';
 import { under, waysThrough } from './ways/through-flats';
-import { isValid } from '../shape/valid';
-import { isInner } from '../shape/between-faces';
 
 export class NarrowStep extends Error {
   constructor() {

@@ -2,35 +2,72 @@
 // wall gives the solid back as it was, or cavities turned inside out. So each result is measured.
 import { add, dist, dot, near3, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { common, cut, fuse } from '../boolean/booleans';
-import { faceIn } from '../build/curves';
-import { detached } from '../build/detached';
-import { distance, distanceTo } from '../measure/distance';
-import { isPole, placeOfVertex, pointOnEdge, segmentOf } from '../shape/edges';
-import { attempt, KernelFailure, orElse } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
+import { common, cut, fuse } from '../boolean';
+import {
+  detached,
+  extrude,
+  faceIn,
+  inOrder,
+  isClosed,
+  offsetSheet,
+  refitted,
+  rightWayOut,
+  sew,
+  solidInside,
+  withCavity,
+} from '../build';
 import {
   areaOfFace,
+  distance,
+  distanceTo,
   FEW,
   gapToBounds,
-  roughArea,
   plainSign,
+  roughArea,
   roughBounds,
   roughVolume,
   volume,
-} from '../measure/sizes';
+} from '../measure';
+import {
+  bulgeOf,
+  compound,
+  edgesOf,
+  faceCentre,
+  facesByEdge,
+  facesOf,
+  isFlatFace,
+  isInner,
+  isKind,
+  isPole,
+  isValid,
+  listOf,
+  normalAt,
+  parameterRange,
+  partsOf,
+  placeOfVertex,
+  planeOfFace,
+  pointOnEdge,
+  segmentOf,
+  surfaceKey,
+  surfacePoints,
+  surfaceType,
+  tangentPlane,
+  unpack,
+  wireCount,
+  wiresOfFace,
+  wrap,
+} from '../shape';
+import { attempt, KernelFailure, oc, orElse, scoped, withPatience } from '../runtime';
 import { carvedWall, isFreeForm } from './carved/carve';
 import { isSmooth, slopesAround } from './proof/flat-borders';
 import { wallAround } from './ways/grown';
 import { hollowQuilt, isQuilt } from './carved/patch-wall';
-import { inOrder } from '../build/in-order';
 import { carry, giveOrigins, isMaking, madeBy, nameNew, originsOf } from '../names';
 import { bendsTightly } from './rebuilt/parallel';
 import { provenWall } from './rebuilt/rebuilt';
 import { finless, hasKeenCorner } from './carved/lips';
 import { endedAtRims } from './ways/loose-rims';
 import { hasSideInWall } from './proof/merged-walls';
-import { refitted } from '../build/refit';
 import {
   cornersOf,
   endAtCorners,
@@ -41,40 +78,8 @@ import {
   wallProof,
 } from './proof/proof';
 import { isWhole, openedThrough, under } from './ways/through-flats';
-import { pointsWithin } from '../meshing/within';
+import { pointsWithin } from '../meshing';
 import { wallUnderNeck } from './ways/under-neck';
-import { withPatience } from '../runtime/patience';
-import { scoped } from '../runtime/scope';
-import { isClosed, rightWayOut, sew, solidInside, withCavity } from '../build/sewing';
-import {
-  bulgeOf,
-  faceCentre,
-  isFlatFace,
-  normalAt,
-  parameterRange,
-  planeOfFace,
-  surfaceKey,
-  surfacePoints,
-  surfaceType,
-  tangentPlane,
-  wiresOfFace,
-} from '../shape/surfaces';
-import { extrude } from '../build/sweeps';
-import {
-  listOf,
-  compound,
-  edgesOf,
-  facesByEdge,
-  facesOf,
-  isKind,
-  partsOf,
-  unpack,
-  wireCount,
-  wrap,
-} from '../shape/topology';
-import { isValid } from '../shape/valid';
-import { offsetSheet } from '../build/offset-sheets';
-import { isInner } from '../shape/between-faces';
 
 const NO_ROOM = 'the wall does not fit into the solid';
 

@@ -1,9 +1,7 @@
 // The edges of a face as curves in the parameters of its surface.
 import type { BRepAdaptor_Curve2d, TopoDS_Shape } from 'replicad-opencascadejs';
 import type { KernelShape } from '../../types';
-import { KernelFailure } from '../runtime/errors';
-import { oc } from '../runtime/kernel';
-import type { Keep } from '../runtime/scope';
+import { type Keep, KernelFailure, oc } from '../runtime';
 
 /** Where the kernel joined edges, it may have lost their curve. Asked for a point on such a one, it would crash. */
 export function curveOnFace(keep: Keep, edge: TopoDS_Shape, face: KernelShape): BRepAdaptor_Curve2d {

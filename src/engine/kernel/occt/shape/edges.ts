@@ -2,10 +2,9 @@
 import type { BRepAdaptor_Curve, TopoDS_Edge } from 'replicad-opencascadejs';
 import { add, cross, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { lasting, oc, type R } from '../runtime/kernel';
+import { lasting, oc, type R, scoped } from '../runtime';
 import { gaussPoints } from './gauss-points';
 import { take } from './points';
-import { scoped } from '../runtime/scope';
 import { partsOf } from './topology';
 
 /** Made once: that takes longer than most answers. */

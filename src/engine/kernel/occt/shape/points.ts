@@ -10,8 +10,7 @@ import type {
   gp_Vec,
 } from 'replicad-opencascadejs';
 import type { Mat4, Vec3 } from '../../../../base/vec';
-import { oc } from '../runtime/kernel';
-import { type Keep, scoped } from '../runtime/scope';
+import { type Keep, oc, scoped } from '../runtime';
 
 interface Xyz {
   X(): number;

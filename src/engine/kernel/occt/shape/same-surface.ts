@@ -5,8 +5,7 @@ import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { pointsOnEdge } from './edges';
 import { take } from './points';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
+import { oc, scoped } from '../runtime';
 import { parameterRange, placesOn, sideOf, surfacePoint, type SurfaceType, surfaceType } from './surfaces';
 
 /** The kernel makes nothing sound of the pieces of a ring. */

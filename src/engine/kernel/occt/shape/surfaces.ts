@@ -3,9 +3,8 @@ import type { BRepAdaptor_Surface } from 'replicad-opencascadejs';
 import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape, SurfacePlace } from '../../types';
-import { lasting, oc, R } from '../runtime/kernel';
+import { lasting, oc, R, scoped } from '../runtime';
 import { pnt, take } from './points';
-import { scoped } from '../runtime/scope';
 import { facesOf, sameShape, wiresOf } from './topology';
 
 export type SurfaceType = InstanceType<typeof R.Face>['geomType'];

@@ -7,8 +7,7 @@ import type {
 } from 'replicad-opencascadejs';
 import { addTo } from '../../../../base/maps';
 import type { KernelShape } from '../../types';
-import { lasting, oc, onKernelReplaced, R } from '../runtime/kernel';
-import type { Keep } from '../runtime/scope';
+import { type Keep, lasting, oc, onKernelReplaced, R } from '../runtime';
 
 export type PartKind = 'vertex' | 'edge' | 'wire' | 'face' | 'shell' | 'solid';
 export type ShapeKind = PartKind | 'compsolid' | 'compound';

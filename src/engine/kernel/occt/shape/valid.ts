@@ -1,7 +1,6 @@
 // The kernel's own check of a shape.
 import type { KernelShape } from '../../types';
-import { oc } from '../runtime/kernel';
-import { scoped } from '../runtime/scope';
+import { oc, scoped } from '../runtime';
 
 /** False where faces or outlines run through each other. */
 export const isValid = (shape: KernelShape): boolean =>

@@ -1,9 +1,8 @@
 // Solids that only touch at a point or along a line. The kernel still parts their edges there, and may spoil a face.
 import type { KernelShape } from '../../../types';
-import { areaOfFace, volume } from '../../measure/sizes';
+import { areaOfFace, volume } from '../../measure';
 import type { BooleanOperation } from '../run/operate';
-import { compound, facesOf, solidsOf } from '../../shape/topology';
-import { isValid } from '../../shape/valid';
+import { compound, facesOf, isValid, solidsOf } from '../../shape';
 
 /** The result; or the solids as they were where it is spoilt, though nothing was to be done. */
 export function unlessSpoilt(

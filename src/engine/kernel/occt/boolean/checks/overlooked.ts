@@ -2,12 +2,20 @@
 // now and then takes such two for apart: nothing is cut away, and they share nothing.
 import { add, dist, dot, scale, squareTo, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distance, distanceTo } from '../../measure/distance';
-import { bboxOverlap, roughBounds, roughVolume } from '../../measure/sizes';
-import { hollowsIn } from '../../build/hollows';
+import { bboxOverlap, distance, distanceTo, roughBounds, roughVolume } from '../../measure';
+import { hollowsIn } from '../../build';
 import type { BooleanOperation } from '../run/operate';
-import { axisOfFace, crestsOf, isFlatFace, middleOf, normalAt, surfaceType } from '../../shape/surfaces';
-import { facesOf, partsOf, solidsOf } from '../../shape/topology';
+import {
+  axisOfFace,
+  crestsOf,
+  facesOf,
+  isFlatFace,
+  middleOf,
+  normalAt,
+  partsOf,
+  solidsOf,
+  surfaceType,
+} from '../../shape';
 
 /** So much of a solid's size below its skin, a point is sure to lie in the solid. */
 const BELOW = 1e-3;

@@ -1,10 +1,9 @@
 // Where two bores touch along a line, but for a hair, the kernel cuts them out and leaves a plug standing in one.
 import { cross, dot, len, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo } from '../../measure/distance';
-import { pointWithin } from '../../meshing/within';
-import { axisOfFace, surfaceType } from '../../shape/surfaces';
-import { facesOf, solidsOf } from '../../shape/topology';
+import { distanceTo } from '../../measure';
+import { pointWithin } from '../../meshing';
+import { axisOfFace, facesOf, solidsOf, surfaceType } from '../../shape';
 
 type Axis = NonNullable<ReturnType<typeof axisOfFace>>;
 

@@ -4,19 +4,29 @@
 import { inSteps } from '../../../../../base/numbers';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo } from '../../measure/distance';
-import { curveType, edgeDir } from '../../shape/edges';
-import { area, bboxOverlap, type Bounds, roughBounds, volOf } from '../../measure/sizes';
-import { Skin } from '../../meshing/membership';
-import { trianglesOf } from '../../meshing/triangles';
+import { area, bboxOverlap, type Bounds, distanceTo, roughBounds, volOf } from '../../measure';
+import {
+  axisOfFace,
+  curveType,
+  edgeDir,
+  edgesOf,
+  facesOf,
+  isFlatFace,
+  isFreeFace,
+  isValid,
+  parameterRange,
+  placesOn,
+  sideOf,
+  solidsOf,
+  surfacePoints,
+  surfaceType,
+} from '../../shape';
+import { Skin, trianglesOf } from '../../meshing';
 import { turnAlong } from '../ways/nearly-parallel';
 import type { BooleanOperation } from '../run/operate';
 import { pairsOf } from '../run/piles';
-import { attempt } from '../../runtime/errors';
-import { axisOfFace, isFlatFace, isFreeFace, parameterRange, placesOn, sideOf, surfacePoints, surfaceType } from '../../shape/surfaces'; // biome-ignore format: one line
-import { edgesOf, facesOf, solidsOf } from '../../shape/topology';
-import { isValid } from '../../shape/valid';
-import { FEW } from '../../check/self-crossing';
+import { attempt } from '../../runtime';
+import { FEW } from '../../check';
 
 const HOLDS: Record<BooleanOperation, (inFirst: boolean, inTool: boolean) => boolean> = {
   BRepAlgoAPI_Fuse: (a, b) => a || b,

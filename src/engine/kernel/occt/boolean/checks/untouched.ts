@@ -1,9 +1,8 @@
 // Most operations change a corner of a solid. What is still there of the rest proves as much as its weight, at once.
 import type { KernelShape } from '../../../types';
-import { type Bounds, roughBounds } from '../../measure/sizes';
+import { type Bounds, roughBounds } from '../../measure';
 import type { BooleanOperation } from '../run/operate';
-import { surfaceType } from '../../shape/surfaces';
-import { facesOf, solidsOf } from '../../shape/topology';
+import { facesOf, solidsOf, surfaceType } from '../../shape';
 
 const isPlain = (face: KernelShape): boolean => ['PLANE', 'CYLINDRE'].includes(surfaceType(face));
 

@@ -2,21 +2,16 @@
 import { cross, len, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { limitsOf } from '../run/limits';
-import { hasSlackCorner, tightnessOf } from '../../check/loose-corners';
-import { lacksEdge } from '../../check/lost-edges';
+import { hasSlackCorner, isSpeck, lacksEdge, pinchedFaces, tightnessOf } from '../../check';
 import type { BooleanOperation } from '../run/operate';
-import { attempt } from '../../runtime/errors';
+import { attempt } from '../../runtime';
 import { fillsHollow, hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
-import { pinchedFaces } from '../../check/pinched';
 import { leavesPlug, standInRow } from './plugs';
 import { endsUnderRing, gapsAtTips, grazesPole, touchesOwnTip } from '../run/poles';
 import { mayMissCrossing, mayMissFlatCrossing, soundnessOf } from './soundness';
-import { isSpeck } from '../../check/specks';
-import { axisOfFace, surfaceKey, surfaceType } from '../../shape/surfaces';
-import { facesOf } from '../../shape/topology';
+import { axisOfFace, facesOf, isValid, surfaceKey, surfaceType } from '../../shape';
 import { meetAtOwnLine } from '../run/touching';
 import { keepsTheRest, lacksFarFace } from './untouched';
-import { isValid } from '../../shape/valid';
 
 /** So much coarser triangles still tell where flat walls go through free ones unseen: a whole piece is missing then. */
 const ROUGH = 3;

@@ -3,10 +3,17 @@ import { polyArea } from '../../../../../base/polygon';
 import { dot, sub, type Vec2, type Vec3 } from '../../../../../base/vec';
 import { planeFromNormal, toLocal3 } from '../../../planes';
 import type { KernelShape, PlaneFrame } from '../../../types';
-import { oc } from '../../runtime/kernel';
-import { take } from '../../shape/points';
-import { isFlatFace, planeOfFace, wiresOfFace } from '../../shape/surfaces';
-import { edgesOf, facesByEdge, facesOf, partsOf } from '../../shape/topology';
+import { oc } from '../../runtime';
+import {
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isFlatFace,
+  partsOf,
+  planeOfFace,
+  take,
+  wiresOfFace,
+} from '../../shape';
 
 /** One outline. The material lies on its left, seen from the top: that of a hole runs clockwise. */
 export interface Outline {

@@ -2,16 +2,11 @@
 // times as long, because it looks for crossings between hundreds of faces where there are none.
 import { dot, scale, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { oc } from '../../runtime/kernel';
-import { area, volume } from '../../measure/sizes';
+import { oc, scoped } from '../../runtime';
+import { area, volume } from '../../measure';
 import { giveOrigins, nameNew, originsOf } from '../../names';
-import { dir, pnt } from '../../shape/points';
-import { scoped } from '../../runtime/scope';
-import { planeOfFace, wiresOfFace } from '../../shape/surfaces';
-import { shellOf, solidOf } from '../../build/sewing';
-import { extrude } from '../../build/sweeps';
-import { facesOf, isKind, partsOf, sameShape, wrap } from '../../shape/topology';
-import { reversed } from '../../build/wires';
+import { dir, facesOf, isKind, partsOf, planeOfFace, pnt, sameShape, wiresOfFace, wrap } from '../../shape';
+import { extrude, reversed, shellOf, solidOf } from '../../build';
 
 /**
  * The solid with areas of one of its flat faces raised by `height`, or sunk when it is negative.

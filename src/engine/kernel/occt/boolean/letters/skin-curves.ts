@@ -10,12 +10,8 @@ import { cross, dot, sub, type Vec2, type Vec3 } from '../../../../../base/vec';
 import { crs } from '../../../../../base/vec2';
 import { toWorld } from '../../../planes';
 import type { KernelShape, PlaneFrame } from '../../../types';
-import { take } from '../../shape/points';
-import { KernelFailure } from '../../runtime/errors';
-import { oc } from '../../runtime/kernel';
-import type { Keep } from '../../runtime/scope';
-import { parameterRange, parametersAt } from '../../shape/surfaces';
-import { wrap } from '../../shape/topology';
+import { parameterRange, parametersAt, take, wrap } from '../../shape';
+import { type Keep, KernelFailure, oc } from '../../runtime';
 
 /** A point of a surface above a point of the plane, with the slopes of the surface there. */
 export interface Spot {

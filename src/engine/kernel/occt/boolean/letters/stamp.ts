@@ -6,19 +6,33 @@ import { dot } from '../../../../../base/vec';
 import { toLocal, toWorld } from '../../../planes';
 import type { KernelShape } from '../../../types';
 import { limitsOf } from '../run/limits';
-import { bboxOverlap, roughBounds } from '../../measure/sizes';
+import { bboxOverlap, roughBounds } from '../../measure';
 import { giveOrigins, isNamed, nameNew, originsOf } from '../../names';
 import type { BooleanOperation } from '../run/operate';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import { type Keep, scoped } from '../../runtime/scope';
-import { isClosed, shellOf, solidOf } from '../../build/sewing';
-import { type SurfaceType, surfaceType, wiresOfFace } from '../../shape/surfaces';
-import { facesOf, finder, isKind, partsOf, solidsOf } from '../../shape/topology';
+import { attempt, type Keep, KernelFailure, scoped } from '../../runtime';
+import {
+  closedWire,
+  faceLike,
+  innermostAround,
+  isClosed,
+  type Loop,
+  reversed,
+  shellOf,
+  solidOf,
+} from '../../build';
+import {
+  facesOf,
+  finder,
+  isKind,
+  partsOf,
+  solidsOf,
+  type SurfaceType,
+  surfaceType,
+  wiresOfFace,
+} from '../../shape';
 import { solidsAround } from '../run/touching';
-import { reversed } from '../../build/wires';
 import { areasMeet } from './areas';
 import { type Imprint, imprintOf } from './imprint';
-import { faceLike, innermostAround, type Loop, closedWire } from '../../build/loops';
 import { areaOf, type Prism, prismOf } from './prism';
 
 /** With fewer sides the kernel is as quick. */

@@ -2,11 +2,8 @@
 // goes out through one of its ends.
 import { dot, sub, type Vec2 } from '../../../../../base/vec';
 import type { KernelShape, PlaneFrame } from '../../../types';
-import { pnt } from '../../shape/points';
-import { KernelFailure } from '../../runtime/errors';
-import { oc } from '../../runtime/kernel';
-import { scoped } from '../../runtime/scope';
-import { wrap } from '../../shape/topology';
+import { pnt, wrap } from '../../shape';
+import { KernelFailure, oc, scoped } from '../../runtime';
 import type { Outline, Prism } from './prism';
 import type { Spot } from './skin-curves';
 import type { Skin } from './skins';

@@ -3,17 +3,25 @@
 import { groupBy } from '../../../../../base/maps';
 import { add, dist, dot, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo } from '../../measure/distance';
-import { isPole, placeOfVertex } from '../../shape/edges';
+import { distanceTo } from '../../measure';
+import {
+  axisOfFace,
+  bordersOf,
+  compound,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isPole,
+  partsOf,
+  placeOfVertex,
+  solidsOf,
+  surfaceType,
+} from '../../shape';
 import { giveOrigins, isNamed, originsOf } from '../../names';
-import { pointsWithin } from '../../meshing/within';
+import { pointsWithin } from '../../meshing';
 import { splitBy } from '../run/operate';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import { oc } from '../../runtime/kernel';
-import { isClosed, sew, solidOf } from '../../build/sewing';
-import { sphere } from '../../build/solids';
-import { axisOfFace, surfaceType } from '../../shape/surfaces';
-import { bordersOf, compound, edgesOf, facesByEdge, facesOf, partsOf, solidsOf } from '../../shape/topology';
+import { attempt, KernelFailure, oc } from '../../runtime';
+import { isClosed, sew, solidOf, sphere } from '../../build';
 
 /**
  * The same solid with the balls turned round of which a pole is no farther than `reach` from an end of these edges; the solid

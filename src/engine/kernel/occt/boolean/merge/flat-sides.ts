@@ -3,9 +3,9 @@
 import { withExactSides } from '../../../../meshops';
 import type { KernelShape } from '../../../types';
 import { mergeFaces } from './merge-seams';
-import { attempt } from '../../runtime/errors';
-import { exactSolid } from '../../meshing/triangles';
-import { isValid } from '../../shape/valid';
+import { attempt } from '../../runtime';
+import { exactSolid } from '../../meshing';
+import { isValid } from '../../shape';
 
 const known = new WeakMap<KernelShape, KernelShape>();
 

@@ -3,40 +3,36 @@ import { addTo } from '../../../../../base/maps';
 import { dist, type Vec2, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { withWholeCaps } from './ball-poles';
-import { curveOnFace } from '../../shape/curve-on-face';
-import { distanceTo } from '../../measure/distance';
-import { curveType, pointsOnEdge } from '../../shape/edges';
-import { onOneSurface } from './one-surface';
-import { areaOfFace, roughBounds } from '../../measure/sizes';
-import { carryMerged } from '../../names';
-import { hasLooseCorner } from '../../check/loose-corners';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import { oc } from '../../runtime/kernel';
-import { areOneSurface } from '../../shape/same-surface';
-import { scoped } from '../../runtime/scope';
 import {
+  areOneSurface,
   axisOfFace,
-  isFlatFace,
-  parameterRange,
-  pointAt,
-  surfaceKey,
-  surfaceType,
-} from '../../shape/surfaces';
-import { detached } from '../../build/detached';
-import {
   bordersOf,
   compound,
+  curveOnFace,
+  curveType,
   edgesOf,
   facesByEdge,
   facesOf,
+  isFlatFace,
+  isValid,
+  parameterRange,
   partsOf,
+  pointAt,
+  pointsOnEdge,
   solidsOf,
+  surfaceKey,
+  surfaceType,
   unpack,
   wrap,
-} from '../../shape/topology';
+} from '../../shape';
+import { areaOfFace, distanceTo, roughBounds } from '../../measure';
+import { onOneSurface } from './one-surface';
+import { carryMerged } from '../../names';
+import { hasLooseCorner } from '../../check';
+import { attempt, KernelFailure, oc, scoped } from '../../runtime';
+import { detached } from '../../build';
 import { haveLineInCommon } from '../run/touching';
 import { withWholeRings } from './whole-rings';
-import { isValid } from '../../shape/valid';
 
 /**
  * Joins faces that came to lie side by side on one surface, so that two boxes in a row become one

@@ -3,23 +3,28 @@ import type { Geom_Surface } from 'replicad-opencascadejs';
 import { normAng, TAU } from '../../../../../base/vec2';
 import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { curveType } from '../../shape/edges';
-import { extrudedAsOne } from './one-wall';
-import { frame3, take } from '../../shape/points';
-import { redrawnOn } from '../../build/redrawn';
-import { oc } from '../../runtime/kernel';
-import { type Keep, scoped } from '../../runtime/scope';
-import { isClosed, shellOf, solidWithin } from '../../build/sewing';
 import {
   axisOfFace,
+  compound,
+  curveType,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  frame3,
   middleOf,
   normalAt,
   parameterRange,
+  partsOf,
   type RoundAxis,
+  seamIds,
+  solidsOf,
   surfaceKey,
   surfaceType,
-} from '../../shape/surfaces';
-import { compound, edgesOf, facesByEdge, facesOf, partsOf, seamIds, solidsOf } from '../../shape/topology';
+  take,
+} from '../../shape';
+import { extrudedAsOne } from './one-wall';
+import { isClosed, redrawnOn, shellOf, solidWithin } from '../../build';
+import { type Keep, oc, scoped } from '../../runtime';
 
 /** The same solid with such pieces on one surface, unless it is one of the edges to keep that parts them. */
 export function onOneSurface(shape: KernelShape, keptEdges: readonly KernelShape[]): KernelShape {

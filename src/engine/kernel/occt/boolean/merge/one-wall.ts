@@ -3,15 +3,22 @@
 import { addTo } from '../../../../../base/maps';
 import { cross, dot, len, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { pointOnEdge } from '../../shape/edges';
-import { take } from '../../shape/points';
-import { redrawnOn } from '../../build/redrawn';
-import { oc } from '../../runtime/kernel';
-import { scoped } from '../../runtime/scope';
-import { areOneSurface, shareSurface } from '../../shape/same-surface';
-import { middleOf, normalAt, parameterRange, parametersAt, surfaceType } from '../../shape/surfaces';
-import { edgesOf, facesByEdge } from '../../shape/topology';
-import { isValid } from '../../shape/valid';
+import {
+  areOneSurface,
+  edgesOf,
+  facesByEdge,
+  isValid,
+  middleOf,
+  normalAt,
+  parameterRange,
+  parametersAt,
+  pointOnEdge,
+  shareSurface,
+  surfaceType,
+  take,
+} from '../../shape';
+import { redrawnOn } from '../../build';
+import { oc, scoped } from '../../runtime';
 
 /** The pieces that have to go on the surface of another one, each with what it is there. */
 export function extrudedAsOne(

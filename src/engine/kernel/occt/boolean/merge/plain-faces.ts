@@ -2,17 +2,26 @@
 // free forms, and then finds no wall behind them, nor a plane to draw on.
 import { cross, dist, dot, len, near3, norm, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { faceIn, polygonFace } from '../../build/curves';
-import { pointsOnEdge } from '../../shape/edges';
-import { roughVolume, volume } from '../../measure/sizes';
+import { faceIn, polygonFace, polyhedron, rightWayOut, sew, solidInside } from '../../build';
+import {
+  bordersOf,
+  edgesOf,
+  faceCentre,
+  facesOf,
+  isFlatFace,
+  isFreeFace,
+  isValid,
+  parameterRange,
+  pointsOnEdge,
+  surfacePoints,
+  surfaceType,
+  tangentPlane,
+  wiresOfFace,
+} from '../../shape';
+import { roughVolume, volume } from '../../measure';
 import { giveOrigins, isNamed, originsOf } from '../../names';
-import { polyhedron } from '../../build/polyhedron';
-import { attempt } from '../../runtime/errors';
-import { rightWayOut, sew, solidInside } from '../../build/sewing';
-import { isSeenWhole } from '../../check/star-shaped';
-import { faceCentre, isFlatFace, isFreeFace, parameterRange, surfacePoints, surfaceType, tangentPlane, wiresOfFace } from '../../shape/surfaces'; // biome-ignore format: one line
-import { bordersOf, edgesOf, facesOf } from '../../shape/topology';
-import { isValid } from '../../shape/valid';
+import { attempt } from '../../runtime';
+import { isSeenWhole } from '../../check';
 
 const FLAT = 1e-6; // millimetres
 

@@ -2,9 +2,17 @@
 import { dist, mid } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { giveOrigins, isNamed, originsOf } from '../../names';
-import { torus } from '../../build/solids';
-import { axisOfFace, crestsOf, placesOn, sideOf, surfaceType } from '../../shape/surfaces';
-import { compound, facesOf, solidsOf } from '../../shape/topology';
+import { torus } from '../../build';
+import {
+  axisOfFace,
+  compound,
+  crestsOf,
+  facesOf,
+  placesOn,
+  sideOf,
+  solidsOf,
+  surfaceType,
+} from '../../shape';
 
 const isOnRing = (face: KernelShape): boolean => surfaceType(face) === 'TORUS';
 

@@ -1,9 +1,9 @@
 // The net below all booleans: whatever the kernel says, a union weighs no less than its largest part and no more than
 // all of them, and no solid weighs less than nothing. Hardly slower than the operation alone.
 import type { KernelShape } from '../../../types';
-import { type Bounds, roughBounds, signedVolume, volOf } from '../../measure/sizes';
+import { type Bounds, roughBounds, signedVolume, volOf } from '../../measure';
 import type { BooleanOperation } from './operate';
-import { solidsOf } from '../../shape/topology';
+import { solidsOf } from '../../shape';
 
 /** A free-form solid may be measured wrongly by as much as this part of it. */
 const ROOM = 1e-5;

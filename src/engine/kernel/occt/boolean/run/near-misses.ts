@@ -4,8 +4,7 @@
 import { dist, dot, near3, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { gapsAtTips } from './poles';
-import { axisOfFace, planeOfFace, surfaceType } from '../../shape/surfaces';
-import { facesOf } from '../../shape/topology';
+import { axisOfFace, facesOf, planeOfFace, surfaceType } from '../../shape';
 
 interface Wall {
   /** How far a flat wall lies from the origin, or a round one from its axis. */

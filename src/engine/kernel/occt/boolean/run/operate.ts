@@ -6,12 +6,10 @@ import type {
 } from 'replicad-opencascadejs';
 import type { KernelShape } from '../../../types';
 import { carry } from '../../names';
-import { allLookOutward } from '../../check/outward';
+import { allLookOutward } from '../../check';
 import { toleranceFor } from './near-misses';
-import { KernelFailure } from '../../runtime/errors';
-import { oc } from '../../runtime/kernel';
-import { scoped } from '../../runtime/scope';
-import { copyOf, facesOf, hashOf, listOf, solidsOf, unpack, wrap } from '../../shape/topology';
+import { KernelFailure, oc, scoped } from '../../runtime';
+import { copyOf, facesOf, hashOf, listOf, solidsOf, unpack, wrap } from '../../shape';
 import { separated, withoutInnerWalls } from './touching';
 
 export type BooleanOperation = 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common';

@@ -2,9 +2,9 @@
 // it is given as one shape for free of overlaps, and else makes nothing, or solids inside out. So each solid goes in
 // by itself, and only where it meets something.
 import type { KernelShape } from '../../../types';
-import { type Bounds, roughBounds } from '../../measure/sizes';
+import { type Bounds, roughBounds } from '../../measure';
 import type { BooleanOperation } from './operate';
-import { compound, facesOf, solidsOf, unpack } from '../../shape/topology';
+import { compound, facesOf, solidsOf, unpack } from '../../shape';
 
 type Operate = (
   operation: BooleanOperation,

@@ -5,18 +5,20 @@ import { add, cross, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '..
 import { polar, TAU } from '../../../../../base/vec2';
 import { planeFromNormal, toWorld } from '../../../planes';
 import type { KernelShape } from '../../../types';
-import { distanceTo } from '../../measure/distance';
-import { isPole, placeOfVertex } from '../../shape/edges';
-import { roughBounds } from '../../measure/sizes';
+import { distanceTo, roughBounds } from '../../measure';
 import {
   axisOfFace,
   crestsOf,
+  edgesOf,
+  facesOf,
   isFlatFace,
+  isPole,
+  partsOf,
+  placeOfVertex,
   planeOfFace,
   type RoundAxis,
   surfaceType,
-} from '../../shape/surfaces';
-import { edgesOf, facesOf, partsOf } from '../../shape/topology';
+} from '../../shape';
 
 const NEAR = 1e-3;
 /** Nothing needs more than this to be taken for touching. */

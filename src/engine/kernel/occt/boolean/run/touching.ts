@@ -3,12 +3,10 @@
 import type { BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../../../base/maps';
 import type { KernelShape } from '../../../types';
-import { areaOfFace, bboxOverlap, bounds, plainSign, volume } from '../../measure/sizes';
-import { distance } from '../../measure/distance';
+import { areaOfFace, bboxOverlap, bounds, distance, plainSign, volume } from '../../measure';
 import { giveOrigins, isNamed, originsOf } from '../../names';
-import { oc } from '../../runtime/kernel';
-import { scoped } from '../../runtime/scope';
-import { shellOf, solidOf } from '../../build/sewing';
+import { oc, scoped } from '../../runtime';
+import { shellOf, solidOf } from '../../build';
 import {
   bordersOf,
   compound,
@@ -20,7 +18,7 @@ import {
   solidsOf,
   visit,
   wrap,
-} from '../../shape/topology';
+} from '../../shape';
 
 /** What a face of the result was made of. */
 interface Source {

@@ -2,12 +2,11 @@
 // same places, as do screw threads of either hand. There the kernel loses its way; a hair aside, it does not.
 import { cross, dot, len, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { area, volOf } from '../../measure/sizes';
+import { area, volOf } from '../../measure';
 import { giveOrigins, isNamed, originsOf } from '../../names';
 import type { BooleanOperation } from '../run/operate';
-import { axisOfFace, isFlatFace, planeOfFace, surfaceType } from '../../shape/surfaces';
-import { facesOf } from '../../shape/topology';
-import { translated } from '../../build/transform';
+import { axisOfFace, facesOf, isFlatFace, planeOfFace, surfaceType } from '../../shape';
+import { translated } from '../../build';
 
 /** Along no direction that parts are built in. */
 const ASKEW = norm([0.61, 0.53, 0.59]);

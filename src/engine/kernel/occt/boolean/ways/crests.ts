@@ -3,13 +3,12 @@
 import { cross, dist, dot, len, sub } from '../../../../../base/vec';
 import { TAU } from '../../../../../base/vec2';
 import type { KernelShape } from '../../../types';
-import { circle } from '../../build/curves';
+import { circle } from '../../build';
 import { areAllOf } from '../run/limits';
-import { bboxOverlap } from '../../measure/sizes';
+import { bboxOverlap } from '../../measure';
 import { splitBy } from '../run/operate';
-import { KernelFailure } from '../../runtime/errors';
-import { crestsOf, parameterRange, type RoundAxis, surfaceType } from '../../shape/surfaces';
-import { facesOf, unpack } from '../../shape/topology';
+import { KernelFailure } from '../../runtime';
+import { crestsOf, facesOf, parameterRange, type RoundAxis, surfaceType, unpack } from '../../shape';
 
 interface Crest extends RoundAxis {
   ring: KernelShape;

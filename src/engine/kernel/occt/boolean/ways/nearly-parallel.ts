@@ -3,9 +3,8 @@
 import { cross, dot, len, m4Move, m4Mul, type Mat4, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { standingIn } from './aside';
-import { axisOfFace, surfaceType, wayOfCylinder } from '../../shape/surfaces';
-import { facesOf } from '../../shape/topology';
-import { moved } from '../../build/transform';
+import { axisOfFace, facesOf, surfaceType, wayOfCylinder } from '../../shape';
+import { moved } from '../../build';
 
 /** Directions that are the same differ by less than this, the sine of an angle. */
 const SAME = 1e-13;

@@ -2,13 +2,11 @@
 import { add, dist, mid, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import { planeFromNormal } from '../../../planes';
 import type { KernelShape } from '../../../types';
-import { planeFace } from '../../build/curves';
-import { roughBounds } from '../../measure/sizes';
+import { planeFace, rotated } from '../../build';
+import { roughBounds } from '../../measure';
 import { giveOrigins, isMaking, isNamed, madeBy, originsOf } from '../../names';
 import { fuseKeepingSeams, splitSolids } from '../run/operate';
-import { axisOfFace, surfaceType } from '../../shape/surfaces';
-import { facesOf } from '../../shape/topology';
-import { rotated } from '../../build/transform';
+import { axisOfFace, facesOf, surfaceType } from '../../shape';
 
 /** A ball or a ring that closes at another line; any other solid as it is. */
 export function closedElsewhere(shape: KernelShape, degrees: number): KernelShape {

@@ -3,13 +3,21 @@ import { cross, len, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { movedAside } from './aside';
 import { haveMeetingCrests, partedAtCrests } from './crests';
-import { filledUp, hollowsIn } from '../../build/hollows';
+import { filledUp, hollowsIn } from '../../build';
 import { mergeNewSeams } from '../merge/merge-seams';
 import { straightened } from './nearly-parallel';
 import { type BooleanOperation, operate } from '../run/operate';
 import { closedElsewhere, inPieces } from './seams';
-import { axisOfFace, hasFreeFace, isFreeFace, placesOn, surfaceType } from '../../shape/surfaces';
-import { facesOf, solidsOf, unpack } from '../../shape/topology';
+import {
+  axisOfFace,
+  facesOf,
+  hasFreeFace,
+  isFreeFace,
+  placesOn,
+  solidsOf,
+  surfaceType,
+  unpack,
+} from '../../shape';
 
 export interface Way {
   /** How near to each other, in millimetres, is taken for touching. */

@@ -1,10 +1,9 @@
 // A surface that ends within a solid leaves a line on the faces that it comes to. On a face with many of them the kernel
 // finds no triangles.
 import type { KernelShape } from '../../../types';
-import { oc, R } from '../../runtime/kernel';
-import { faceLike } from '../../build/loops';
-import { surfaceType } from '../../shape/surfaces';
-import { bordersOf, hashOf, visit, wiresOf } from '../../shape/topology';
+import { oc, R } from '../../runtime';
+import { faceLike } from '../../build';
+import { bordersOf, hashOf, surfaceType, visit, wiresOf } from '../../shape';
 
 /** The faces around a solid without the lines within them, but for those at which another face ends. */
 export function bareFaces(faces: readonly KernelShape[]): KernelShape[] {

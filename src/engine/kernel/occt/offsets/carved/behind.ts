@@ -2,11 +2,11 @@
 import { add, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import { planeFromNormal } from '../../../planes';
 import type { KernelShape } from '../../../types';
-import { arcThrough, line, planeFace } from '../../build/curves';
-import type { Bounds } from '../../measure/sizes';
-import { sphere, torus } from '../../build/solids';
+import { arcThrough, line, offsetSheet, planeFace, revolve, rotated, sphere, torus } from '../../build';
+import type { Bounds } from '../../measure';
 import {
   axisOfFace,
+  facesOf,
   middleOf,
   normalAt,
   parameterRange,
@@ -16,12 +16,8 @@ import {
   surfacePoints,
   surfaceType,
   tangentPlane,
-} from '../../shape/surfaces';
-import { revolve } from '../../build/sweeps';
-import { facesOf } from '../../shape/topology';
-import { rotated } from '../../build/transform';
+} from '../../shape';
 import { wholeSurface } from '../proof/extend';
-import { offsetSheet } from '../../build/offset-sheets';
 
 /** The surface `depth` behind a face, all through a box; null where a round is smaller than that. */
 export function surfaceBehind(face: KernelShape, depth: number, [min, max]: Bounds): KernelShape | null {

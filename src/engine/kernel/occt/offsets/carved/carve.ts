@@ -2,31 +2,30 @@
 // few times as long as the kernel's own way, which fails where two faces meet in more than one line.
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { cut, fuse } from '../../boolean/booleans';
-import { mergeFacesOfCopy } from '../../boolean/merge/merge-seams';
-import { distanceTo, nearestTo } from '../../measure/distance';
-import { cornerPlaces, pointOnEdge, pointsOnEdge } from '../../shape/edges';
-import { type Bounds, roughBounds, volume } from '../../measure/sizes';
-import { Skin } from '../../meshing/membership';
-import { trianglesOf } from '../../meshing/triangles';
-import { giveOrigins, isMaking, madeBy, nameNew, originsOf } from '../../names';
-import { splitSolids } from '../../boolean/run/operate';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import { oc } from '../../runtime/kernel';
-import { withPatience } from '../../runtime/patience';
-import { boxBetween } from '../../build/solids';
-import { bulgeOf, isFlatFace, normalAt, planeOfFace, surfaceType } from '../../shape/surfaces';
-import { extrude } from '../../build/sweeps';
+import { cut, fuse, mergeFacesOfCopy, solidsAround, splitSolids } from '../../boolean';
+import { type Bounds, distanceTo, nearestTo, roughBounds, volume } from '../../measure';
 import {
+  bordersOf as linesOf,
+  bulgeOf,
   compound,
+  cornerPlaces,
   edgesOf,
   facesByEdge,
   facesOf,
   hashOf,
-  bordersOf as linesOf,
+  isFlatFace,
+  isValid,
+  normalAt,
+  planeOfFace,
+  pointOnEdge,
+  pointsOnEdge,
+  surfaceType,
   wrap,
-} from '../../shape/topology';
-import { solidsAround } from '../../boolean/run/touching';
+} from '../../shape';
+import { pointsWithin, Skin, trianglesOf } from '../../meshing';
+import { giveOrigins, isMaking, madeBy, nameNew, originsOf } from '../../names';
+import { attempt, KernelFailure, oc, withPatience } from '../../runtime';
+import { boxBetween, extrude } from '../../build';
 import { bareFaces } from './bare-faces';
 import { surfaceBehind, surfaceOf } from './behind';
 import { goesOnThrough } from '../proof/flat-borders';
@@ -35,8 +34,6 @@ import { longFormsBehind } from './long-form';
 import { roundBehind } from './own-rounds';
 import { bendsTightly } from '../rebuilt/parallel';
 import { cornersOf, isPatch, type Reach, wallProof } from '../proof/proof';
-import { pointsWithin } from '../../meshing/within';
-import { isValid } from '../../shape/valid';
 
 /** Faces behind which one sheet was fitted, at its distance only roughly. */
 export interface Roof {

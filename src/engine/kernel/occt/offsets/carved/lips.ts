@@ -2,15 +2,25 @@
 // close over it. There it ends round: at its thickness from the edge.
 import { add, cross, dist, dot, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo } from '../../measure/distance';
-import { circleOf, pointOnEdge, segmentOf, tangentAt } from '../../shape/edges';
-import { roughArea } from '../../measure/sizes';
-import { KernelFailure } from '../../runtime/errors';
-import { isFlatFace, normalAt, surfaceKey, surfacePoint } from '../../shape/surfaces';
-import { cylinder, torus } from '../../build/solids';
-import { compound, edgesOf, facesByEdge, facesOf } from '../../shape/topology';
+import { distanceTo, roughArea } from '../../measure';
+import {
+  circleOf,
+  compound,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isFlatFace,
+  normalAt,
+  pointOnEdge,
+  segmentOf,
+  surfaceKey,
+  surfacePoint,
+  tangentAt,
+} from '../../shape';
+import { KernelFailure } from '../../runtime';
+import { cylinder, torus } from '../../build';
 import type { Reach } from '../proof/proof';
-import { pointsWithin } from '../../meshing/within';
+import { pointsWithin } from '../../meshing';
 
 /** Tubes around the edges at which a wall of that depth can end round. */
 export function lipsAround(solid: KernelShape, open: readonly KernelShape[], wall: number): KernelShape[] {

@@ -2,16 +2,22 @@
 import { inSteps } from '../../../../../base/numbers';
 import { dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo, nearestTo } from '../../measure/distance';
-import { pointOnEdge, pointsOnEdge } from '../../shape/edges';
-import { KernelFailure } from '../../runtime/errors';
-import { scoped } from '../../runtime/scope';
-import { normalAt, parameterRange, parametersAt } from '../../shape/surfaces';
-import { compound, edgesOf, facesByEdge } from '../../shape/topology';
+import { distanceTo, nearestTo } from '../../measure';
+import {
+  compound,
+  edgesOf,
+  facesByEdge,
+  normalAt,
+  parameterRange,
+  parametersAt,
+  pointOnEdge,
+  pointsOnEdge,
+} from '../../shape';
+import { KernelFailure, scoped } from '../../runtime';
 import { wholeSurface } from '../proof/extend';
 import { type Sheet, sheetOf } from '../rebuilt/parallel';
 import { isRing } from '../rebuilt/skin-model';
-import { faceThroughNet, missedBetween } from '../../build/spline-net';
+import { faceThroughNet, missedBetween } from '../../build';
 
 /** Pieces one way: as few as describe it. */
 const STEPS = [16, 32, 64];

@@ -3,21 +3,23 @@
 import { add, cross, dot, scale, sub } from '../../../../../base/vec';
 import { toDegrees } from '../../../../../base/numbers';
 import type { KernelShape } from '../../../types';
-import { line } from '../../build/curves';
-import { edgeDir, isPole, pointOnEdge, segmentOf } from '../../shape/edges';
-import { attempt } from '../../runtime/errors';
+import { line, revolve, simpleOffset } from '../../build';
 import {
   axisOfFace,
   bulgeOf,
+  edgeDir,
+  edgesOf,
+  facesByEdge,
   isFlatFace,
+  isPole,
   normalAt,
   parameterRange,
+  pointOnEdge,
+  segmentOf,
   surfaceType,
   tangentPlane,
-} from '../../shape/surfaces';
-import { revolve } from '../../build/sweeps';
-import { edgesOf, facesByEdge } from '../../shape/topology';
-import { simpleOffset } from '../../build/offset-sheets';
+} from '../../shape';
+import { attempt } from '../../runtime';
 
 /** Nothing for a face that has to be gone on with until it meets others. */
 export function roundBehind(

@@ -4,20 +4,25 @@
 import { clamp, inSteps } from '../../../../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { cut, fuse } from '../../boolean/booleans';
-import { pointsOnEdge } from '../../shape/edges';
-import { bounds, volume } from '../../measure/sizes';
-import { faceThroughGrid } from '../../build/patches';
-import { KernelFailure } from '../../runtime/errors';
-import { oc } from '../../runtime/kernel';
-import { scoped } from '../../runtime/scope';
-import { sew, solidInside } from '../../build/sewing';
-import { isFlatFace, parameterRange, planeOfFace, surfaceType, tangentPlane } from '../../shape/surfaces';
-import { compound, facesByEdge, facesOf } from '../../shape/topology';
+import { cut, fuse } from '../../boolean';
+import {
+  compound,
+  facesByEdge,
+  facesOf,
+  isFlatFace,
+  isValid,
+  parameterRange,
+  planeOfFace,
+  pointsOnEdge,
+  surfaceType,
+  tangentPlane,
+} from '../../shape';
+import { bounds, volume } from '../../measure';
+import { faceThroughGrid, sew, solidInside } from '../../build';
+import { KernelFailure, oc, scoped } from '../../runtime';
 import { carvedWall } from './carve';
 import { wholeSurface } from '../proof/extend';
 import type { Reach } from '../proof/proof';
-import { isValid } from '../../shape/valid';
 
 /** A point of the skin, with the normal out of the solid. */
 interface Sample {

@@ -1,10 +1,8 @@
 // Faces that go on beyond their edges.
 import { cross, len, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { oc } from '../../runtime/kernel';
-import { scoped } from '../../runtime/scope';
-import { axisOfFace, parameterRange, pointAt, surfaceType } from '../../shape/surfaces';
-import { wrap } from '../../shape/topology';
+import { oc, scoped } from '../../runtime';
+import { axisOfFace, parameterRange, pointAt, surfaceType, wrap } from '../../shape';
 
 /**
  * The whole surface that a face is part of. Planes, cylinders and cones have no end of their own:

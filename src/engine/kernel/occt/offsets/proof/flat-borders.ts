@@ -1,9 +1,7 @@
 // How a flat face meets its neighbours.
 import { dot, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { pointOnEdge, pointsOnEdge } from '../../shape/edges';
-import { isFlatFace, normalAt, planeOfFace } from '../../shape/surfaces';
-import { edgesOf, facesOf } from '../../shape/topology';
+import { edgesOf, facesOf, isFlatFace, normalAt, planeOfFace, pointOnEdge, pointsOnEdge } from '../../shape';
 
 /** How the neighbours of a flat face lie to it: 1 goes on smoothly, 0 stands at a right angle. */
 export function slopesAround(shape: KernelShape, face: KernelShape): number[] {

@@ -2,10 +2,8 @@
 // walls are one. The kernel may leave the far side of each in the other: what lies between these weighs twice.
 import { add, dot, scale, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo, nearest } from '../../measure/distance';
-import { gapToBounds, roughBounds } from '../../measure/sizes';
-import { isFlatFace, normalAt, planeOfFace } from '../../shape/surfaces';
-import { edgesOf, facesOf } from '../../shape/topology';
+import { distanceTo, gapToBounds, nearest, roughBounds } from '../../measure';
+import { edgesOf, facesOf, isFlatFace, normalAt, planeOfFace } from '../../shape';
 import { isPlain } from './proof';
 
 const CLEAR = 1e-3; // millimetres

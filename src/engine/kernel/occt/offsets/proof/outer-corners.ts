@@ -1,12 +1,9 @@
 // Around the edges of a solid a wall outside goes round, or where the kernel finds no such wall, on to a sharp corner.
 import { add, dot, norm, scale } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo } from '../../measure/distance';
-import { pointOnEdge } from '../../shape/edges';
-import { normalAt } from '../../shape/surfaces';
-import { facesByEdge } from '../../shape/topology';
+import { distanceTo } from '../../measure';
+import { facesByEdge, isInner, normalAt, pointOnEdge } from '../../shape';
 import type { Reach } from './proof';
-import { isInner } from '../../shape/between-faces';
 
 /** Corners come out alike all around, so a few tell. */
 const LOOKED_AT = 6;

@@ -2,23 +2,29 @@
 // face are looked up in the triangles of the solid and of the wall.
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo, nearestTo } from '../../measure/distance';
-import { edgeTolerance, isPole, placeOfVertex, pointOnEdge, pointsOnEdge } from '../../shape/edges';
-import { roughBounds } from '../../measure/sizes';
-import { Skin } from '../../meshing/membership';
-import { take } from '../../shape/points';
-import { oc, R } from '../../runtime/kernel';
-import { trianglesOf, trianglesOfEach } from '../../meshing/triangles';
+import { distanceTo, nearestTo, roughBounds } from '../../measure';
 import {
   axisOfFace,
+  compound,
+  edgesOf,
+  edgeTolerance,
+  facesByEdge,
+  facesOf,
   isFlatFace,
+  isPole,
   normalAt,
+  partsOf,
+  placeOfVertex,
   planeOfFace,
+  pointOnEdge,
+  pointsOnEdge,
   surfacePoint,
   surfaceType,
-} from '../../shape/surfaces';
-import { compound, edgesOf, facesByEdge, facesOf, partsOf, visit } from '../../shape/topology';
-import { pointsWithin } from '../../meshing/within';
+  take,
+  visit,
+} from '../../shape';
+import { pointsWithin, Skin, trianglesOf, trianglesOfEach } from '../../meshing';
+import { oc, R } from '../../runtime';
 
 /** How far a wall reaches into a solid, and out of it. */
 export interface Reach {

@@ -2,14 +2,19 @@
 // triangles of both.
 import { add, dist, scale, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo } from '../../measure/distance';
-import { type Bounds, roughBounds } from '../../measure/sizes';
-import { Skin } from '../../meshing/membership';
-import { trianglesOf } from '../../meshing/triangles';
-import { freeEdges } from '../../lofts/sheets';
-import { isFlatFace, normalAt, parameterRange, runsThroughTip, surfaceType } from '../../shape/surfaces';
-import { compound, edgesOf, facesOf } from '../../shape/topology';
-import { pointsWithin } from '../../meshing/within';
+import { type Bounds, distanceTo, roughBounds } from '../../measure';
+import { pointsWithin, Skin, trianglesOf } from '../../meshing';
+import { freeEdges } from '../../lofts';
+import {
+  compound,
+  edgesOf,
+  facesOf,
+  isFlatFace,
+  normalAt,
+  parameterRange,
+  runsThroughTip,
+  surfaceType,
+} from '../../shape';
 
 const POINTS = 120;
 /** Points that the kernel itself is asked for, at some tenths of a millisecond each. */

@@ -2,10 +2,8 @@
 // to the left and right are gone on with until they nearly meet, and a small round lies between them.
 import { add, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { placeOfVertex } from '../../shape/edges';
-import { KernelFailure } from '../../runtime/errors';
-import { isFlatFace, planeOfFace } from '../../shape/surfaces';
-import { edgesOf, facesByEdge, partsOf } from '../../shape/topology';
+import { edgesOf, facesByEdge, isFlatFace, partsOf, placeOfVertex, planeOfFace } from '../../shape';
+import { KernelFailure } from '../../runtime';
 import { behind, type Foot, type Level, meetingPoint } from './parallel';
 import { endAt, facesByCorner, feetOf, levelOf, type Model, type MovedEdge, wayAt } from './skin-model';
 

@@ -4,9 +4,8 @@ import { SAME_IN_SOLIDS } from '../../../../../base/same-point';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import { gaussSolve } from '../../../../sketchcore/solver';
 import type { KernelShape } from '../../../types';
-import { oc } from '../../runtime/kernel';
-import { type Keep, scoped } from '../../runtime/scope';
-import { isFlatFace, parameterRange, tangentPlane } from '../../shape/surfaces';
+import { type Keep, oc, scoped } from '../../runtime';
+import { isFlatFace, parameterRange, tangentPlane } from '../../shape';
 import type { Reach } from '../proof/proof';
 
 export type Range = { u: [number, number]; v: [number, number] };

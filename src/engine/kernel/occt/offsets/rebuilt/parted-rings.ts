@@ -2,22 +2,22 @@
 // pieces has four sides like theirs.
 import { cross, dist, dot, len, near3, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { arcThrough, line } from '../../build/curves';
-import { cornerPlaces } from '../../shape/edges';
-import { splitBy } from '../../boolean/run/operate';
-import { KernelFailure } from '../../runtime/errors';
+import { arcThrough, line } from '../../build';
 import {
+  cornerPlaces,
   faceCentre,
+  facesOf,
   isFlatFace,
   parameterRange,
   parametersAt,
   planeOfFace,
   pointAt,
+  solidsOf,
   surfaceType,
-} from '../../shape/surfaces';
-import { oc } from '../../runtime/kernel';
-import { scoped } from '../../runtime/scope';
-import { facesOf, solidsOf, wrap } from '../../shape/topology';
+  wrap,
+} from '../../shape';
+import { splitBy } from '../../boolean';
+import { KernelFailure, oc, scoped } from '../../runtime';
 
 interface Opened {
   solid: KernelShape;

@@ -3,17 +3,36 @@
 import { addTo } from '../../../../../base/maps';
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { faceIn, line, wireAlong } from '../../build/curves';
-import { placeOfVertex, segmentOf } from '../../shape/edges';
-import { roughBounds, volume } from '../../measure/sizes';
-import { mergeFaces } from '../../boolean/merge/merge-seams';
+import {
+  detached,
+  edgeThrough,
+  faceIn,
+  faceThroughNet,
+  foundOn,
+  line,
+  missedBetween,
+  placeOn,
+  sew,
+  solidInside,
+  wireAlong,
+  withCavity,
+} from '../../build';
+import {
+  edgesOf,
+  facesByEdge,
+  isFlatFace,
+  isValid,
+  partsOf,
+  placeOfVertex,
+  planeOfFace,
+  segmentOf,
+  surfaceKey,
+  wiresOfFace,
+} from '../../shape';
+import { roughBounds, volume } from '../../measure';
+import { mergeFaces } from '../../boolean';
 import { giveOrigins, originsOf } from '../../names';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import { scoped } from '../../runtime/scope';
-import { sew, solidInside, withCavity } from '../../build/sewing';
-import { isFlatFace, planeOfFace, surfaceKey, wiresOfFace } from '../../shape/surfaces';
-import { edgesOf, facesByEdge, partsOf } from '../../shape/topology';
-import { detached } from '../../build/detached';
+import { attempt, KernelFailure, scoped } from '../../runtime';
 import { tightRounds } from './inner-rounds';
 import { type Foot, type Level, meetingPoint, type Sheet } from './parallel';
 import { withPartedRings } from './parted-rings';
@@ -28,8 +47,6 @@ import {
   modelOf,
   type MovedEdge,
 } from './skin-model';
-import { edgeThrough, faceThroughNet, foundOn, missedBetween, placeOn } from '../../build/spline-net';
-import { isValid } from '../../shape/valid';
 
 /** Pieces along each edge, and each way across a face: as few as describe it. */
 const STEPS = [16, 32, 64];

@@ -2,13 +2,10 @@
 import { inSteps } from '../../../../../base/numbers';
 import { dist, dot, norm, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { pointsOnEdge } from '../../shape/edges';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import type { Keep } from '../../runtime/scope';
-import { isFlatFace, planeOfFace } from '../../shape/surfaces';
-import { edgesOf, facesByEdge, facesOf, partsOf } from '../../shape/topology';
+import { edgesOf, facesByEdge, facesOf, isFlatFace, partsOf, planeOfFace, pointsOnEdge } from '../../shape';
+import { attempt, type Keep, KernelFailure } from '../../runtime';
 import { type Foot, type Level, type Sheet, sheetOf } from './parallel';
-import { endSlopes } from '../../build/spline-net';
+import { endSlopes } from '../../build';
 import { trimmedAt } from './trimmed-sheet';
 
 /** How an edge lies at the border of a face, in the face's own parameters. */

@@ -3,8 +3,8 @@
 import { inSteps } from '../../../../../base/numbers';
 import { add, dist, scale, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { pointsOnEdge } from '../../shape/edges';
-import { KernelFailure } from '../../runtime/errors';
+import { pointsOnEdge } from '../../shape';
+import { KernelFailure } from '../../runtime';
 import { type Range, type Sheet, under } from './parallel';
 
 /** As many as tell the curve to a thousandth of a micrometre. */

@@ -1,21 +1,25 @@
 // A wall around a solid, as what lies between it and a larger one, with the space in front of its openings taken away.
 import { add, dot, near3, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { cut, fuse } from '../../boolean/booleans';
-import { polygonFace } from '../../build/curves';
-import { distanceTo } from '../../measure/distance';
-import { placeOfVertex, pointOnEdge, segmentOf } from '../../shape/edges';
-import { roughBounds, volume } from '../../measure/sizes';
-import { splitSolids } from '../../boolean/run/operate';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import { isFlatFace, normalAt, planeOfFace, surfaceKey } from '../../shape/surfaces';
-import { extrude, wayOfFace } from '../../build/sweeps';
-import { edgesOf, facesByEdge, partsOf } from '../../shape/topology';
+import { cut, fuse, splitSolids } from '../../boolean';
+import { extrude, offsetSheet, polygonFace, refitted, wayOfFace } from '../../build';
+import { distanceTo, roughBounds, volume } from '../../measure';
+import {
+  edgesOf,
+  facesByEdge,
+  isFlatFace,
+  isValid,
+  normalAt,
+  partsOf,
+  placeOfVertex,
+  planeOfFace,
+  pointOnEdge,
+  segmentOf,
+  surfaceKey,
+} from '../../shape';
+import { attempt, KernelFailure } from '../../runtime';
 import { surfaceBehind } from '../carved/behind';
 import { goesOnThrough, isSmooth, runsOnSmoothly } from '../proof/flat-borders';
-import { refitted } from '../../build/refit';
-import { isValid } from '../../shape/valid';
-import { offsetSheet } from '../../build/offset-sheets';
 
 export function wallAround(solid: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
   if (!open.every(isFlatFace)) throw new KernelFailure('an opening is not flat');

@@ -3,15 +3,22 @@
 // anew, each up to where it meets the next one.
 import { dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { arcOf, pointOnEdge } from '../../shape/edges';
+import {
+  arcOf,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isValid,
+  parameterRange,
+  parametersAt,
+  pointAt,
+  pointOnEdge,
+  surfaceType,
+  wrap,
+} from '../../shape';
 import { giveOrigins, isNamed, originsOf } from '../../names';
-import { attempt } from '../../runtime/errors';
-import { oc } from '../../runtime/kernel';
-import { scoped } from '../../runtime/scope';
-import { sew, solidInside } from '../../build/sewing';
-import { parameterRange, parametersAt, pointAt, surfaceType } from '../../shape/surfaces';
-import { edgesOf, facesByEdge, facesOf, wrap } from '../../shape/topology';
-import { isValid } from '../../shape/valid';
+import { attempt, oc, scoped } from '../../runtime';
+import { sew, solidInside } from '../../build';
 
 /** Edges meet the faces beside them more closely. */
 const CLOSE = 1e-3;

@@ -2,18 +2,14 @@
 // and opened straight through.
 import { add, dot, near3, scale, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { common, cut } from '../../boolean/booleans';
-import { areaOfFace, volume } from '../../measure/sizes';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import { sew, solidInside } from '../../build/sewing';
-import { sheetBetween } from '../../lofts/sheets';
-import { faceCentre, isFlatFace, planeOfFace, surfaceKey, wiresOfFace } from '../../shape/surfaces';
-import { extrude } from '../../build/sweeps';
-import { facesOf } from '../../shape/topology';
-import { translated } from '../../build/transform';
+import { common, cut } from '../../boolean';
+import { areaOfFace, volume } from '../../measure';
+import { attempt, KernelFailure } from '../../runtime';
+import { extrude, sew, solidInside, translated } from '../../build';
+import { sheetBetween } from '../../lofts';
+import { faceCentre, facesOf, isFlatFace, isValid, planeOfFace, surfaceKey, wiresOfFace } from '../../shape';
 import { runsOnSmoothly } from '../proof/flat-borders';
 import { type Reach, wallProof } from '../proof/proof';
-import { isValid } from '../../shape/valid';
 
 /** `closed` makes the wall with fewer faces open. It fails where no opening is of that kind. */
 export function openedThrough(

@@ -3,23 +3,28 @@
 import { inSteps } from '../../../../../base/numbers';
 import { add, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { cut } from '../../boolean/booleans';
-import { faceIn, wireAlong } from '../../build/curves';
-import { distance, distanceTo } from '../../measure/distance';
-import { placeOfVertex, pointOnEdge, pointsOnEdge } from '../../shape/edges';
-import { attempt, KernelFailure } from '../../runtime/errors';
-import { scoped } from '../../runtime/scope';
-import { sew, solidInside } from '../../build/sewing';
-import { isFlatFace, planeOfFace, wiresOfFace } from '../../shape/surfaces';
-import { extrude } from '../../build/sweeps';
-import { edgesOf, facesByEdge, facesOf, partsOf } from '../../shape/topology';
+import { cut } from '../../boolean';
+import { extrude, faceIn, placeOn, sew, solidInside, wireAlong } from '../../build';
+import { distance, distanceTo } from '../../measure';
+import {
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isFlatFace,
+  partsOf,
+  placeOfVertex,
+  planeOfFace,
+  pointOnEdge,
+  pointsOnEdge,
+  wiresOfFace,
+} from '../../shape';
+import { attempt, KernelFailure, scoped } from '../../runtime';
 import { tightRounds } from '../rebuilt/inner-rounds';
 import { isInnerEdge } from '../carved/lips';
 import { isSameFlat, withPartedRings } from '../rebuilt/parted-rings';
 import { drawn, flatBehind, GAP, inFewSteps, skinBehind, smoothFace } from '../rebuilt/rebuilt';
 import { behind, type Foot, meetingPoint, under } from '../rebuilt/parallel';
 import { endAt, feetOf, isRing, levelOf, type Model, modelOf, wayAt } from '../rebuilt/skin-model';
-import { placeOn } from '../../build/spline-net';
 
 /** `hollow` makes the wall of the neck alone, which is open below. */
 export function wallUnderNeck(

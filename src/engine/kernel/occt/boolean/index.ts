@@ -1,0 +1,14 @@
+// Promises the right solid, or an error: each result is looked at (checks), and what is wrong is tried in other ways (ways).
+// Is given solids, sheets or meshes. `run` is one call of the kernel, `merge` makes one face of pieces, `letters` needs no call.
+// Others call `fuse`, `cut` and `common`, `splitSolids` to part, and `mergeFaces` or `tidied` to clean up.
+export { common, cut, fuse } from './booleans';
+export { partedBy, solidsOverlap } from './checks/soundness';
+export { relief } from './letters/relief';
+export { clearOfPoles } from './merge/ball-poles';
+export { withFlatSides } from './merge/flat-sides';
+export { mergeFaces, mergeFacesOfCopy, seamsOf, tidied, withWholeFaces } from './merge/merge-seams';
+export { flattened, withPlainFaces } from './merge/plain-faces';
+export { areAllOf } from './run/limits';
+export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './run/operate';
+export { markApart, piecesOf } from './run/piles';
+export { solidsAround } from './run/touching';

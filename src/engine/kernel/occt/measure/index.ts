@@ -1,0 +1,28 @@
+// Promises sizes that are right also where the kernel's own are up to a percent off.
+// Is given sound shapes; a name that begins with `rough` takes a hundredth of the time, and is for questions of more or less.
+// Others call `volume`, `area`, `bounds` and `distance`, and `roughVolume`, `roughBounds` and `distanceTo` in a check.
+export { distance, distanceTo, nearest, nearestTo } from './distance';
+export { centreOfMass } from './face-shares';
+export {
+  area,
+  areaOfFace,
+  bboxOverlap,
+  type Bounds,
+  bounds,
+  FEW,
+  gapToBounds,
+  isHair,
+  isKnownSound,
+  lengthOf,
+  patchBounds,
+  plainSign,
+  quickLength,
+  roughArea,
+  roughBounds,
+  roughSize,
+  roughVolume,
+  signedVolume,
+  volOf,
+  volume,
+} from './sizes';
+export { smoothPatch, tangentPlanes } from './smooth-patch';
