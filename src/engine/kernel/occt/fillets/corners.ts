@@ -1,6 +1,5 @@
 // Corners at which the kernel has to be spared something when it rounds or cuts off their edges.
 import { addTo } from '../../../../base/maps';
-import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { detached } from '../build';
@@ -236,34 +235,6 @@ function endsBeside(one: Ring, other: Ring, gap: number): boolean {
 /** How far a fillet reaches from an edge into the faces beside it. */
 export function filletReach(edge: KernelShape, sides: readonly KernelShape[], radius: number): number {
   return radius * Math.tan(Math.acos(Math.max(-1, Math.min(1, turnAt(edge, 0.5, sides)))) / 2);
-}
-
-/**
- * Where a bore breaks through a floor at the foot of a wall, its mouth rises up the wall from the corner in an arc. A
- * fillet along that foot that reaches higher than the arc can be had, and one along the bore, too, but over both at once
- * the kernel crashes.
- */
-export function lowMouth(
-  solid: KernelShape,
-  edges: readonly KernelShape[],
-  radius: number,
-): KernelShape | undefined {
-  const chosen = new Set(edges);
-  const meeting = new Map<KernelShape, KernelShape[]>();
-  for (const edge of edges) for (const corner of partsOf(edge, 'vertex')) addTo(meeting, corner, edge);
-  if (![...meeting.values()].some(both => both.length === 2)) return undefined;
-  const mouths = edgesOf(solid).filter(edge => !chosen.has(edge) && curveType(edge) !== 'LINE');
-  for (const mouth of mouths)
-    for (const corner of partsOf(mouth, 'vertex')) {
-      const both = meeting.get(corner) ?? [];
-      const foot = both.length === 2 && both.find(edge => segmentOf(edge) && isInner(solid, edge));
-      if (!foot || both.every(edge => isInner(solid, edge))) continue;
-      const [from, to] = segmentOf(foot)!;
-      const along = norm(sub(to, from));
-      const heights = pointsOnEdge(mouth, inSteps(40)).map(p => len(cross(sub(p, from), along)));
-      if (radius > 0.999 * Math.max(...heights)) return foot;
-    }
-  return undefined;
 }
 
 /**

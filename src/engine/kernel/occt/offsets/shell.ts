@@ -4,7 +4,6 @@ import { add, dist, dot, near3, scale, sub, type Vec3 } from '../../../../base/v
 import type { KernelShape } from '../../types';
 import { common, cut, fuse } from '../boolean';
 import {
-  detached,
   extrude,
   faceIn,
   inOrder,
@@ -220,9 +219,7 @@ export function crossedWall(shape: KernelShape, open: readonly KernelShape[], re
   const isSharpFirst = reach.outwards > 0 && canBeSharp && edgesOf(shape).length <= MANY;
   const first = isSharpFirst && sharp();
   if (first) return first;
-  const round =
-    attempt(() => withPatience(2 * enoughFor(shape), () => crossed(shape, open, reach))) ??
-    attempt(() => withPatience(enoughFor(shape) / 2, () => crossedInCopy(shape, open, reach)));
+  const round = attempt(() => withPatience(2 * enoughFor(shape), () => crossed(shape, open, reach)));
   if (round && wallProof(shape, open, reach).holds(round))
     return (canBeSharp && !isSharpFirst && goesAroundEdges(shape, reach) && sharp()) || round;
   return (reach.outwards && roundAround(shape, open, reach)) || carvedWall(shape, open, reach);
@@ -258,13 +255,6 @@ function roundAround(
   if (isTooTight(shape, open, -reach.outwards)) return undefined;
   const round = attempt(() => withPatience(4 * enoughFor(shape), () => wallAround(shape, open, reach.outwards))); // biome-ignore format: one line
   return round && isValid(round) && wallProof(shape, open, reach).holds(round) ? round : undefined;
-}
-
-/** Where the kernel finds no such wall because of where in its memory the solid lies, it does so each time. */
-function crossedInCopy(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const copy = detached(shape);
-  const [old, now] = [shape, copy].map(facesOf);
-  return crossed(copy, open.map(face => now[old.indexOf(face)]), reach); // biome-ignore format: one call
 }
 
 function crossed(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {

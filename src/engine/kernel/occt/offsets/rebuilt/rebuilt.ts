@@ -150,9 +150,7 @@ export function skinBehind(model: Model, depth: number, known = tightRounds(mode
   };
   const faces = model.kept.map(face => {
     const net = nets.get(face) ?? (isFlatFace(face) ? null : netBehind(model, face, moved, depth));
-    const made = net
-      ? smoothFace(net)
-      : (attempt(() => flatBehind(face, edge)) ?? smoothFace(netWithin(edgesOf(face).map(old => moved.get(old)!.points)))); // biome-ignore format: one choice
+    const made = net ? smoothFace(net) : flatBehind(face, edge);
     const names = originsOf(face).map(origin => ({ ...origin, name: `${origin.name}>in` }));
     if (names.length) giveOrigins(made, names);
     return made;
@@ -294,38 +292,6 @@ const wireFrom = (wire: KernelShape, edge: (old: KernelShape) => KernelShape): K
 export function flatBehind(face: KernelShape, edge: (old: KernelShape) => KernelShape): KernelShape {
   const { outer, holes } = wiresOfFace(face);
   return faceIn(wireFrom(outer, edge), holes.map(hole => wireFrom(hole, edge))); // biome-ignore format: one call
-}
-
-/**
- * Four flat sides that met in one corner need not do so behind it. Then the corner lies between them, and the new face is
- * not quite flat: a Coons patch between its edges.
- */
-function netWithin(edges: Vec3[][]): Vec3[][] {
-  const [bottom, ...others] = edges;
-  const from = (p: Vec3, list: Vec3[][]): Vec3[] => {
-    const i = list.findIndex(edge => dist(edge[0], p) < 1e-6 || dist(edge.at(-1)!, p) < 1e-6);
-    if (i < 0) throw new KernelFailure('the edges do not join');
-    const [edge] = list.splice(i, 1);
-    return dist(edge[0], p) < 1e-6 ? edge : edge.toReversed();
-  };
-  const end = bottom.length - 1;
-  const [left, right] = [from(bottom[0], others), from(bottom[end], others)];
-  const top = from(left[end], others);
-  if (others.length || dist(top[end], right[end]) > 1e-6)
-    throw new KernelFailure('the face has no four sides');
-  return bottom.map((_, i) =>
-    left.map((_, j) => {
-      const [s, t] = [i / end, j / end];
-      const sides = [scale(left[j], 1 - s), scale(right[j], s), scale(bottom[i], 1 - t), scale(top[i], t)];
-      const corners = [
-        scale(bottom[0], (1 - s) * (1 - t)),
-        scale(bottom[end], s * (1 - t)),
-        scale(top[0], (1 - s) * t),
-        scale(top[end], s * t),
-      ];
-      return sub(sides.reduce(add), corners.reduce(add));
-    }),
-  );
 }
 
 /** The new face has the old one's borders, and between them lies exactly at its distance. */
