@@ -91,6 +91,16 @@ function heldAlong(features: FeatureRecord[], joints: Joint[], grouped: string[]
   );
 }
 
+/** Joints of one name are told apart by what they join. */
+export function labelOf(
+  { name, comp1, comp2 }: Pick<Joint, 'name' | 'comp1' | 'comp2'>,
+  all: Iterable<{ name: string }>,
+  comps: { id: string; name: string }[],
+): string {
+  if ([...all].filter(other => other.name === name).length < 2) return name;
+  return `${name} (${[comp1, comp2].flatMap(id => comps.find(comp => comp.id === id)?.name ?? []).join(' – ')})`;
+}
+
 /** How far a component can go back and on along its path. */
 export const wayOf = ({ start = 0, length = 0 }: DatumAxis): [number, number] => [0 - start, length - start];
 
