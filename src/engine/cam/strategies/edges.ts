@@ -15,14 +15,26 @@ import { addStrategies, type Strategy } from './table';
 
 /** How finely a loop is tried against what stands in its way. */
 const TRIED = 0.25;
+/** Nearer than this to a chamfer, a point is on its edge. */
+const ON_EDGE = 0.05;
 
 const POINTS = ['chamfer', 'csink', 'spot', 'engrave'];
 
 const anglesOf = (tool: CamTool) =>
   toRadians(tool.type === 'chamfer' ? tool.taperAngle || 45 : (tool.tipAngle || 90) / 2);
 
-/** Breaks edges by `width`: the cone's axis runs `beyond` outside them, its tip as deep as that takes. */
-function edgeBreaker(path: Path3, tool: CamTool, ctx: MachiningContext, width: number, beyond: number) {
+/**
+ * Breaks edges by `width`: the cone's axis runs `beyond` outside them, its tip as deep as that takes. Where the
+ * model has the broken edge, nothing else of the part may be touched.
+ */
+function edgeBreaker(
+  path: Path3,
+  tool: CamTool,
+  ctx: MachiningContext,
+  width: number,
+  beyond: number,
+  isModelled = false,
+) {
   const slope = Math.tan(anglesOf(tool));
   const drop = (width + beyond) / slope;
   const r = toolRadius(tool);
@@ -36,7 +48,10 @@ function edgeBreaker(path: Path3, tool: CamTool, ctx: MachiningContext, width: n
       offsetRegion(ctx.shadow(z + 0.05 + i * rise), width + beyond + (i + 1) * rise * slope),
     );
     const steps = offsetRegion(ctx.shadow(z - width / slope), beyond / 2);
-    return new Zone(unite(ctx.shadow(z - drop + 0.01), steps, ...walls));
+    const beside = (isModelled ? [0.25, 0.5, 0.75, 1] : []).map(share =>
+      offsetRegion(ctx.shadow(z - ((1 - share) * width) / slope - 1e-3), beyond + share * width - ON_EDGE),
+    );
+    return new Zone(unite(ctx.shadow(z - drop + 0.01), steps, ...walls, ...beside));
   }
   const zones = new Map<number, Zone>();
 
@@ -52,27 +67,22 @@ function edgeBreaker(path: Path3, tool: CamTool, ctx: MachiningContext, width: n
   return { runsOf, cut: (runs: Vec2[][], z: number) => cutRuns(path, runs, z - drop) };
 }
 
-/** Nearer than this to a chamfer's band, a point is on its edge. */
-const ON_EDGE = 0.05;
-const nearTo =
-  ({ band }: Chamfer, within: number) =>
-  (point: Vec2) =>
-    band.has(point) || band.distance(point) <= within;
+const isOn = ({ band }: Chamfer, point: Vec2) => band.has(point) || band.distance(point) <= ON_EDGE;
 
 const widthOf = ({ low, high }: Chamfer, tool: CamTool) => (high - low) * Math.tan(anglesOf(tool));
 
 /** The tip runs as far outside as there is room. Answers whether all of the chamfer is cut. */
 function cutChamfer(path: Path3, tool: CamTool, ctx: MachiningContext, chamfer: Chamfer, offset: number) {
-  const { low, high } = chamfer;
+  const { low, high, isBeside } = chamfer;
   const width = widthOf(chamfer, tool);
   const room = toolRadius(tool) - width;
   // Right at its lower edge, the outline follows the chamfer.
   const outline = ctx.shadow(low + 1e-3);
-  const edge = outline.flatMap(loop => densify(closed(loop), 0.5)).filter(nearTo(chamfer, ON_EDGE));
+  const edge = outline.flatMap(loop => densify(closed(loop), 0.5)).filter(point => isBeside(point, ON_EDGE));
   const tries = [1, 0.5, 0.2, 0.1].map(share => {
     const beyond = Math.min(room, offset * share);
-    const { runsOf, cut } = edgeBreaker(path, tool, ctx, width, beyond);
-    const runs = runsOf(outline, high, nearTo(chamfer, beyond + ON_EDGE));
+    const { runsOf, cut } = edgeBreaker(path, tool, ctx, width, beyond, true);
+    const runs = runsOf(outline, high, point => isBeside(point, beyond + ON_EDGE));
     const reached = (point: Vec2) =>
       runs.some(run =>
         run.some((b, i) => i > 0 && segmentDistance(...point, run[i - 1], b) < 1.5 * beyond + 0.1),
@@ -96,7 +106,7 @@ export const opChamfer: Strategy = (op, tool, ctx) => {
     chamfer => widthOf(chamfer, tool) < toolRadius(tool) - ON_EDGE,
   );
   const missed = modelled.filter(chamfer => !cutChamfer(path, tool, ctx, chamfer, offset));
-  const broken = (point: Vec2) => modelled.some(chamfer => nearTo(chamfer, ON_EDGE)(point));
+  const broken = (point: Vec2) => modelled.some(chamfer => isOn(chamfer, point));
   // Where the model breaks the edges round the top, those that it leaves sharp are to stay so.
   const rim = outline.filter(loop => loopArea(loop) > 0).flatMap(loop => densify(closed(loop), 0.5));
   if (!rim.some(broken)) {
