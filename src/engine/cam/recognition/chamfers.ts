@@ -48,8 +48,7 @@ function besideOf(edge: Side[]): Chamfer['isBeside'] {
       if (dist(point, near) < far) [far, foot] = [dist(point, near), near];
     }
     return (
-      far <= within &&
-      !ends.some(({ at, out }) => dist(at, foot) < 1e-6 && dot(sub(point, at), out) > AT_END)
+      far <= within && !ends.some(({ at, out }) => dist(at, foot) < 1e-6 && dot(sub(point, at), out) > AT_END)
     );
   };
 }

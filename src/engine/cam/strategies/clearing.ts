@@ -22,6 +22,7 @@ import { pickedFaces } from '../picked';
 import { toolRadius } from '../tools';
 import type { CamFace, CamOperation, Loop, MachiningContext, Region } from '../types';
 import { keepOut, RIM, Zone } from '../geometry/zone';
+import { type Floor, narrowParts, roundOf, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
 
 /** A floor at the very level is not in the way. */
@@ -113,10 +114,25 @@ function rampDown(path: Path3, exact: Loop, { from, to, slope }: Descent): void 
  * Where the tool's centre may go over a floor. An opening in the floor is no island: its stock goes too. Where
  * no wall bounds the floor the tool runs out by its radius, or corners and narrow places would stay standing.
  */
-function freeOver(floor: CamFace, ctx: MachiningContext, r: number, leave: number): Region {
-  const outlines = faceLoops(floor).filter(loop => loopArea(loop) > 0);
-  const walls = offsetRegion(ctx.shadow(faceHeight(floor) + ABOVE), r + leave);
-  return regionMinus(offsetRegion(outlines, r - RIM), walls);
+function floorOf(face: CamFace, ctx: MachiningContext, r: number, leave: number): Floor {
+  const outlines = faceLoops(face).filter(loop => loopArea(loop) > 0);
+  const standing = ctx.shadow(faceHeight(face) + ABOVE);
+  const reach = offsetRegion(outlines, r - RIM);
+  const [free, slack] = [0, SLACK].map(less => regionMinus(reach, offsetRegion(standing, r + leave - less)));
+  return { ground: regionMinus(faceLoops(face), standing), free, slack, r, leave };
+}
+
+/** Down along the line, then once over it. A single point is plunged into. */
+function cutSlot(path: Path3, line: Vec2[], top: number, levels: number[]): void {
+  const slope = slopeOf(path.op);
+  let above = top + 1;
+  for (const z of levels) {
+    if (line.length > 1) rampDown(path, roundOf(line), { from: Math.max(z, above), to: z, slope });
+    else path.plungeTo(...line[0], z);
+    for (const point of line.slice(1)) path.cut(...point, z);
+    path.retract();
+    above = z + CLEAR;
+  }
 }
 
 interface Clearing {
@@ -162,17 +178,20 @@ export const opPocket: Strategy = (op, tool, ctx) => {
   const r = toolRadius(tool);
   const top = Math.min(h.top, ctx.stock.max[2]);
   const stepdown = op.multiDepth === false ? 0 : positive(op.stepdown, Math.max(1, r));
+  const leave = op.stockToLeave || 0;
+  const left: number[] = [];
   for (const floor of pickedFaces(op) ?? ctx.pocketFaces()) {
     const bottom = (op.bottomRef === 'value' ? op.bottom : null) ?? faceHeight(floor) + (op.axialStock || 0);
     const step = positive(op.stepover, 0.4) * tool.dia;
-    clearRegion(path, freeOver(floor, ctx, r, op.stockToLeave || 0), {
-      r,
-      step,
-      top,
-      levels: zLevels(top, bottom, stepdown),
-    });
+    const levels = zLevels(top, bottom, stepdown);
+    const { free, slots, widths } = narrowParts(floorOf(floor, ctx, r, leave));
+    clearRegion(path, free, { r, step, top, levels });
+    for (const line of slots) cutSlot(path, line, top, levels);
+    left.push(...widths);
   }
-  return path.finish();
+  const warning = tooNarrow(left, tool.dia, leave);
+  if (warning && !path.moves.length) throw new Error(warning);
+  return { ...path.finish(), warning };
 };
 
 export const opHorizontal: Strategy = (op, tool, ctx) =>

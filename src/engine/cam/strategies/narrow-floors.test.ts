@@ -1,0 +1,63 @@
+// Slots that are as wide as the tool, and narrower ones.
+import { beforeAll, expect, test } from 'vitest';
+import { cut } from '../../kernel/occt';
+import { loadKernel } from '../../kernel/occt/node';
+import type { KernelShape } from '../../kernel/types';
+import { readProgram } from '../checker.test-kit';
+import { block, contextOf, machined, post } from '../parts.test-kit';
+import { postProcess } from '../post';
+import { Remover } from '../remover.test-kit';
+
+beforeAll(loadKernel);
+
+const plate = (...tools: KernelShape[]) => cut(block(61, 48, 11.4), tools);
+const groove = (w: number, d: number, x: number, y: number) => block(w, d, 5, [x, y, 6.9]);
+const round = (dia: number, x: number, y: number) => post(dia, x, y, 6.9, 12);
+const ring = (dia: number, width: number) => cut(round(dia, 30, 24), [round(dia - 2 * width, 30, 24)]);
+
+type Place = [x: number, y: number];
+
+// biome-ignore format: a table
+test.each<[string, number, () => KernelShape, floor: Place[], walls: Place[]]>([
+  ['closed at both ends', 2, () => plate(groove(33, 3, 12, 20), round(3, 12, 21.5), round(3, 45, 21.5)),
+    [[10.6, 21.5], [46.4, 21.5], [30, 20.1], [30, 22.9]], [[10.3, 21.5], [46.7, 21.5], [30, 19.9], [30, 23.1]]],
+  ['open at both ends', 3, () => plate(groove(70, 10, -4, 20)), [[0.2, 20.2], [60.8, 29.8], [30, 25]], [[30, 19.8], [30, 30.2]]],
+  ['with a branch', 1, () => plate(groove(40, 6, 10, 10), groove(6, 30, 27, 10)),
+    [[13, 13], [46.8, 10.2], [27.2, 36], [32.8, 17]], [[26.8, 17], [33.2, 17], [30, 9.8]]],
+  ['that is a ring', 2, () => plate(ring(37, 3)), [[30, 42.3], [30, 39.7], [48.3, 24], [11.7, 24]], [[30, 42.7], [30, 39.3]]],
+  ['out of a pocket', 1, () => plate(groove(20, 24, 8, 10), groove(40, 6, 20, 18)), [[18, 22], [55, 18.2], [55, 23.8]], [[40, 17.8], [40, 24.2]]],
+])('a slot %s, as wide as tool %i, is milled in one pass down its middle', (_, tool, make, floor, walls) => {
+  const ctx = contextOf(make());
+  const op = machined(ctx, 'slot', tool);
+  const { min, max } = ctx.stock;
+  const stock = new Remover({ min: [min[0] + 0.0013, min[1] + 0.0017, min[2]], max }, 0.1);
+  for (const run of readProgram(postProcess(ctx.setup, [op], ctx, { post: 'haas' }), ctx))
+    expect(stock.run(run.tool, run.moves).rapids).toBe(0);
+  const standing = ([x, y]: Place) => {
+    const [i, j] = [x - min[0], y - min[1]].map(v => Math.round(v / stock.cell));
+    return stock.h[j * stock.nx + i];
+  };
+  expect([floor.map(standing), walls.map(standing)]).toEqual([
+    floor.map(() => expect.closeTo(6.9, 5)),
+    walls.map(() => expect.closeTo(12.4, 5)),
+  ]);
+  expect([op.error, op.toolpath!.warning]).toEqual([null, undefined]);
+});
+
+test('what is narrower than the tool is left out, and told with its width', () => {
+  const made = (width: number, more = {}) =>
+    machined(contextOf(plate(groove(70, width, -4, 8), groove(20, 15, 20, 28))), 'pocket2d', 1, more)
+      .toolpath!;
+  const inSlot = ({ moves }: ReturnType<typeof made>) => moves.some(({ k, y }) => k !== 'r' && y < 20);
+  const [narrow, exact, leaving, wide] = [made(5.3), made(6), made(6, { stockToLeave: 0.3 }), made(6.8)];
+  expect([narrow, exact, leaving, wide].map(inSlot)).toEqual([false, true, false, true]);
+  expect([narrow, exact, leaving, wide].map(({ warning }) => warning)).toEqual([
+    expect.stringMatching(/^A floor 5\.3 mm wide is left uncut: the tool has Ø6 mm\./),
+    undefined,
+    expect.stringMatching(/^A floor 6 mm wide .* 0\.3 mm of stock/),
+    undefined,
+  ]);
+  expect(machined(contextOf(plate(groove(30, 4.4, 10, 8))), 'slot', 1).error).toContain(
+    'A floor 4.4 mm wide',
+  );
+});
