@@ -41,6 +41,15 @@ test('selections of thousands of faces', async () => {
   await time('the same again', grow);
 });
 
+test('saving a box, with its picture', async () => {
+  const { api, page, home, stop } = await startProgram();
+  await api('/run', { lang: 'js', code: 'kn.box(44, 27, 13)' });
+  const save = `await kelderon.save(${JSON.stringify(join(home, 'Box.kelderon'))})`;
+  for (const what of ['the first time', 'again', 'again'])
+    report(`saving a box, ${what}`, ms((await page.evaluate(timed(save))) as number));
+  await stop();
+});
+
 test('a project folder', async () => {
   const design = JSON.stringify(
     { app: 'Kelderon', comments: 'x'.repeat(500_000), thumb: `data:image/jpeg;base64,${'A'.repeat(6000)}` },

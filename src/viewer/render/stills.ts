@@ -59,7 +59,6 @@ export function drawStill(v: Photographed, canvas: HTMLCanvasElement, options: S
     camera.aspect = canvas.width / canvas.height;
     camera.updateProjectionMatrix();
     placeKeyLight(v);
-    renderer.setPixelRatio(ssaa);
     const cam = freshCam(v);
     if (options.close) moveClose(v, cam, canvas);
     drawTiles(v, cam, canvas, ssaa);
@@ -102,10 +101,12 @@ function drawTiles(v: Photographed, cam: Sight['cam'], canvas: HTMLCanvasElement
   const side = (length: number) => Math.ceil(length / Math.ceil((length * ssaa) / LARGEST));
   const w = side(width);
   const h = side(height);
+  // In this order: the whole view at the still's sharpness takes seconds to make without a graphics card.
+  v.renderer.setSize(w, h, false);
+  v.renderer.setPixelRatio(ssaa);
   for (let y = 0; y < height; y += h) {
     for (let x = 0; x < width; x += w) {
       if (w < width || h < height) cam.setViewOffset(width, height, x, y, w, h);
-      v.renderer.setSize(w, h, false);
       drawScene(v, v.renderer, cam);
       g.drawImage(v.renderer.domElement, x, y, w, h);
     }
