@@ -92,6 +92,17 @@ test.each(['', ', while another program looks on'])('with the toolbar and the mo
 test('with the keyboard alone', async () => {
   const TAB = '>';
   const BACK = '<';
+  const LIST = 'from the list: ';
+  /** By the arrows: letters that come slowly are taken one by one. */
+  const choose = async (words: string) => {
+    const chosen = () => page.evaluate('document.activeElement.closest("option, select").innerText.trim()');
+    await page.keyboard.press('Space');
+    for (let i = 0; (await chosen()) !== words; i++) {
+      expect(i, `"${words}" is not in the list`).toBeLessThan(20);
+      await page.keyboard.press('ArrowDown');
+    }
+    await page.keyboard.press('Enter');
+  };
   /** Finds a command by its name, types into its fields, and commits. */
   const command = async (name: string, ...fields: string[]) => {
     await page.keyboard.press('s');
@@ -99,6 +110,7 @@ test('with the keyboard alone', async () => {
     for (const text of fields) {
       if (text === BACK) await page.keyboard.down('Shift');
       if (text === BACK || text === TAB) await page.keyboard.press('Tab');
+      else if (text.startsWith(LIST)) await choose(text.slice(LIST.length));
       else await page.keyboard.type(text);
       if (text === BACK) await page.keyboard.up('Shift');
     }
@@ -107,8 +119,8 @@ test('with the keyboard alone', async () => {
   };
 
   await command('box', TAB, TAB, TAB, '60', TAB, '40', TAB, '10');
-  await command('fillet', BACK, BACK, 'rule', TAB, TAB, 'all v');
-  await command('chamfer', BACK, 'top');
+  await command('fillet', BACK, BACK, `${LIST}Rule Fillet`, TAB, TAB, `${LIST}All vertical edges`);
+  await command('chamfer', BACK, `${LIST}Top edges`);
   for (const [x, y] of HOLES)
     await command('cylinder', `${x}`, TAB, `${y}`, TAB, TAB, '5.5', TAB, '10', TAB, 'cut');
   expect(await volumes()).toEqual([expect.closeTo(VOLUME, 2)]);
