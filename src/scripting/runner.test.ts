@@ -181,6 +181,16 @@ test('a drive from outside ends nothing of the user’s, and is no unsaved work'
   closeCommand(true);
 });
 
+test('a body that is moved out of its joint is moved, and the joint is named', async () => {
+  const parts = ['A', 'B'].map(name => `kn.component('${name}'); kn.box(9, 9, 9);`).join('');
+  const joined = `${parts} kn.joint('B', [0, 0, 9], [0, 0, 0], { name: 'Hinge' }); const b = kn.bodies()[1];`;
+  const moved = await javascript(
+    `${joined} kn.move(b.key, 0, 4, 0); return kn.bodies()[1].min[1] - b.min[1]`,
+  );
+  expect(moved).toMatchObject({ ok: true, result: 4 });
+  expect(Object.values(moved.warnings!)).toEqual(['This takes a part out of its place at Hinge']);
+});
+
 test('a script that only looks leaves no trace; one that changes nothing neither', async () => {
   await javascript('kn.box(1, 1, 1)');
   await javascript('kn.box(2, 2, 2)');
@@ -216,4 +226,25 @@ len(kn.bodies())`);
   expect((await python('import kelderon as kn\nkn.form(None)')).error).toMatch(
     /form needs cage: a cage, such as form_box/,
   );
+});
+
+test('Python opens files in memory only, and refuses a path on the disk instead of losing what is written', async () => {
+  const script = (path: string, mode: string) =>
+    python(`import os, pathlib\npathlib.Path(${JSON.stringify(path)}).expanduser().open("${mode}").close()`);
+  for (const path of ['list.csv', '/tmp/list.csv', '/home/pyodide/list.csv'])
+    expect(await script(path, 'w'), path).toMatchObject({ ok: true });
+  expect((await python('import os\nos.makedirs("/home/me", exist_ok=True)')).ok).toBe(true);
+  for (const path of [
+    '/home/me/list.csv',
+    '/tmp/../home/me/list.csv',
+    'C:\\\\Users\\\\me\\\\list.csv',
+    '//server/list.csv',
+  ])
+    for (const mode of ['w', 'r'])
+      expect((await script(path, mode)).error, path).toMatch(
+        /live in memory, not on the disk\. Print the text/,
+      );
+  expect(
+    (await python('import csv, json, decimal, zoneinfo, mimetypes; mimetypes.guess_type("a.csv")[0]')).result,
+  ).toBe('text/csv');
 });

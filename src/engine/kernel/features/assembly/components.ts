@@ -118,7 +118,10 @@ export function moveBody(
 ): void {
   const by = { by: f.id, given };
   if (!f.carries) {
-    carry([body], m, { ...by, ...(f.carries === undefined && { alone: true }) }, bodies, ctx);
+    const isOld = f.carries === undefined;
+    const alone = () => carry([body], m, { ...by, ...(isOld && { alone: true }) }, bodies, ctx);
+    if (isOld) alone();
+    else namingTorn(bodies, ctx, alone);
     return;
   }
   // Each part that was seen elsewhere is put back by itself.
