@@ -98,6 +98,16 @@ async function withWarnings(work: () => unknown): Promise<unknown> {
   }
 }
 
+const SCRIPT_FIELDS = ['code', 'lang', 'timeout'];
+
+/** Without its code a script does nothing, and that would look like success. */
+function checkedScript(fields: { lang?: string; code?: string }) {
+  const unknown = Object.keys(fields).find(name => !SCRIPT_FIELDS.includes(name));
+  if (fields.code === undefined && unknown)
+    throw new Error(`run does not know the field "${unknown}"; it takes ${SCRIPT_FIELDS.join(', ')}`);
+  return fields;
+}
+
 export async function handleApiCall({ id, kind, payload, until = Infinity }: ApiCallMessage): Promise<void> {
   const reply = (result: unknown, error?: string) =>
     globalThis.kelderonHost!.apiReply({ id, result, ...(error && { error }) });
@@ -105,7 +115,8 @@ export async function handleApiCall({ id, kind, payload, until = Infinity }: Api
     if (kind !== 'run' && !Object.hasOwn(KINDS, kind)) throw new Error('Unknown call');
     if (kind !== 'state' && kind !== 'frame') provided('closeHome')?.();
     if (kind === 'run') {
-      const result = await runScript(A, apiHooks(), payload?.lang ?? 'python', payload?.code ?? '', until);
+      const { lang = 'python', code = '' } = checkedScript(payload ?? {});
+      const result = await runScript(A, apiHooks(), lang, code, until);
       return reply(result, result.error);
     }
     const work = (stop: AbortSignal) =>

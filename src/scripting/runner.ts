@@ -9,6 +9,7 @@ import { type During, makeApi, type ScriptApi } from './api';
 import type { ScriptHooks } from './hooks';
 import { dropInterpreter, type Interpreter, loadPy } from './interpreter';
 import { SKETCH_METHODS } from './operations/sketch';
+import { refuseRealPaths } from './python-files';
 import { PY_WRAPPER } from './python-module';
 import { explainName } from './signature';
 import { OPERATIONS } from './table';
@@ -211,6 +212,7 @@ const runJavaScript = (code: string, api: ScriptApi): Promise<unknown> =>
 async function runPython(code: string, api: ScriptApi, log: string[]): Promise<unknown> {
   const python = await loadPy();
   bindModule(python, api);
+  refuseRealPaths(python, (await globalThis.kelderonHost?.homeDir()) ?? '');
   const streams = [lineWriter(log), lineWriter(log)];
   python.setStdout(streams[0]);
   python.setStderr(streams[1]);

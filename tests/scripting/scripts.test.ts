@@ -104,6 +104,9 @@ test('a script that fails is a failed request; a number alone is a script too', 
   expect(await program.api('/open', { path: join(program.home, 'missing') })).toMatchObject({
     error: expect.stringContaining('ENOENT'),
   });
+  expect(await program.api('/run', { script: 'kn.box(9, 9, 9)', lang: 'js' })).toMatchObject({
+    error: 'run does not know the field "script"; it takes code, lang, timeout',
+  });
   expect(await program.api('/nothing')).toEqual({ error: 'Unknown endpoint. GET /help' });
 });
 
