@@ -5,6 +5,7 @@ import { join, parse } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { PartDownload } from '../../contract/parts';
 import { safeName } from '../../src/base/file-names';
+import { foreignText } from '../../src/base/foreign-text';
 import { log } from '../log';
 import type { Download, StatusKind } from '../shell/site-window';
 
@@ -102,7 +103,7 @@ function keep(folder: string, name: string, bytes: Buffer): string {
 /** Gives what to tell the user. */
 function handOver(file: Entry, saved: string, from: string, { send }: Receivers): [string, StatusKind] {
   const sendLibrary = (files: Entry[]) =>
-    send({ eda: files.map(({ name, bytes }) => ({ name, text: bytes.toString() })), from });
+    send({ eda: files.map(({ name, bytes }) => ({ name, text: foreignText(bytes) })), from });
   const sendModels = (models: Entry[]): [string, StatusKind] => {
     for (const { name, bytes } of models)
       send({ name, base64: bytes.toString('base64'), size: bytes.length });

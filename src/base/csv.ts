@@ -13,6 +13,15 @@ export function parseCSV(text: string, separators = ',;\t'): string[][] {
   return rows.map(row => row.map(cell => cell.trim())).filter(row => row.some(Boolean));
 }
 
+/** For `parseCSV`: where semicolons or tabs part the header, a comma in a row belongs to a number, as in 41,3. */
+export function separatorsOf(text: string): string {
+  const header = text
+    .replace(/"(?:[^"]|"")*"/g, '')
+    .trimStart()
+    .split(/[\r\n]/, 1)[0];
+  return /[;\t]/.test(header) && !header.includes(',') ? ';\t' : ',;\t';
+}
+
 export const csvCell = (value: unknown): string => `"${String(value ?? '').replaceAll('"', '""')}"`;
 
 /** Every cell in quotes; no line end after the last row. */

@@ -78,6 +78,17 @@ test('a parameter drives a sketch line, and each row is exported with its own wi
   expect([width(), notes]).toEqual([10, ['Exported 2 configurations']]);
 });
 
+test.each([
+  ['semicolons', 'Name;w;Block\nSmall;41,3;Unsuppressed', 41.3],
+  ['tabs', 'Name\tw\nSmall\t41,3', 41.3],
+  ['a comma within quotes', '"Name, long";w\nSmall;"1.041,3"', 1041.3],
+  ['commas', 'Name,w\nSmall,"41,3"', 41.3],
+  ['more than one kind', 'Name,Block;w\nSmall,Unsuppressed;41', 41],
+])('numbers with decimal commas keep them in a table with %s', (_, table, size) => {
+  configTableFromCSV(table);
+  expect(width()).toBe(size);
+});
+
 test('a variant whose sizes the sketch cannot take is left out by name', async () => {
   configTableFromCSV('Name,w\nfits,20\nnothing,-4');
   expect(await configExportAll('stl')).toEqual(['/out/Part - fits.stl']);

@@ -8,13 +8,13 @@ import { safeName } from '../../base/file-names';
 import { micon } from '../../ui/icon';
 import { type MenuItem, openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
-import { openTextFile } from '../document/commands';
 import { drawBrowser } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
 import { orSay } from '../document/say';
 import { markChanged } from '../document/title';
 import type { ConfigColumn, ConfigRow, ConfigTable } from '../document/types';
 import { exportFile } from '../document/write';
+import { pickBinary, textOf } from '../insert/pick';
 import { item } from '../shell/menu-items';
 import { A } from '../state';
 import { addColumn, CANDIDATES, textCell, valueCell } from './columns';
@@ -98,8 +98,8 @@ export function configAddColumn(kind: ConfigColumn['kind']): void {
 // ---------- files
 
 async function importTable(): Promise<void> {
-  const file = await openTextFile([{ name: 'Spreadsheet (CSV)', extensions: ['csv', 'txt'] }]);
-  if (file) toast(`Loaded ${configTableFromCSV(file.text)} configurations`);
+  const file = await pickBinary({ name: 'Spreadsheet (CSV)', extensions: ['csv', 'txt'] });
+  if (file) toast(`Loaded ${configTableFromCSV(textOf(file))} configurations`);
 }
 
 const exportTable = () =>

@@ -1,5 +1,5 @@
 // The configuration table as CSV: a column of names, then one column for each thing that varies.
-import { csvText, parseCSV } from '../../base/csv';
+import { csvText, parseCSV, separatorsOf } from '../../base/csv';
 import { bodyName } from '../document/names';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
@@ -19,7 +19,7 @@ export function configTableCSV(): string {
 
 /** Replaces all rows and answers how many there are. When it throws, nothing has changed. */
 export function configTableFromCSV(text: string): number {
-  const [header, ...lines] = parseCSV(String(text));
+  const [header, ...lines] = parseCSV(String(text), separatorsOf(String(text)));
   if (!lines.length) throw new Error('The spreadsheet needs a header row and at least one configuration');
   const items = [...(A.config?.items ?? [])];
   const named: ConfigColumn[] = [];

@@ -1,7 +1,7 @@
 // What the user does with files: New, Open, Save, versions, recovery. Each asks before work is lost
 // and says why it failed.
 import { html, nothing } from 'lit-html';
-import type { FileFilter, OpenedFile } from '../../../contract/bridge';
+import type { OpenedFile } from '../../../contract/bridge';
 import { safeName } from '../../base/file-names';
 import { closeModal, modal, toast } from '../../ui/messages';
 import { provided } from '../shell/actions';
@@ -23,18 +23,16 @@ export const saveDesign = (as = false) => orSay(saveDoc(as, null, true));
 export const openDoc = () => orSay(chooseAndOpen());
 
 async function chooseAndOpen(): Promise<void> {
-  const file = await openTextFile(DESIGN_FILES, '.kelderon,.json');
+  const file = await pickDesign('.kelderon,.json');
   if (!file) return;
   // Nobody should give up a design for a file that cannot be opened.
   parseDesign(file.text, file.path);
   if (await mayLeave('Open this design?')) loadDoc(file.text, file.path);
 }
 
-/** Asks for a file and reads it; null when the user cancelled. */
-export const openTextFile = (
-  filters: FileFilter[],
-  accept = filters.flatMap(({ extensions }) => extensions.map(one => `.${one}`)).join(),
-): Promise<OpenedFile | null> => globalThis.kelderonHost?.openFile({ filters }) ?? pickFile(accept);
+/** Asks for a design and reads it; null when the user cancelled. `accept` is for a page without a host. */
+export const pickDesign = (accept: string): Promise<OpenedFile | null> =>
+  globalThis.kelderonHost?.openFile({ filters: DESIGN_FILES }) ?? pickFile(accept);
 
 /** The browser's own file picker, for a page without a host. */
 function pickFile(accept: string): Promise<{ path: string; text: string } | null> {

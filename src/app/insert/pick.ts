@@ -2,6 +2,7 @@
 import type { FileFilter } from '../../../contract/bridge';
 import { fromBase64, toBase64 } from '../../base/base64';
 import { fileName } from '../../base/file-names';
+import { foreignText } from '../../base/foreign-text';
 
 export interface PickedFile {
   /** Only its name, where the browser chose it. */
@@ -11,7 +12,7 @@ export interface PickedFile {
 }
 
 export const stemOf = (path: string): string => fileName(path).replace(/\.[^.]*$/, '');
-export const textOf = ({ base64 }: PickedFile): string => new TextDecoder().decode(fromBase64(base64));
+export const textOf = ({ base64 }: PickedFile): string => foreignText(fromBase64(base64));
 
 export async function readFile(file: File): Promise<PickedFile> {
   return { path: file.name, base64: toBase64(new Uint8Array(await file.arrayBuffer())), size: file.size };

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import type { LibraryFile } from '../../../contract/parts';
 import { orSay } from '../../app/document/say';
+import { readFile, textOf } from '../../app/insert/pick';
 import { provided } from '../../app/shell/actions';
 import { dropStore, readJson, readStore, tryStore } from '../../app/shell/store';
 import { A } from '../../app/state';
@@ -147,7 +148,7 @@ function elecPickFiles(): void {
   const input = document.createElement('input');
   Object.assign(input, { type: 'file', multiple: true, accept: '.kicad_sym,.kicad_mod,.lib' });
   input.onchange = async () => {
-    const read = async (file: File) => ({ name: file.name, text: await file.text() });
+    const read = async (file: File) => ({ name: file.name, text: textOf(await readFile(file)) });
     const files = await orSay(Promise.all([...input.files!].map(read)));
     if (files?.length) await elecImportFiles(files);
   };

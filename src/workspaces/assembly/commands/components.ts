@@ -3,8 +3,7 @@ import { freeName } from '../../../base/names';
 import { html } from 'lit-html';
 import { addCommands } from '../../../app/commands/table';
 import { displayBodies } from '../../../app/display/bodies';
-import { openTextFile } from '../../../app/document/commands';
-import { DESIGN_FILES } from '../../../app/document/write';
+import { pickDesign } from '../../../app/document/commands';
 import { bodyName } from '../../../app/document/names';
 import { rebuild } from '../../../app/document/rebuild';
 import { orSay } from '../../../app/document/say';
@@ -95,7 +94,7 @@ function asBuiltJoint(): void {
 }
 
 export async function insertComponentFile(): Promise<void> {
-  const file = await openTextFile(DESIGN_FILES, '.kelderon');
+  const file = await pickDesign('.kelderon');
   if (!file) return;
   const name = designName(file.path);
   const source = globalThis.kelderonHost ? file.path : null;

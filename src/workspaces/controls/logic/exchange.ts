@@ -1,6 +1,6 @@
 // The windows through which programs, tags and whole projects go out and come in.
 import { html } from 'lit-html';
-import { openTextFile } from '../../../app/document/commands';
+import { pickBinary, textOf } from '../../../app/insert/pick';
 import { exportFile } from '../../../app/document/write';
 import { counted } from '../../../base/words';
 import {
@@ -101,8 +101,8 @@ function importProject(ui: LogicHost, text: string): void {
 export function ctImport(ui: LogicHost): void {
   const open =
     (name: string, extensions: string[], take: (ui: LogicHost, text: string) => unknown) => async () => {
-      const file = await openTextFile([{ name, extensions }]);
-      if (file?.text) take(ui, file.text.replace(/^\uFEFF/, ''));
+      const file = await pickBinary({ name, extensions });
+      if (file?.size) take(ui, textOf(file));
     };
   modal(
     'IMPORT',
