@@ -1,6 +1,7 @@
 // The drilling cycles: what each is called, the tool it needs, and its canned cycle.
 import type { ToolKind } from './tool-kinds';
-import type { CamOperation, CycleMode } from './types';
+import type { Vec3 } from '../../base/vec';
+import type { CamOperation, CycleMode, Toolpath } from './types';
 
 // biome-ignore format: a table
 export const CYCLES = new Map<string, { label: string; tool: ToolKind; mode: CycleMode }>([
@@ -23,3 +24,13 @@ export const isDrilling = (op: CamOperation): boolean =>
 
 /** A drill makes the holes whose diameter is nearer than this to its own. */
 export const DRILL_MATCH = 0.25;
+
+/** Nearer than this to the axis, a hole is on it. */
+const ON_AXIS = 0.01;
+
+/** Drilled or reamed on the axis of the spindle, by a tool that stands still; a tap needs its cycle. */
+export const isAxial = ({ cycle, cycleMode }: Toolpath, axis: Vec3 | undefined): boolean =>
+  !!axis &&
+  !!cycle?.length &&
+  !taps(cycleMode) &&
+  cycle.every(({ x, y }) => Math.abs(x - axis[0]) < ON_AXIS && Math.abs(y - axis[1]) < ON_AXIS);

@@ -1,5 +1,7 @@
 // Machine profiles, and whether a setup's toolpaths fit one.
 import { roundTo } from '../../base/numbers';
+import type { Vec3 } from '../../base/vec';
+import { isAxial } from './cycles';
 import { latheOrigin, wcsOrigin } from './records';
 import { toolOf } from './tools';
 import { TOOL_TYPES } from './tool-kinds';
@@ -48,7 +50,7 @@ export interface MachineCheckReport {
 }
 
 /** What the machine cannot do, to follow the operation's name. */
-function unfit(path: Toolpath, { name, kind = 'mill', axes = 3 }: CamMachine): string[] {
+function unfit(path: Toolpath, { name, kind = 'mill', axes = 3 }: CamMachine, axis?: Vec3): string[] {
   if (path.print) return kind === 'printer' ? [] : [`is a 3D print, and ${name} is not a 3D printer`];
   if (kind === 'printer') return [`is a cutting operation, and ${name} is a 3D printer`];
   const texts = [
@@ -59,6 +61,7 @@ function unfit(path: Toolpath, { name, kind = 'mill', axes = 3 }: CamMachine): s
     !path.lathe &&
       !path.beam &&
       kind !== 'mill' &&
+      !(kind === 'lathe' && isAxial(path, axis)) &&
       `is a milling operation, and ${name} is a ${kind === 'lathe' ? 'lathe' : 'cutting table'}`,
     path.multiAxis && axes < 5 && `tilts the tool, and ${name} has ${axes} axes`,
     path.rotary && axes < 4 && `turns the part on a rotary axis, and ${name} has ${axes} axes`,
@@ -117,15 +120,16 @@ export function machineCheck(
     minutes += cutting / Math.max(1, feed) + moving / (machine.rapid || 5000);
     [moves, cut, rapid] = [moves + path.moves.length, cut + cutting, rapid + moving];
   }
+  const axis = latheOrigin(live);
   const axes = moves
     ? reachOf(
         live.map(op => op.toolpath!),
-        latheOrigin(live) ?? wcsOrigin(setup, stock),
+        axis ?? wcsOrigin(setup, stock),
         machine,
       )
     : [];
   const kind = [
-    ...new Set(live.flatMap(op => unfit(op.toolpath!, machine).map(text => `${op.name} ${text}`))),
+    ...new Set(live.flatMap(op => unfit(op.toolpath!, machine, axis).map(text => `${op.name} ${text}`))),
   ];
   const fits = moves > 0 && axes.every(({ ok }) => ok) && !kind.length;
   return {

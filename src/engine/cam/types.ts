@@ -205,6 +205,8 @@ export interface LatheBlock {
   minor?: number;
   length?: number;
   transfer?: boolean;
+  /** The radius of the tool's nose, where the path allows for it. */
+  nose?: number;
 }
 
 /** The size is the touch `a` less the touch `b` along the model's axis, plus `add`. */

@@ -1,5 +1,6 @@
 // Facing, roughing and finishing outside and in the bore, and chamfers.
 import { roundTo } from '../../base/numbers';
+import { noseInside, noseOnChamfer, noseOutside } from './nose';
 import { pullOut, type Turn, type Turning } from './path';
 import {
   at,
@@ -33,8 +34,8 @@ export const facing: Turn = turning => {
 };
 
 function followOutside(turning: Turning, leave: number, leaveZ: number): void {
-  const { path, P, rStock, safeZ } = turning;
-  const outline = reachableOuter(P);
+  const { path, tool, P, rStock, safeZ } = turning;
+  const outline = noseOutside(reachableOuter(P), tool.cornerR);
   path.rapid(Math.max(0, outline[0][1] + leave - 0.5), safeZ);
   for (const [z, r] of outline) path.cut(r + leave, z + leaveZ);
   const { x, z } = path.moves.at(-1)!;
@@ -86,7 +87,7 @@ export const roughing: Turn = turning => {
   }
   if (op.cleanup === false) return { passes };
   followOutside(turning, leave, leaveZ);
-  return { passes: passes + 1 };
+  return { passes: passes + 1, nose: turning.tool.cornerR };
 };
 
 /** A back end that is smaller by no more than this is a broken edge. */
@@ -95,28 +96,30 @@ const NECK =
   'Behind its largest diameter the part gets smaller again. That is left standing: turn it from the other end';
 
 export const finishing: Turn = turning => {
-  const { op, path, P, safeX, safeZ } = turning;
+  const { op, tool, path, P, zMin, safeX, safeZ } = turning;
   const leave = Math.max(0, op.stockToLeave || 0);
   if (op.side !== 'inner') {
     path.rapid(safeX, safeZ);
     followOutside(turning, leave, 0);
     const neck = turning.rMax - P[0][OUTER] > BROKEN_EDGE + 1e-3;
-    return { passes: 1, warning: neck ? NECK : undefined };
+    return { passes: 1, nose: tool.cornerR, warning: neck ? NECK : undefined };
   }
   const outline = reachableInner(P).filter(([, r]) => r > 0);
   const start = boreStart(turning, outline.at(-1)?.[1]);
   if (!outline.length) throw new Error('This part has no bore open at the front');
   const off = (r: number) => Math.max(0.2, r - leave - 0.5);
-  const [[, first], [end, last]] = [outline[0], outline.at(-1)!];
+  const way = noseInside(outline, tool.cornerR, outline.at(-1)![0] > zMin + 1e-3);
+  const [[, first], [end, last]] = [way[0], way.at(-1)!];
   path.rapid(off(first), safeZ);
   path.rapid(first - leave, safeZ);
-  for (const [z, r] of outline) path.cut(r - leave, z);
+  for (const [z, r] of way) path.cut(r - leave, z);
   path.cut(off(last), end);
   path.rapid(off(last), safeZ);
   const thick = roundTo(Math.max(...outline.map(([, r]) => r)) - leave - start, 2);
   const deep = turning.drilled > 0 && thick > 2;
   return {
     passes: 1,
+    nose: tool.cornerR,
     warning: deep
       ? `This one pass takes ${thick} mm off the wall of the drilled hole. Rough the bore first`
       : undefined,
@@ -124,23 +127,27 @@ export const finishing: Turn = turning => {
 };
 
 export const chamfering: Turn = turning => {
-  const { op, path, P, zMax, safeX, safeZ } = turning;
+  const { op, tool, path, P, zMax, safeX, safeZ } = turning;
   const c = Math.max(0.05, op.chamferWidth || 0.5);
-  const front = { z: zMax, r2: at(P, zMax - 0.01) };
+  const reach = c + 0.2 + noseOnChamfer(tool.cornerR || 0);
+  const front = { z: zMax, r1: -Infinity, r2: at(P, zMax - 0.01) };
   const corners = [
     ...(front.r2 > c + 0.1 ? [front] : []),
     ...(op.shoulders === false ? [] : findShoulders(P, c + 0.25)),
     // Where the part goes on growing, the corner is broken already, and the tool would end inside it.
-  ].filter(({ z, r2 }) => highest(P, z - c - 0.2, z) <= r2 + 0.2);
+  ].filter(({ z, r2 }) => highest(P, z - reach, z) <= r2 + 0.2);
   if (!corners.length) throw new Error('No outside corner big enough for that chamfer was found');
   path.rapid(safeX, safeZ);
-  for (const { z, r2 } of corners) {
+  for (const { z, r1, r2 } of corners) {
     path.rapid(r2 + 1, z + c + 0.6);
     path.rapid(r2 + 1, z + 0.2);
-    path.cut(r2 - c - 0.2, z + 0.2);
-    path.cut(r2 + 0.2, z - c - 0.2);
-    path.rapid(safeX, z - c - 0.2);
+    // In front of a low shoulder stands the smaller diameter.
+    const start = Math.max(r2 - reach, r1 + 0.02);
+    path.cut(start, z + 0.2);
+    path.cut(start, z + 0.2 - (start - r2 + reach));
+    path.cut(r2 + 0.2, z - reach);
+    path.rapid(safeX, z - reach);
   }
   pullOut(turning);
-  return { passes: corners.length };
+  return { passes: corners.length, nose: tool.cornerR };
 };

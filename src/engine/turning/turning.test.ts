@@ -1,6 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { Vec3 } from '../../base/vec';
+import { polar, TAU } from '../../base/vec2';
 import { block, contextOf, machined, post } from '../cam/parts.test-kit';
+import { MACHINES, machineCheck } from '../cam/machines';
 import { postProcess } from '../cam/post';
 import type { CamOperation, MachiningContext } from '../cam/types';
 import { cut, polygonFace, revolve } from '../kernel/occt';
@@ -92,20 +94,30 @@ test.each<[CamOperation['type'], number, Partial<CamOperation>, number]>([
         b.z + ((path[i].z - b.z) * n) / 50,
       ]),
     );
-  expect(points.filter(([r, z]) => inside(r, z) || (tool === 72 && inside(r, z - 3)))).toEqual([]);
+  const { cornerR: nose } = parts.shaft.tools.find(({ n }) => n === tool)!;
+  const round = Array.from({ length: 24 }, (_, i) => polar([0, 0], nose, (i * TAU) / 24));
+  const edges = ([r, z]: number[]) =>
+    tool === 72
+      ? [
+          [r, z],
+          [r, z - 3],
+        ]
+      : round.map(([dr, dz]) => [r + dr + (tool === 74 ? -nose : nose), z + dz + nose]);
+  expect(points.flatMap(edges).filter(([r, z]) => inside(r, z))).toEqual([]);
   if (kind === 'turngroove') expect(Math.min(...path.map(({ r }) => r))).toBeCloseTo(14, 6);
   if (kind === 'turnpart') expect(op.toolpath!.lathe!.to).toBe(7.5);
 });
 
+// The corner that a nose of R0.4 would have runs 0.234 deeper than the chamfer.
 test('chamfers break the front corner and each shoulder, and a single groove goes to its diameter', () => {
   const ends = pathOf(machined(parts.steps, 'turnchamfer', 71)).filter(({ k }) => k === 'c');
   expect(ends.map(({ r, z }) => (r + z).toFixed(3))).toEqual([
-    '79.500',
-    '79.500',
-    '54.500',
-    '54.500',
-    '39.500',
-    '39.500',
+    '79.266',
+    '79.266',
+    '54.266',
+    '54.266',
+    '39.266',
+    '39.266',
   ]);
   expect(machined(parts.steps, 'turnsingle', 72, { diameter: 12 }).toolpath!.lathe).toMatchObject({
     at: 60,
@@ -141,11 +153,82 @@ test('what a tool would hit or leave standing is said, and a modelled chamfer is
   expect(machined(parts.tube, 'turnfinish', 74, { side: 'inner', boreStart: 9 }).error).toContain('Ø10 mm');
 });
 
-test('a drill on the lathe counts from the middle of the front face', () => {
-  const { tube } = parts;
-  const ops = [machined(tube, 'turnface', 70), machined(tube, 'drill', 21)];
-  for (const posted of [ops, ops.slice(1)])
-    expect(postProcess({ ...tube.setup, ops }, posted, tube, { post: 'linuxcnc' })).toMatch(
-      /G81 X0.000 Y0.000 Z-13.50\d/,
-    );
+test('a drill on the axis of a lathe is written for a lathe, peck by peck from the front face', () => {
+  const bush = contextOf(cut(post(34, 5, -8, 0, 41), [post(9.8, 5, -8, 0, 41)]));
+  const face = machined(bush, 'turnface', 70);
+  const drill = machined(bush, 'drill', 21, { cycle: 'peck', peckDepth: 12, rpm: 900, plunge: 70 });
+  const program = (posted: CamOperation[], id: string) =>
+    postProcess({ ...bush.setup, ops: [face, drill] }, posted, bush, { post: id }).replace(/^N\d+ /gm, '');
+  const { n, desc } = bush.tools.find(({ id }) => id === drill.tool)!;
+  for (const [id, call, feed] of [
+    ['linuxcnc', `T${n} M6 (${desc})\nG43\nM8\nG7 G18`, 'G94'],
+    ['fanuc', `T${n}${n} (${desc})\nM8\nG18`, 'G98'],
+  ])
+    for (const posted of [[face, drill], [drill]]) {
+      const own = program(posted, id).split(`(${drill.name})\n`)[1];
+      expect(own).toContain(`${call}\nG97 S900 M3\n${feed} (feed per minute)\nG0 X0.000 Z11.000`);
+      expect(own.match(/Y|H\d|G8\d/)).toBeNull();
+      const fed = [...own.matchAll(/^G1 X0\.000 Z(\S+)/gm)].map(([, z]) => Math.round(+z));
+      expect(fed).toEqual([-12, -24, -36, -45]);
+    }
+  // A hole beside the axis takes a driven tool, as on a mill.
+  const flange = contextOf(cut(post(50, 0, 0, 0, 9), [post(10, 15, 0, 0, 9)]));
+  const ops = [machined(flange, 'turnface', 70), machined(flange, 'drill', 21)];
+  expect(postProcess({ ...flange.setup, ops }, ops, flange, { post: 'linuxcnc' })).toMatch(
+    /G81 X15.000 Y0.000/,
+  );
+  const lathe = MACHINES.find(({ kind }) => kind === 'lathe')!;
+  const unfit = [
+    machineCheck(bush.setup, [face, drill], bush, lathe),
+    machineCheck(flange.setup, ops, flange, lathe),
+  ];
+  expect(unfit.map(({ kind }) => kind.length)).toEqual([0, 1]);
+});
+
+/** How far the nose of the tool comes to a point of the drawn outline: 0 where that is finished. */
+function gapTo(text: string, tool: { cornerR: number }, side: 1 | -1, r: number, z: number): number {
+  const R = tool.cornerR;
+  const middles = [...text.matchAll(/^(?:N\d+ )?G1 X(\S+) Z(\S+)/gm)].map(([, x, at]) => [
+    +x / 2 + side * R,
+    +at + R,
+  ]);
+  const gaps = middles.slice(1).map(([bx, bz], i) => {
+    const [ax, az] = middles[i];
+    const [dx, dz] = [bx - ax, bz - az];
+    const t = Math.max(0, Math.min(1, ((r - ax) * dx + (z - az) * dz) / (dx * dx + dz * dz || 1)));
+    return Math.hypot(ax + t * dx - r, az + t * dz - z);
+  });
+  return Math.min(...gaps) - R;
+}
+
+const arc = (r: number, z: number, radius: number, from: number, to: number) =>
+  Array.from({ length: 61 }, (_, i): [number, number] => {
+    const angle = ((from + ((to - from) * i) / 60) * Math.PI) / 180;
+    return [r + radius * Math.cos(angle), z + radius * Math.sin(angle)];
+  });
+
+// Radius and Z from the front face; the outline from back to front, and points of it that the nose has to touch.
+// biome-ignore format: a table
+test.each<[string, number, 'outer' | 'inner', numbers: [number, number][], touched: [number, number][]]>([
+  ['a cone', 71, 'outer', [[0, -31], [13.7, -31], [13.7, -22], [8.2, -4.5], [8.2, 0], [0, 0]], [[13.2, -20.409], [10.95, -13.25], [8.6, -5.773], [8.2, -2], [13.7, -25]]],
+  ['a cone with a larger nose', 70, 'outer', [[0, -31], [13.7, -31], [13.7, -22], [8.2, -4.5], [8.2, 0], [0, 0]], [[13.2, -20.409], [10.95, -13.25], [8.6, -5.773]]],
+  ['a ball end', 71, 'outer', [[0, -24], [7.4, -24], ...arc(0, -7.4, 7.4, 0, 90)], arc(0, -7.4, 7.4, 2, 89).filter((_, i) => i % 10 === 0)],
+  ['a chamfered step', 71, 'outer', [[0, -20], [12, -20], [12, -10.9], [11.1, -10], [7, -10], [7, -0.6], [6.4, 0], [0, 0]], [[11.6, -10.5], [6.7, -0.3], [9, -10], [7, -5]]],
+  ['a hollow round', 71, 'outer', [[0, -20], [12, -20], [12, -10], ...arc(10, -7, 3, 270, 180), [7, 0], [0, 0]], arc(10, -7, 3, 265, 185).filter((_, i) => i % 12 === 0)],
+  ['a tapered bore', 74, 'inner', [[10, -30], [20, -30], [20, 0], [14.3, 0], [13, -1.3], [10, -18]], [[13.6, -0.7], [12, -6.867], [10.5, -15.217], [10, -25]]],
+])('the nose of the tool finishes %s as it is drawn (tool %i, %s)', (_, n, side, outline, touched) => {
+  const ctx = turned(...outline.flat());
+  const op = machined(ctx, 'turnfinish', n, { side });
+  const text = postProcess(ctx.setup, [op], ctx, { post: 'fanuc' });
+  const tool = ctx.tools.find(one => one.n === n)!;
+  const gap = ([r, z]: [number, number]) => gapTo(text, tool, side === 'outer' ? 1 : -1, r, z);
+  expect(op.error).toBeNull();
+  expect(text).toContain(`NOSE RADIUS ${tool.cornerR} MM IS ALLOWED FOR`);
+  expect(touched.map(gap).filter(off => Math.abs(off) > 0.008)).toEqual([]);
+  // Nowhere does it get into the part.
+  const within = outline.slice(1, -1).flatMap(([r, z], i) => {
+    const [r0, z0] = outline[i];
+    return Array.from({ length: 9 }, (_, k): [number, number] => [r0 + ((r - r0) * k) / 8, z0 + ((z - z0) * k) / 8]);
+  });
+  expect(Math.min(...within.filter(([r]) => r > 0.1).map(gap))).toBeGreaterThan(-0.008);
 });

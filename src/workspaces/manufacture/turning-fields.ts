@@ -46,6 +46,7 @@ export const TURNING_TABS: Rows[] = [
     [['turnrough'], { ...blank('boreStart', 'Hole Already There (radius, blank = as drilled or modelled)', 'mm'), when: op => op.side === 'inner' }],
     [['turnrough', 'turnfinish'], group('Stock to Leave'), length('stockToLeave', 'On the Diameter Side', 0.1)],
     [['turnrough'], length('axialStock', 'On Faces', 0.1)],
+    [BLADES, info('The position of a blade is that of its front edge, the one away from the chuck. Set the tool on the machine by that edge.')],
     [['turnsingle'],
       length('position', 'Distance Back from the Front Face'),
       blank('diameter', 'Down to Diameter (blank = use the depth)', 'mm'),

@@ -1,10 +1,11 @@
 // The post-processor: the toolpaths of a setup as one program for one control.
-import { taps } from '../cycles';
+import type { Vec3 } from '../../../base/vec';
+import { isAxial, taps } from '../cycles';
 import { latheOrigin, wcsOrigin } from '../records';
 import { BEAM_TOOLS, toolOf } from '../tools';
 import type { CamOperation, CamSetup, CamTool, MachiningContext, Toolpath } from '../types';
 import { dialectOf } from './dialects';
-import { latheMoves, latheToolChange, leaveLathe, retreatFromHole, stockTransfer } from './lathe';
+import { axialMoves, latheMoves, latheToolChange, leaveLathe, retreatFromHole, stockTransfer } from './lathe';
 import { beamMoves, cannedCycle, plainMoves, rotaryMoves, tiltedMoves } from './milling';
 import { postPrint } from './printer';
 import { probingMoves } from './probing';
@@ -48,7 +49,7 @@ export function postProcess(
     p.dialect.id === 'generic' ? new Set(live.map(op => toolOf(op, tools))).size > 1 : !!p.dialect.iso;
   for (const op of live)
     try {
-      operation(p, stepOf(setup, op, tools), lengths);
+      operation(p, stepOf(setup, op, tools), lengths, turned);
       if (turned && !op.toolpath!.lathe) retreatFromHole(p);
     } catch (error) {
       throw new Error(`${op.name}: ${(error as Error).message}`);
@@ -87,7 +88,7 @@ function header(p: Program, tools: Set<CamTool>): void {
   p.write(p.inches ? 'G20' : 'G21', ...(dialect.iso ? ['G90 G94 G17 G40 G49 G80', 'G54'] : ['G90 G94 G17']));
 }
 
-function operation(p: Program, step: Step, lengths: boolean): void {
+function operation(p: Program, step: Step, lengths: boolean, turned?: Vec3): void {
   const { op, path } = step;
   p.write('', comment(op.name));
   p.lastFeed = '';
@@ -97,9 +98,11 @@ function operation(p: Program, step: Step, lengths: boolean): void {
   }
   if (p.tool && p.rotary !== !!path.rotary) changeZero(p, path);
   p.rotary = !!path.rotary;
-  if (path.lathe) latheToolChange(p, step);
+  const drilledAsTurned = isAxial(path, turned);
+  if (path.lathe || drilledAsTurned) latheToolChange(p, step);
   else millToolChange(p, step, lengths);
   if (path.lathe) latheMoves(p, step);
+  else if (drilledAsTurned) axialMoves(p, step);
   else if (path.probe) probingMoves(p, step);
   else if (path.beam) beamMoves(p, step);
   else if (path.cycle && (p.dialect.iso || taps(path.cycleMode))) cannedCycle(p, step);

@@ -1,5 +1,6 @@
 // Turning: X is a diameter, and Z counts from the front face.
 import { inBore } from '../../turning';
+import { BLADES } from '../kinds';
 import { surfaceRpm } from '../machines';
 import type { Program, Step } from './program';
 import { comment, finite } from './words';
@@ -38,8 +39,24 @@ export function stockTransfer(p: Program): void {
   p.tool = null;
 }
 
+/** A lathe without Y knows no cycle that names it, so every peck is written out. */
+export function axialMoves(p: Program, { path, rpm, plunge }: Step): void {
+  if (!(rpm > 0)) throw new Error('The spindle speed has to be more than 0');
+  const { iso } = p.dialect;
+  if (iso) p.write(p.linuxcnc ? 'G7 G18' : 'G18');
+  p.lathePlane = true;
+  p.write(iso ? `G97 S${rpm} M3` : `S${rpm} M3`);
+  if (iso) p.write(`${p.linuxcnc ? 'G94' : 'G98'} (feed per minute)`);
+  const feed = p.perMinute(plunge);
+  for (const { k, z } of path.moves) {
+    const words = `X${p.size(0)} Z${p.z(z)}`;
+    p.write(k === 'r' ? `G0 ${words}` : `G1 ${words}${p.feedWord(feed)}`);
+  }
+  p.rpm = 0;
+}
+
 export function latheMoves(p: Program, { op, tool, path }: Step): void {
-  const { type, cx, zFront, feedRev, css, rStock } = path.lathe!;
+  const { type, cx, zFront, feedRev, css, rStock, nose } = path.lathe!;
   const { iso, name } = p.dialect;
   if (type === 'turnthread' && !iso)
     throw new Error(
@@ -51,6 +68,8 @@ export function latheMoves(p: Program, { op, tool, path }: Step): void {
   );
   const rpm = Math.round(Math.min(top, surfaceRpm(finite(css, 'The surface speed'), rStock)));
   p.write('(TURNING - X IS DIAMETER - Z0 IS THE FRONT FACE)');
+  if (nose) p.write(`(NOSE RADIUS ${nose} MM IS ALLOWED FOR - LEAVE G41 AND G42 OFF)`);
+  if (BLADES.includes(type)) p.write('(Z IS THE FRONT EDGE OF THE BLADE - SET THE TOOL BY THAT EDGE)');
   if (iso) p.write(p.linuxcnc ? 'G7 G18' : 'G18');
   p.lathePlane = true;
   if (type === 'turnthread') p.write(`G97 S${Math.min(top, finite(op.rpm || 500, 'The spindle speed'))} M3`);
