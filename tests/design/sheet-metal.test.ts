@@ -117,3 +117,29 @@ test('a changed rule reaches sheets that were made by dialog, and its window nam
   expect([apart, await run('A.result.bends[0].R')]).toEqual([expect.stringMatching(/\(Bend Radius 1\)$/), 1]);
   await page.locator('#modal .mfoot .btn:last-child').click();
 });
+
+test('a flange on a sheet is bent as that sheet is, whichever rule is active by then', async () => {
+  await run(`kelderon.newDocument(); kelderon.sketch('XY').rect(97.4, 53.2);
+    A.smRules = { Thin: { thickness: 1.2, radius: 1, k: 0.4 } }; A.smActive = 'Thin'`);
+  await command('flange');
+  await clickAt([0, 0, 0]);
+  await ok();
+  await run(`A.smActive = 'Steel (mm)'`);
+  await look([1, -1.5, 2]);
+  await command('flange');
+  await clickAt([0, -26.6, 1.2]);
+  const shown = '#dialog [data-key=ruleInfo]';
+  expect(await program.page.$eval(shown, row => row.textContent)).toContain('Thin — thickness 1.2 mm, K 0.4');
+  await ok();
+  const [, width] = await flatSize();
+  expect(width).toBeCloseTo(53.2 + 10 - 2 * (1 + 1.2) + (Math.PI / 2) * (1 + 0.4 * 1.2), 3);
+  // What was typed stays, and the next flange takes it over.
+  await command('flange');
+  await type('radius', '1.7');
+  await clickAt([0, 26.6, 1.2]);
+  await ok();
+  await command('flange');
+  await clickAt([48.7, 0, 1.2]);
+  await ok();
+  expect(await run('A.result.bends.map(bend => bend.R)')).toEqual([1, 1.7, 1.7]);
+});

@@ -74,6 +74,7 @@ export class LiveCommand implements Command {
     const loop = chain ? openEdgeLoop(item) : [];
     if (loop.length > 1) this.toggleLoop(field, item, loop);
     else this.toggleItem(field, item, onlyAdd);
+    field.onChange?.(this.values[field.key], this);
     renderDialog();
     this.update();
   }
@@ -100,6 +101,7 @@ export class LiveCommand implements Command {
     const picks = field.single ? items.slice(0, 1) : items;
     this.values[field.key] = picks;
     this.spared = { picks, count: items.length - picks.length };
+    field.onChange?.(picks, this);
   }
 
   toggleProfile(region: number): void {

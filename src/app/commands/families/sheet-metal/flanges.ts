@@ -1,11 +1,11 @@
 // Flange and Hem: the first sheet, and what is bent up from its edges.
 import { Wanted } from '../../kit/needed';
-import { html } from 'lit-html';
 import { add, scale } from '../../../../base/vec';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { FlangeFields, HemFields, OnEdges } from '../../../../engine/sheetmetal/records';
 import type { SelectionItem } from '../../../selection/types';
-import { ownSizes, ruleFor, ruleIn, ruleName } from '../../../sheet-metal/state';
+import { followSheet, sheetInfo } from '../../../sheet-metal/own-sheet';
+import { ownSizes, ruleFor, ruleIn } from '../../../sheet-metal/state';
 import { A } from '../../../state';
 import { mids, picksFor, storedEdge } from '../../kit/picks';
 import { featProfiles } from '../../kit/profiles';
@@ -93,6 +93,7 @@ const flange = command<FlangeValues, 'flange'>({
       label: 'Edges/Profiles',
       filter: 'flangeedge',
       hint: 'edges of a sheet (or a closed sketch profile for the first sheet)',
+      onChange: followSheet,
     },
     { key: 'thickness', type: 'number', label: 'Thickness', step: 0.1, when: v => !hasEdges(v) },
     { key: 'flip', type: 'check', label: 'Flip Direction' },
@@ -122,13 +123,7 @@ const flange = command<FlangeValues, 'flange'>({
     },
     ...widthFields<FlangeValues>(),
     { key: 'radius', type: 'number', label: 'Bend Radius', step: 0.5, when: hasEdges },
-    {
-      key: 'ruleInfo',
-      type: 'info',
-      label: 'Sheet Metal Rule',
-      text: ({ values }) =>
-        html`<span><b>${ruleName(values)}</b> — thickness ${ruleFor(values).thickness} mm, K ${ruleFor(values).k}</span>`,
-    },
+    sheetInfo(v => v.edges),
   ],
   build(v, cmd) {
     if (!v.edges.length) throw new Wanted('Pick an edge, or a closed sketch profile for the first sheet');
@@ -171,7 +166,14 @@ const hem = command<HemValues, 'hem'>({
     return { ...own, htype, length, gap };
   },
   fields: () => [
-    { key: 'edges', type: 'sel', label: 'Edges', filter: 'edges', hint: 'edges of a sheet' },
+    {
+      key: 'edges',
+      type: 'sel',
+      label: 'Edges',
+      filter: 'edges',
+      hint: 'edges of a sheet',
+      onChange: followSheet,
+    },
     {
       key: 'htype',
       type: 'icons',
@@ -185,6 +187,7 @@ const hem = command<HemValues, 'hem'>({
     { key: 'length', type: 'number', label: 'Length', step: 0.5 },
     { key: 'gap', type: 'number', label: 'Gap', step: 0.05, when: v => v.htype === 'open' },
     ...widthFields<HemValues>(),
+    sheetInfo(v => v.edges),
   ],
   build(v, cmd) {
     if (!v.edges.length) throw new Wanted('Pick an edge of a sheet');

@@ -3,6 +3,7 @@ import { Wanted } from '../../kit/needed';
 import { html } from 'lit-html';
 import type { BendFields, ContourFlangeFields, Ruled } from '../../../../engine/sheetmetal/records';
 import type { SelectionItem } from '../../../selection/types';
+import { followSheet, sheetInfo } from '../../../sheet-metal/own-sheet';
 import { ownSizes, ruleFor, ruleIn, ruleName } from '../../../sheet-metal/state';
 import { pts } from '../../kit/picks';
 import { hideSketch } from '../../kit/sketch-based';
@@ -41,7 +42,10 @@ const bend = command<BendValues, 'bend'>({
     };
   },
   fields: () => [
-    curveField('curve', 'Bend Line', 'a straight sketch line drawn on the sheet face'),
+    {
+      ...curveField('curve', 'Bend Line', 'a straight sketch line drawn on the sheet face'),
+      onChange: followSheet,
+    },
     {
       key: 'stationary',
       type: 'sel',
@@ -49,6 +53,7 @@ const bend = command<BendValues, 'bend'>({
       filter: 'points',
       single: true,
       hint: 'Click the part of the sheet that stays put',
+      onChange: followSheet,
     },
     { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', step: 5 },
     {
@@ -64,6 +69,7 @@ const bend = command<BendValues, 'bend'>({
     RADIUS,
     { key: 'flip', type: 'check', label: 'Flip Direction' },
     { key: 'flipSide', type: 'check', label: 'Flip Side' },
+    sheetInfo(v => v.stationary),
   ],
   build({ curve: [line], stationary, ...rest }, cmd) {
     if (!line) throw new Wanted('Pick the bend line');
