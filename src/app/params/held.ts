@@ -32,14 +32,20 @@ const NAMES: Partial<Record<SketchConstraint['t'], string>> = {
   angle: 'angle',
 };
 
+/** "8 mm" or "30°". */
+const sizeText = (c: SketchConstraint, v = c.v ?? 0): string =>
+  c.t === 'angle' ? `${showNumber(v)}°` : `${showLength(v, A.units)} ${A.units}`;
+
+/** What a dimension is called in a sentence: "length of 8 mm". */
+export const dimensionInWords = (c: SketchConstraint): string =>
+  `${NAMES[c.t] ?? 'distance'} of ${sizeText(c)}`;
+
 /** Empty when the sketch has followed all its parameters. */
 export function heldSizes(f: FeatureRecord): string {
   if (f.type !== 'sketch') return '';
-  const show = (c: SketchConstraint, v: number) =>
-    c.t === 'angle' ? `${showNumber(v)}°` : `${showLength(v, A.units)} ${A.units}`;
   const texts = [...sizesToTake(f as SketchFeature)].map(([c, size]) => {
-    const given = Number.isNaN(size) ? `${c.expr}, which is no size,` : `${c.expr} = ${show(c, size)}`;
-    return `${given} for the ${NAMES[c.t] ?? 'distance'} of ${show(c, c.v ?? 0)}`;
+    const given = Number.isNaN(size) ? `${c.expr}, which is no size,` : `${c.expr} = ${sizeText(c, size)}`;
+    return `${given} for the ${dimensionInWords(c)}`;
   });
   if (!texts.length) return '';
   return `The sketch cannot take ${listInWords([...new Set(texts)])} — the last shape is kept`;

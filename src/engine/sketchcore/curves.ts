@@ -1,7 +1,7 @@
 // The shape of each curve kind, and its polyline.
 import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { add, mul, normAng, perp, polar, sub, TAU, unit } from '../../base/vec2';
+import { add, crs, len, mul, normAng, perp, polar, sub, TAU, unit } from '../../base/vec2';
 import { textPolys } from './text';
 import type {
   ArcEntity,
@@ -19,6 +19,12 @@ export const isRound = (e: SketchEntity): e is CircleEntity | ArcEntity => e.t =
 export type BezierSpan = [Vec2, Vec2, Vec2, Vec2];
 
 export const lineDir = (line: { a: Vec2; b: Vec2 }): Vec2 => sub(line.b, line.a);
+
+/** Signed distance from the infinite line, positive on the left of its direction. */
+export function distPtLine(p: Vec2, line: { a: Vec2; b: Vec2 }): number {
+  const along = sub(line.b, line.a);
+  return crs(along, sub(p, line.a)) / (len(along) || 1e-9);
+}
 
 /** The direction in which a line or an arc leaves one of its ends; null for other curves and points. */
 export function endDirection(e: SketchEntity, key: SketchPointRef['k']): Vec2 | null {

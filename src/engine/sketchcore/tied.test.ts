@@ -29,7 +29,7 @@ test('what hangs together goes through other curves, but not through what is fix
     tie('7', 'off', 'O'),
   ];
   const names = (id: string) => {
-    const part = tiedTo(id, ents, cons);
+    const part = tiedTo([id], ents, cons);
     return [part.ents, part.anchors, part.cons].map(list => list.map(one => one.id).join(' '));
   };
   expect(names('a')).toEqual(['far a b text', 'edge', '1 2 3 5 6']);

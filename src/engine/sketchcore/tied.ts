@@ -11,15 +11,15 @@ export interface TiedPart {
   anchors: SketchEntity[];
 }
 
-/** The part of a sketch that a curve belongs to, with the texts that run along it. */
-export function tiedTo(id: string, ents: SketchEntity[], cons: SketchConstraint[]): TiedPart {
+/** The part of a sketch that some curves belong to, with the texts that run along it. */
+export function tiedTo(of: string[], ents: SketchEntity[], cons: SketchConstraint[]): TiedPart {
   const byId = new Map(ents.map(e => [e.id, e]));
   const ties = new Map<string, SketchConstraint[]>();
   for (const c of cons) if (!c.off) for (const { e } of c.refs) addTo(ties, e, c);
   const along = new Map<string, string[]>();
   for (const e of ents) if (e.t === 'text' && e.path) addTo(along, e.path, e.id);
 
-  const reached = new Set([id]);
+  const reached = new Set(of);
   for (const one of reached) {
     const e = byId.get(one);
     if (!e || e.proj) continue;

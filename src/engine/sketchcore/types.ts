@@ -132,10 +132,12 @@ export type ConstraintKind =
   | 'tangent'
   | 'polygon'
   | 'keepr'
+  | 'heading'
   | 'concentric'
   | 'midpoint'
   | 'fix'
   | 'symmetric'
+  | 'offset'
   | 'len'
   | 'dist'
   | 'pldist'
@@ -147,7 +149,7 @@ export interface SketchConstraint {
   id: string;
   t: ConstraintKind;
   refs: SketchPointRef[];
-  /** Millimetres, or degrees for "angle". */
+  /** Millimetres, or degrees for "angle". An "offset" has none where another dimension gives its distance. */
   v?: number;
   mode?: 'h' | 'v' | 'a';
   sup?: boolean;

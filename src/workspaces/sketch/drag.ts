@@ -52,7 +52,7 @@ export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
 function partOf(s: EditedSketch, drag: DragTarget): TiedPart {
   const id = idOf(drag);
   // An undo in the middle of a drag puts other records in.
-  if (!drag.part?.ents.includes(s.E(id)!)) drag.part = tiedTo(id, s.ents, s.cons);
+  if (!drag.part?.ents.includes(s.E(id)!)) drag.part = tiedTo([id], s.ents, s.cons);
   return drag.part;
 }
 

@@ -8,6 +8,7 @@ import {
   type SketchEntity,
   type SketchPointRef,
 } from '../../engine/sketchcore';
+import { withoutCurves } from './constraints/left-over';
 import type { Sketch, SketchEditor } from './sketch-editor';
 
 export const cid = (): string => `k${random36(7)}`;
@@ -45,7 +46,7 @@ export function addCons(
 export function replace(s: Sketch & Pick<SketchEditor, 'sel'>, ids: string[], ents: SketchEntity[]): void {
   const gone = new Set(ids);
   s.ents = [...s.ents.filter(e => !gone.has(e.id)), ...ents];
-  s.cons = s.cons.filter(c => !c.refs.some(ref => gone.has(ref.e)));
+  s.cons = withoutCurves(s.cons, gone);
   for (const key of s.sel) if (gone.has(key.split('|')[0])) s.sel.delete(key);
 }
 

@@ -12,6 +12,6 @@ export { intersectionsOn, lineLineInf, refine, type SegmentHit, segInt } from '.
 export { paramOn } from './nearest';
 export { breakAt, extendAt, type TrimResult, trimAt } from './cut';
 export { nearestOn } from './nearest';
-export { offsetEnts } from './offset';
+export { offsetCurves, offsetEnts, type OffsetCurve } from './offset';
 export { type ChainPiece, chainFrom, type OrderedChain, orderChain } from './runs';
 export { type PointMap, reflectFn, rotateFn, transformEnt } from './transform';

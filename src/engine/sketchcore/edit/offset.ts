@@ -21,11 +21,22 @@ import {
 
 const LEAST = 0.001;
 
-/** A curve, or a run of lines and arcs, at the distance `d`: outwards where there is an outside. */
-export function offsetEnts(_ents: SketchEntity[], chain: SketchEntity[], d: number): SketchEntity[] {
-  const pieces = asPieces(chain);
-  return chain.length === 1 && pieces.length < 2 ? offsetOne(chain[0], d) : offsetRun(orderChain(pieces), d);
+export interface OffsetCurve {
+  e: SketchEntity;
+  /** The curve that it is a copy of; none for the lines that cut off a spike. */
+  from?: string;
 }
+
+/** A curve, or a run of lines and arcs, at the distance `d`: outwards where there is an outside. */
+export function offsetCurves(chain: SketchEntity[], d: number): OffsetCurve[] {
+  const pieces = asPieces(chain);
+  if (chain.length === 1 && pieces.length < 2)
+    return offsetOne(chain[0], d).map(e => ({ e, from: chain[0].id }));
+  return offsetRun(orderChain(pieces), d).map(piece => ({ e: entityOf(piece), from: piece.from }));
+}
+
+export const offsetEnts = (_ents: SketchEntity[], chain: SketchEntity[], d: number): SketchEntity[] =>
+  offsetCurves(chain, d).map(({ e }) => e);
 
 function offsetOne(original: SketchEntity, d: number): SketchEntity[] {
   const e: SketchEntity = { ...structuredClone(original), id: nid() };
@@ -55,7 +66,7 @@ function offsetOne(original: SketchEntity, d: number): SketchEntity[] {
 }
 
 /** Each piece moves aside; an arc grows or shrinks by the way in which it is passed. */
-function offsetRun({ segs: run, closed }: OrderedChain, d: number): SketchEntity[] {
+function offsetRun({ segs: run, closed }: OrderedChain, d: number): ChainPiece[] {
   const outline = run.flatMap(piecePts);
   const left = closed && polyArea(outline) > 0 ? -d : d;
   // What shrinks to nothing is left out, the most shrunken first, and its neighbours meet instead.
@@ -70,24 +81,24 @@ function offsetRun({ segs: run, closed }: OrderedChain, d: number): SketchEntity
       kept = kept.filter((_, i) => i !== gone);
       continue;
     }
-    if (closed) return clearOutline([...moved, ...gaps], run, d).map(entityOf);
-    if (kept.length === run.length) return [...moved, ...gaps].map(entityOf);
+    if (closed) return clearOutline([...moved, ...gaps], run, d);
+    if (kept.length === run.length) return [...moved, ...gaps];
     // Where a piece between two others is gone they are both shorter, or have passed each other and nothing is left.
     const passed = kept.some(
       (piece, i) => run[run.indexOf(piece) + 1] !== kept[i + 1] && sizes[i] > 1 && sizes[i + 1] > 1,
     );
-    return gaps.length || passed ? [] : moved.map(entityOf);
+    return gaps.length || passed ? [] : moved;
   }
 }
 
 function moveAside({ e, p0, p1, dir }: ChainPiece, left: number): ChainPiece {
   if (e.t === 'line') {
     const aside = mul(unit(perp(sub(p1, p0))), left);
-    return linePiece(add(p0, aside), add(p1, aside));
+    return { ...linePiece(add(p0, aside), add(p1, aside)), from: e.id };
   }
   const moved = { ...e, r: e.r - left * dir };
   const { s, e: end } = arcPts(moved);
-  return { e: moved, p0: dir > 0 ? s : end, p1: dir > 0 ? end : s, dir };
+  return { e: moved, p0: dir > 0 ? s : end, p1: dir > 0 ? end : s, dir, from: e.id };
 }
 
 /** Sharper corners than about one degree would end in a spike: they are cut off this many distances out. */

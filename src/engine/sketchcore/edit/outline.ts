@@ -10,7 +10,9 @@ import { type ChainPiece, entityOf, linePiece, piecePts } from './runs';
 
 /** The pieces around what lies at the distance `d` from the original outline, or nothing when it is too small. */
 export function clearOutline(moved: ChainPiece[], original: ChainPiece[], d: number): ChainPiece[] {
-  const cut = arrange(moved.map(entityOf));
+  const drawn = moved.map(entityOf);
+  const from = new Map(drawn.map(({ id }, i) => [id, moved[i].from]));
+  const cut = arrange(drawn);
   const before = original.flatMap(piecePts);
   const around = moved.map(piecePts);
   const belongs = (p: Vec2): boolean =>
@@ -18,7 +20,9 @@ export function clearOutline(moved: ChainPiece[], original: ChainPiece[], d: num
       ? windings(around, p) !== 0
       : inPoly(p, before) && original.every(({ e }) => dist(nearestOn(e, p)!, p) > -d);
   const inside = cut.regions.flatMap(({ pt }, i) => (pt && belongs(pt) ? [i] : []));
-  const merged = mergeFaces(cut, inside).flatMap(({ outer, holes }) => [outer, ...holes].map(loopPieces));
+  const merged = mergeFaces(cut, inside).flatMap(({ outer, holes }) =>
+    [outer, ...holes].map(loop => loopPieces(loop, from)),
+  );
   return merged.length === 1 && merged[0].length === moved.length ? moved : merged.flat();
 }
 
@@ -36,11 +40,11 @@ function windings(curves: Vec2[][], [x, y]: Vec2): number {
 }
 
 /** The pieces of a loop, those in one joined that were cut where something fell away. */
-function loopPieces(loop: SketchLoop): ChainPiece[] {
+function loopPieces(loop: SketchLoop, from: Map<string, string | undefined>): ChainPiece[] {
   if (loop.kind !== 'path') return [];
   const out: ChainPiece[] = [];
   for (const seg of loop.segs) {
-    const piece = segmentPiece(seg);
+    const piece = { ...segmentPiece(seg), from: from.get(seg.id ?? '') };
     const last = out[out.length - 1];
     if (last && continues(last, piece)) last.p1 = piece.p1;
     else out.push(piece);

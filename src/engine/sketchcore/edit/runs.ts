@@ -13,6 +13,8 @@ export interface ChainPiece {
   p0: Vec2;
   p1: Vec2;
   dir: 1 | -1;
+  /** The curve that it was moved aside from. */
+  from?: string;
 }
 export interface OrderedChain {
   segs: ChainPiece[];

@@ -2,9 +2,8 @@
 // looks: a rectangle moves along instead of being squeezed, and a larger side takes its neighbours with it.
 import { len, sub } from '../../../base/vec2';
 import { entPt, pointKeys } from '../points';
-import type { SketchConstraint, SketchEntity, SketchPointRef, SolveResult } from '../types';
+import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
 import { solve } from './solve';
-import { tangled } from './tangled';
 import { turnedOver } from './turned-over';
 
 /** As `solve`, but it also fails when a curve would vanish or turn over. `keep` holds on to more than looks. */
@@ -19,50 +18,18 @@ export function adapt(
   return { ok: ok && !turnedOver(before, ents, cons), err };
 }
 
-/** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
-const STEP = 1.4;
-
-/** Gives dimensions new values. Where they do not fit together, everything stays as it was. */
-export function resize(
-  ents: SketchEntity[],
-  cons: SketchConstraint[],
-  sizes: Map<SketchConstraint, number>,
-): SolveResult {
-  const changes = [...sizes].map(([dim, to]) => ({ dim, from: dim.v || to, to }));
-  const steps = Math.max(
-    ...changes.map(({ from, to }) => Math.ceil(Math.abs(Math.log(to / from) / Math.log(STEP)))),
-    1,
-  );
-  const setTo = (part: number) => {
-    for (const { dim, from, to } of changes) dim.v = part < 1 ? from + (to - from) * part : to;
-    return adapt(ents, cons);
-  };
-  const before = structuredClone(ents);
-  const restore = () => {
-    for (const [n, e] of ents.entries()) Object.assign(e, structuredClone(before[n]));
-  };
-  const were = changes.map(({ dim }) => dim.v);
-  let i = 1;
-  while (i < steps && setTo(i / steps).ok) i++;
-  // The new values may fit although those on the way do not.
-  if (i < steps) restore();
-  const { ok, err } = setTo(1);
-  if (ok && !tangled(before, ents)) return { ok, err };
-  restore();
-  changes.forEach(({ dim }, n) => {
-    dim.v = were[n];
-  });
-  return { ok: false, err };
-}
-
 /**
- * How firmly lines keep their looks, first and then. They give way before arcs, which fit their neighbours
- * only as they are; but a line that is soft from the start is soon used up.
+ * How firmly lines keep their lengths and directions, first and then. They give way before arcs, which fit their
+ * neighbours only as they are; but a line that is soft from the start is soon used up. Lengths give way before
+ * directions: what was square stays so.
  */
-const LINES = [0.2, 0.01];
+const LINES = [
+  { length: 0.2, heading: 1 },
+  { length: 0.01, heading: 0.05 },
+];
 
 /** Pulls that keep each curve as it is, wherever it goes. A change counts by the curve's own size. */
-function looks(ents: SketchEntity[], line: number): SketchConstraint[] {
+function looks(ents: SketchEntity[], line: (typeof LINES)[0]): SketchConstraint[] {
   return ents.flatMap((e): SketchConstraint[] => {
     if (e.proj) return [];
     if (e.t === 'circle') return [{ id: '', t: 'keepr', refs: [{ e: e.id }], r: e.r, w: 1 / (e.r || 1) }];
@@ -72,16 +39,15 @@ function looks(ents: SketchEntity[], line: number): SketchConstraint[] {
       const from = centre ?? points[i - 1];
       return from && from.p !== p ? [{ refs: [from.ref, ref], d: sub(p, from.p) }] : [];
     });
-    const w = (e.t === 'line' ? line : 1) / (Math.max(...sides.map(({ d }) => len(d))) || 1);
-    return sides.flatMap(({ refs, d }) => [apart(refs, 'h', d[0], w), apart(refs, 'v', d[1], w)]);
+    const size = Math.max(...sides.map(({ d }) => len(d))) || 1;
+    return sides.flatMap(({ refs, d }): SketchConstraint[] => {
+      const pull = (t: 'dist' | 'heading', v: number, w: number, mode?: 'h' | 'v'): SketchConstraint => ({
+        ...{ id: '', t, refs, v, w: w / size },
+        ...(mode && { mode }),
+      });
+      if (e.t !== 'line') return [pull('dist', Math.abs(d[0]), 1, 'h'), pull('dist', Math.abs(d[1]), 1, 'v')];
+      // Turned round, a line is as long as before.
+      return [pull('dist', len(d), line.length), pull('heading', Math.atan2(d[1], d[0]), line.heading)];
+    });
   });
 }
-
-const apart = (refs: SketchPointRef[], mode: 'h' | 'v', d: number, w: number): SketchConstraint => ({
-  id: '',
-  t: 'dist',
-  refs,
-  mode,
-  v: Math.abs(d),
-  w,
-});

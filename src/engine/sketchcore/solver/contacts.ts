@@ -28,6 +28,10 @@ export class Contacts {
     return key;
   }
 
+  areSame(p: SketchPointRef, q: SketchPointRef): boolean {
+    return this.root(keyOf(p)) === this.root(keyOf(q));
+  }
+
   private pointsOn(e: SketchEntity): SketchPointRef[] {
     const ends = e.t === 'line' ? ['a', 'b'] : e.t === 'arc' ? ['s', 'e'] : [];
     return [...ends.map(k => ({ e: e.id, k })), ...(this.on.get(e.id) ?? [])];

@@ -1,7 +1,7 @@
 // Turns constraints into equations: a formula, and the places of its arguments in one list of numbers.
 import { toRadians } from '../../../base/numbers';
 import { TAU } from '../../../base/vec2';
-import { isRound } from '../curves';
+import { distPtLine, isRound } from '../curves';
 import type { ConstraintKind, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 import { Contacts } from './contacts';
 import * as F from './formulas';
@@ -89,10 +89,8 @@ export class Equations {
   private shorterLine({ args, derived }: Equation): number {
     const { x } = this.numbers;
     for (const point of derived ?? []) this.numbers.refresh(point);
-    const [l0, l1] = [0, 4].map(i =>
-      Math.hypot(x[args[i + 2]] - x[args[i]], x[args[i + 3]] - x[args[i + 1]]),
-    );
-    return Math.min(l0, l1) || 1;
+    const lengthAt = (i: number) => Math.hypot(x[args[i + 2]] - x[args[i]], x[args[i + 3]] - x[args[i + 1]]);
+    return Math.min(lengthAt(0), args.length > 4 ? lengthAt(4) : Infinity) || 1;
   }
 
   /** The residual of an equation, without its weight. With `derive`, its derivatives are left in `g`. */
@@ -150,6 +148,8 @@ const ASKS: Record<ConstraintKind, (n: Numbers, c: SketchConstraint, add: Add) =
   },
   polygon: regularPolygon,
   keepr: (n, { refs: [r0], r }, add) => add(F.value, r ?? NaN, n.radius(r0)),
+  heading: (n, { refs: [r0, r1], v }, add) => add(F.heading, v ?? NaN, n.point(r0), n.point(r1)),
+  offset: oneDistance,
   concentric: (n, { refs: [r0, r1] }, add) => samePlace(add, centre(n, r0), centre(n, r1)),
   midpoint(n, { refs: [r0, r1] }, add) {
     samePlace(add, n.point(r0), n.point(r1 && { e: r1.e, k: 'm' }));
@@ -188,6 +188,28 @@ function onEntity(n: Numbers, p: number, ref: SketchPointRef, add: Add): void {
   else if (isRound(e)) add(F.distanceLess, 0, p, first, first + 2);
   else if (e.t === 'ellipse') add(F.onEllipse, Math.min(e.rx, e.ry), p, first);
   else add(onCurve(e), 0, p, first);
+}
+
+/** Copies and the curves that they were made from, in pairs: all are as far apart, each on the side where it lies. */
+function oneDistance(n: Numbers, { refs, v }: SketchConstraint, add: Add): void {
+  let shared = NaN;
+  for (let i = 0; i + 1 < refs.length; i += 2) {
+    const [copy, from] = [n.find(refs[i]), n.find(refs[i + 1])];
+    if (!copy || !from) continue;
+    const away = asideOf(copy.e, from.e);
+    if (away === null) continue;
+    if (Number.isNaN(shared)) shared = n.free(Math.abs(away), copy);
+    const side = away < 0 ? -1 : 1;
+    if (copy.e.t === 'line') add(F.lineAside, side, copy.first, from.first, shared);
+    else add(F.rimAside, side, copy.first + 2, from.first + 2, shared);
+  }
+  if (v !== undefined) add(F.value, v, shared);
+}
+
+/** How far one curve runs beside another; null for kinds that have no distance. */
+function asideOf(e: SketchEntity, from: SketchEntity): number | null {
+  if (e.t === 'line') return from.t === 'line' ? distPtLine(e.a, from) : null;
+  return isRound(e) && isRound(from) ? e.r - from.r : null;
 }
 
 /** Equal sides and equal turns. One turn follows from the others, two more from the loop being closed. */

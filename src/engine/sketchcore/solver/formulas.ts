@@ -76,6 +76,20 @@ function lengthAt(x: Numbers, p: Numbers, i: number, sign: number, g: Float64Arr
   return l;
 }
 
+/** How far the way from one point to another is turned away from a direction, in radians. */
+export const heading = formula([2, 2], (x, p, v, g) => {
+  const dx = x[p[2]] - x[p[0]];
+  const dy = x[p[3]] - x[p[1]];
+  const ll = dx * dx + dy * dy || Infinity;
+  g[0] = dy / ll;
+  g[1] = -dx / ll;
+  g[2] = -dy / ll;
+  g[3] = dx / ll;
+  const c = Math.cos(v);
+  const s = Math.sin(v);
+  return Math.atan2(dy * c - dx * s, dx * c + dy * s);
+});
+
 /** Signed distance of a point from an infinite line, positive on its left. */
 export const fromLine = formula([2, 4], (x, p, _v, g) => {
   const ax = x[p[2]];
@@ -95,6 +109,21 @@ export const fromLine = formula([2, 4], (x, p, _v, g) => {
   g[4] = -nx * foot;
   g[5] = -ny * foot;
   return px * nx + py * ny;
+});
+
+/** A line (its start) beside another, as far as a third number says. v is 1 on the left of the other, -1 on its right. */
+export const lineAside = formula([2, 4, 1], (x, p, v, g, derive) => {
+  const d = fromLine(x, p, 0, g, derive);
+  g[6] = -v;
+  return d - v * x[p[6]];
+});
+
+/** A radius larger than another by a third number, with v = -1 smaller. */
+export const rimAside = formula([1, 1, 1], (x, p, v, g) => {
+  g[0] = 1;
+  g[1] = -1;
+  g[2] = -v;
+  return x[p[0]] - x[p[1]] - v * x[p[2]];
 });
 
 /** The middle of two points, from a line. */
@@ -263,6 +292,7 @@ export const onEllipse = formula([2, 5], (x, p, v, g) => {
 
 /** What two lines are off by when they are off by a radian, for the formulas that measure angles. */
 export const PER_RADIAN = new Map<Formula, number>([
+  [heading, 1],
   [parallel, 1],
   [perpendicular, 1],
   [angle, 10],

@@ -1,11 +1,13 @@
 import type { Vec2 } from '../../../base/vec';
-import { crs, len, sub } from '../../../base/vec2';
 import type { SketchConstraint, SketchEntity } from '../types';
 import { Equations } from './equations';
 
-export { adapt, resize } from './adapt';
+export { adapt } from './adapt';
 export { dofInfo, redundant } from './freedom';
 export { gaussSolve } from './gauss';
+export { inTheWay } from './in-the-way';
+export { meetings } from './meetings';
+export { resize } from './resize';
 export { changesSides } from './sides';
 export { solve } from './solve';
 export { turnedOver } from './turned-over';
@@ -24,10 +26,4 @@ export function curveRes(p: Vec2, e: SketchEntity): number[] {
   const point: SketchEntity = { id: 'point', t: 'point', p };
   const refs = [{ e: 'point', k: 'p' }, { e: 'curve' }];
   return residuals([point, { ...e, id: 'curve' }], [{ id: '', t: 'coincident', refs }]);
-}
-
-/** Signed distance from the infinite line, positive on the left of its direction. */
-export function distPtLine(p: Vec2, line: { a: Vec2; b: Vec2 }): number {
-  const along = sub(line.b, line.a);
-  return crs(along, sub(p, line.a)) / (len(along) || 1e-9);
 }

@@ -114,6 +114,15 @@ export class Numbers {
     }
   }
 
+  /** A number that no curve has, such as a distance that several share. It is `e` that moves with it. */
+  free(value: number, { e }: Placed): number {
+    const place = this.values.push(value) - 1;
+    this.fixed.push(false);
+    this.movable.push(place);
+    this.owners.push(e);
+    return place;
+  }
+
   private derive(kind: DerivedPoint['kind'], from: number[], turn = 0): number {
     const at = this.values.length;
     const point: DerivedPoint = { at, from, kind, turn, rates: this.rateCount };

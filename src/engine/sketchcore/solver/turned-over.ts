@@ -15,9 +15,11 @@ export function turnedOver(
   // Solving leaves small differences also in what it should not move.
   if (after.some((e, i) => sizeOf(e) < Math.min(least, 0.999 * sizeOf(before[i])))) return true;
   const tangent = cons.filter(c => c.t === 'tangent' && !c.off);
-  if (!tangent.length) return false;
-  const contacts = new Contacts(cons);
+  const offsets = cons.filter(c => c.t === 'offset' && !c.off);
+  if (!tangent.length && !offsets.length) return false;
   const [was, is] = [before, after].map(ents => new Map(ents.map(e => [e.id, e])));
+  if (offsets.some(c => runsBack(c, was) !== runsBack(c, is))) return true;
+  const contacts = new Contacts(cons);
   return tangent.some(({ refs: [r0, r1] }) => {
     const pair = [r0, r1].map(r => was.get(r?.e));
     const [e0, e1] = pair;
@@ -31,6 +33,16 @@ export function turnedOver(
     };
     return kink(was) * kink(is) < 0 || pair.some(e => turns(e!, is.get(e!.id)!));
   });
+}
+
+/** Which copies run against their sources: one that has shrunk past nothing does. */
+function runsBack({ refs }: SketchConstraint, ents: Map<string, SketchEntity>): string {
+  return refs
+    .map((ref, i) => {
+      const [from, copy] = [ents.get(ref.e), ents.get(refs[i - 1]?.e)];
+      return i % 2 && copy?.t === 'line' && from?.t === 'line' && dot(lineDir(copy), lineDir(from)) < 0;
+    })
+    .join();
 }
 
 /** A line that runs the other way, or an arc that shrank to nothing and came back as nearly a circle. */

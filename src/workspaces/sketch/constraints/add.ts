@@ -1,11 +1,17 @@
 // Adds constraints so that little changes: circles keep their size if they can, and a circle goes to a
 // line, not the line to the circle. What cannot hold beside the others is taken back.
-import { adapt, isRound, type SketchConstraint, type SketchEntity } from '../../../engine/sketchcore';
-import { toast } from '../../../ui/messages';
+import {
+  adapt,
+  isRound,
+  meetings,
+  type SketchConstraint,
+  type SketchEntity,
+} from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
 import { cid } from '../edit';
 import { state } from '../history';
 import { type NewConstraint, ref, tie } from '../shapes';
+import { tellConflict } from './refusal';
 import type { EditedSketch } from '../sketch-editor';
 
 /** How strongly curves hold on to what they are, against a new constraint. */
@@ -14,19 +20,26 @@ const KEEP = 0.3;
 /** One undo step for all that hold; none when none does. */
 export function addConstraints(s: EditedSketch, wanted: NewConstraint[]): void {
   const before = state(s);
-  const held = wanted.filter(c => settles(s, { ...c, id: cid() }));
-  if (held.length) s.push(before);
-  if (held.length < wanted.length) toast('That constraint conflicts with the others', 'err');
+  const made = wanted.map(c => ({ ...c, id: cid() }));
+  const refused = made.filter(c => !settles(s, c));
+  if (refused.length < made.length) s.push(before);
+  if (refused.length) tellConflict(s, 'That constraint', refused[0]);
   s.analyze();
 }
 
 function settles(s: EditedSketch, c: SketchConstraint): boolean {
   const before = structuredClone(s.ents);
   const keep = whatToKeep(s, c);
-  s.cons.push(c);
-  if (adapt(s.ents, s.cons, keep).ok) return true;
-  s.cons.pop();
-  s.ents = before;
+  const cons = [...s.cons, c];
+  // Ends that only lie on each other come along, if they can.
+  const touching = meetings(s.ents, cons);
+  for (const more of touching.length ? [touching, []] : [[]]) {
+    if (adapt(s.ents, [...cons, ...more], keep).ok) {
+      s.cons.push(c);
+      return true;
+    }
+    s.ents = structuredClone(before);
+  }
   return false;
 }
 

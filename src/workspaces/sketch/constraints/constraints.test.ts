@@ -91,7 +91,8 @@ test('what cannot hold beside the others is taken back and leaves no undo step',
   expect(TOOLS.get('c_par')!.take!(s, [pick(l), pick(other)])).toBe(true);
   expect(s.ents).toEqual(before);
   expect([s.cons.length, s.hist.length, s.conflict]).toEqual([3, 0, false]);
-  expect(notes).toEqual(['That constraint conflicts with the others']);
+  expect([...s.sel]).toEqual(['C:h']);
+  expect(notes).toEqual(['That constraint conflicts with a horizontal constraint']);
 });
 
 test('what would make a curve vanish is taken back too', () => {

@@ -1,16 +1,19 @@
 // Ties offset curves to each other and to the curves that they came from.
 import { roundTo } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
-import { crs, dist, mid, unit } from '../../../base/vec2';
+import { dist, mid, polar, unit } from '../../../base/vec2';
 import {
   type ArcEntity,
+  arcMid,
   type CircleEntity,
   distPtLine,
   entPt,
   isRound,
   lineDir,
   type LineEntity,
+  type OffsetCurve,
   pointKeys,
+  type SketchConstraint,
   type SketchEntity,
   type SketchPointRef,
   solve,
@@ -26,30 +29,48 @@ interface End {
   ref: SketchPointRef;
   p: Vec2;
 }
+/** A copy and the curve that it came from. */
+interface Pair<T extends SketchEntity> {
+  e: T;
+  from: T;
+}
 
 const isLine = (e: SketchEntity): e is LineEntity => e.t === 'line';
 const middle = (line: LineEntity): Vec2 => entPt(line, 'm')!;
 
-/** `out` are the copies of `src` at the distance `d`. All constraints go in, or none. */
-export function constrainOffset(s: EditedSketch, src: SketchEntity[], out: SketchEntity[], d: number): void {
+/**
+ * Ties copies at the distance `d`, of which one dimension tells that all of them share it. All constraints go in, or
+ * none. Returns the dimension.
+ */
+export function constrainOffset(s: EditedSketch, made: OffsetCurve[], d: number): SketchConstraint | null {
+  const out = made.map(({ e }) => e);
   const ends = out.flatMap(e =>
     pointKeys(e)
       .filter(k => k !== 'c')
       .map((k): End => ({ ref: ref(e, k), p: entPt(e, k)! })),
   );
-  const lines = out.filter(isLine);
+  const pairs = made.flatMap(({ e, from }) => {
+    const source = from && s.E(from);
+    return source ? [{ e, from: source }] : [];
+  });
+  const lines = pairs.filter((pair): pair is Pair<LineEntity> => isLine(pair.e) && isLine(pair.from));
+  const rounds = pairs.filter(
+    (pair): pair is Pair<CircleEntity | ArcEntity> => isRound(pair.e) && isRound(pair.from),
+  );
   const wanted = [
     ...joints(ends),
-    ...lines.flatMap(line => alongSource(line, src, d)),
-    ...distance(lines, src, d),
-    ...out.filter(isRound).flatMap(e => aroundSource(e, src, lines, ends)),
-  ];
+    ...out.filter(isLine).flatMap(line => along(s, line, lines.find(({ e }) => e === line)?.from)),
+    ...rounds.map(({ e, from }) => tie('concentric', [ref(e), ref(from)])),
+    ...out.filter(e => e.t === 'arc').flatMap(e => touching(e, out.filter(isLine), ends)),
+    ...(d > SAME ? oneDistance(lines, rounds, roundTo(d, 4)) : []),
+  ].map(c => ({ ...c, id: cid() }));
   const before = structuredClone(s.ents);
   const count = s.cons.length;
-  s.cons.push(...wanted.map(c => ({ ...c, id: cid() })));
-  if (solve(s.ents, s.cons).ok) return;
+  s.cons.push(...wanted);
+  if (solve(s.ents, s.cons).ok) return wanted.find(c => c.v !== undefined) ?? null;
   s.cons.length = count;
   s.ents = before;
+  return null;
 }
 
 const joints = (ends: End[]): NewConstraint[] =>
@@ -60,49 +81,41 @@ const joints = (ends: End[]): NewConstraint[] =>
       .map(other => tie('coincident', [end.ref, other.ref])),
   );
 
-const sourceOf = (line: LineEntity, src: SketchEntity[], d: number): LineEntity | undefined =>
-  src
-    .filter(isLine)
-    .find(
-      from =>
-        Math.abs(crs(unit(lineDir(line)), unit(lineDir(from)))) < SAME &&
-        Math.abs(Math.abs(distPtLine(middle(line), from)) - d) < SAME,
-    );
-
-function alongSource(line: LineEntity, src: SketchEntity[], d: number): NewConstraint[] {
+/** A copy stays level where its source has to; else it turns with it. */
+function along(s: EditedSketch, line: LineEntity, from?: LineEntity): NewConstraint[] {
   const [x, y] = unit(lineDir(line));
-  if (Math.abs(y) < 1e-9) return [tie('horizontal', [ref(line)])];
-  if (Math.abs(x) < 1e-9) return [tie('vertical', [ref(line)])];
-  const from = sourceOf(line, src, d);
+  const level = Math.abs(y) < 1e-9 ? 'horizontal' : Math.abs(x) < 1e-9 ? 'vertical' : null;
+  const stays = !from || from.proj || s.cons.some(c => c.t === level && !c.off && c.refs[0].e === from.id);
+  if (level && stays) return [tie(level, [ref(line)])];
   return from ? [tie('parallel', [ref(line), ref(from)])] : [];
 }
 
-/** One dimension, on the first line that has a source. */
-function distance(lines: LineEntity[], src: SketchEntity[], d: number): NewConstraint[] {
-  if (d <= 1e-9) return [];
-  for (const line of lines) {
-    const from = sourceOf(line, src, d);
-    if (!from) continue;
-    const lp = mid(middle(line), middle(from));
-    return [tie('pldist', [ref(line, 'a'), ref(from)], { v: roundTo(d, 4), lp })];
+/** One dimension, on the first line where there is one, and the word that all are as far apart. */
+function oneDistance(
+  lines: Pair<LineEntity>[],
+  rounds: Pair<CircleEntity | ArcEntity>[],
+  v: number,
+): NewConstraint[] {
+  const refs = [...lines, ...rounds].flatMap(({ e, from }) => [ref(e), ref(from)]);
+  const [line] = lines;
+  if (line) {
+    const lp = mid(middle(line.e), middle(line.from));
+    const shown = tie('pldist', [ref(line.e, 'a'), ref(line.from)], { v, lp });
+    return [shown, tie('offset', refs)];
   }
-  return [];
+  const [round] = rounds;
+  if (!round) return [];
+  const at = (e: CircleEntity | ArcEntity) => (e.t === 'arc' ? arcMid({ e }) : polar(e.c, e.r, Math.PI / 4));
+  return [tie('offset', refs, { v, lp: mid(at(round.e), at(round.from)) })];
 }
 
-function aroundSource(
-  e: CircleEntity | ArcEntity,
-  src: SketchEntity[],
-  lines: LineEntity[],
-  ends: End[],
-): NewConstraint[] {
-  const from = src.filter(isRound).find(other => near(other.c, e.c));
-  const made = from ? [tie('concentric', [ref(e), ref(from)])] : [];
-  if (e.t === 'circle') return made;
+function touching(e: ArcEntity, lines: LineEntity[], ends: End[]): NewConstraint[] {
   const endsOf = (id: string) => ends.filter(end => end.ref.e === id);
-  const touching = lines.filter(
-    line =>
-      Math.abs(Math.abs(distPtLine(e.c, line)) - e.r) < SAME &&
-      endsOf(line.id).some(({ p }) => endsOf(e.id).some(end => near(end.p, p))),
-  );
-  return [...made, ...touching.map(line => tie('tangent', [ref(line), ref(e)]))];
+  return lines
+    .filter(
+      line =>
+        Math.abs(Math.abs(distPtLine(e.c, line)) - e.r) < SAME &&
+        endsOf(line.id).some(({ p }) => endsOf(e.id).some(end => near(end.p, p))),
+    )
+    .map(line => tie('tangent', [ref(line), ref(e)]));
 }

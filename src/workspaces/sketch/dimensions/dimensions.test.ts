@@ -174,7 +174,7 @@ test('a value that cannot be met changes nothing and takes no undo step', () => 
   setDimension(s, s.cons[0].id, Number.NaN, 'abc');
   expect(JSON.stringify([s.ents, s.cons, s.hist])).toBe(before);
   expect(notes).toEqual([
-    'That dimension conflicts with other constraints',
+    'That dimension conflicts with a fixed point or curve',
     'Enter a value above 0',
     'Enter a value above 0',
   ]);

@@ -3,6 +3,7 @@ import { evaluate } from '../../../base/expr';
 import { A } from '../../../app/state';
 import { resize, type SketchConstraint } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
+import { tellConflict } from '../constraints/refusal';
 import { state } from '../history';
 import { showInline } from '../live';
 import type { SketchEditor } from '../sketch-editor';
@@ -45,7 +46,7 @@ export function setDimension(s: SketchEditor, id: string, value: number, text: s
   if (resize(s.ents, s.cons, new Map([[dim, value]])).ok) s.push(before);
   else {
     setExpression(dim, expr);
-    toast('That dimension conflicts with other constraints', 'err');
+    tellConflict(s, 'That dimension', dim, value);
   }
   s.analyze();
   s.render();

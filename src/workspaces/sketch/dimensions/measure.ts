@@ -34,6 +34,8 @@ export function currentValue(s: Pick<Sketch, 'ents'>, dim: Omit<SketchConstraint
       return 2 * first.r;
     case 'rad':
       return first.r;
+    case 'offset':
+      return first.t === 'line' ? Math.abs(distPtLine(first.a, second)) : Math.abs(first.r - second.r);
     case 'angle': {
       const [u, v] = [lineDir(first), lineDir(second)];
       const degrees = toDegrees(Math.atan2(Math.abs(crs(u, v)), dot(u, v)));

@@ -4,7 +4,9 @@ import { showLength, showNumber } from '../../../base/units';
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, dot, len, mid, mul, normAng, perp, polar, sub, unit } from '../../../base/vec2';
 import {
+  entPt,
   getPt,
+  isRound,
   type LineEntity,
   lineLineInf,
   type SketchConstraint,
@@ -46,12 +48,28 @@ function arrow(tip: Vec2, dir: Vec2, px: number): Vec2[] {
 function measured(dim: SketchConstraint, ents: SketchEntity[]): [Vec2, Vec2] {
   const line = (id: string) => ents.find(e => e.id === id) as LineEntity;
   const [first, second] = dim.refs;
+  if (dim.t === 'offset') return between(dim, ents);
   if (dim.t === 'len') return [line(first.e).a, line(first.e).b];
   const p = getPt(ents, first)!;
   if (dim.t === 'dist') return [p, getPt(ents, second)!];
   const { a, b } = line(second.e);
   const u = unit(sub(b, a));
   return [p, add(a, mul(u, dot(sub(p, a), u)))];
+}
+
+/** From a curve to its copy at the label, along a line through it. */
+function between({ refs, lp }: SketchConstraint, ents: SketchEntity[]): [Vec2, Vec2] {
+  const [copy, from] = refs.map(ref => ents.find(e => e.id === ref.e)!);
+  const at = lp ?? entPt(copy, 'c') ?? entPt(copy, 'm')!;
+  if (isRound(copy) && isRound(from)) {
+    const d = dist(at, from.c) ? unit(sub(at, from.c)) : ([1, 0] as Vec2);
+    return [add(from.c, mul(d, from.r)), add(copy.c, mul(d, copy.r))];
+  }
+  const onto = ({ a, b }: LineEntity) => {
+    const u = unit(sub(b, a));
+    return add(a, mul(u, dot(sub(at, a), u)));
+  };
+  return [onto(from as LineEntity), onto(copy as LineEntity)];
 }
 
 function length(dim: SketchConstraint, p: Vec2, q: Vec2, px: number): DimGeometry {

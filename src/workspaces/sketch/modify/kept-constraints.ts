@@ -16,6 +16,7 @@ import {
   type TrimResult,
 } from '../../../engine/sketchcore';
 import { report } from '../../../ui/errlog';
+import { pairsOf } from '../constraints/left-over';
 import { cid, replace } from '../edit';
 import { type NewConstraint, ref, tie } from '../shapes';
 import type { EditedSketch } from '../sketch-editor';
@@ -47,6 +48,7 @@ export function trimKeep(s: EditedSketch, e: SketchEntity, { remove, add }: Trim
   replace(s, remove, add);
   const pieces = add.filter(piece => piece.t === 'line' || piece.t === 'arc');
   const off = Math.max(SAME, worst(s.ents, s.cons));
+  for (const c of old) if (c.t === 'offset') goOnWith(s, c, e, pieces);
   for (const piece of pieces) {
     const wanted = old.flatMap(c => handOn(s, c, e, piece) ?? []);
     for (const c of wanted) keepIfNew(s, c, off);
@@ -58,6 +60,21 @@ export function trimKeep(s: EditedSketch, e: SketchEntity, { remove, add }: Trim
   }
 }
 
+/** The pieces keep the distance of an offset that the curve was part of. */
+function goOnWith(
+  s: EditedSketch,
+  offset: SketchConstraint,
+  cut: SketchEntity,
+  pieces: SketchEntity[],
+): void {
+  const refs = pairsOf(offset)
+    .filter(pair => pair.some(r => r.e === cut.id))
+    .flatMap(pair => pieces.flatMap(piece => pair.map(r => (r.e === cut.id ? ref(piece) : r))));
+  const left = s.cons.find(c => c.id === offset.id);
+  if (left) left.refs.push(...refs);
+  else if (refs.length) s.cons.push({ ...offset, refs });
+}
+
 /** The constraint as it holds for a piece of the curve, if it does. */
 function handOn(
   s: EditedSketch,
@@ -65,6 +82,7 @@ function handOn(
   from: SketchEntity,
   piece: SketchEntity,
 ): NewConstraint | null {
+  if (c.t === 'offset') return null;
   const made = { ...structuredClone(c), refs: [] as SketchPointRef[] };
   for (const r of c.refs) {
     if (r.e !== from.id) {
@@ -74,7 +92,9 @@ function handOn(
       if (!holdsForPart(s, c, from, piece)) return null;
       made.refs.push(ref(piece));
     } else {
-      const k = r.k === 'c' ? 'c' : endAt(piece, entPt(from, r.k)!);
+      // A parallel line is as far away at its new end.
+      const other = c.t === 'pldist' && piece.t === 'line' ? 'a' : undefined;
+      const k = r.k === 'c' ? 'c' : (endAt(piece, entPt(from, r.k)!) ?? other);
       if (!k) return null;
       made.refs.push(ref(piece, k));
     }

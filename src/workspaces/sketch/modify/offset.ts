@@ -1,6 +1,6 @@
 // Offset: copies of a curve, or of the whole outline that it belongs to, at a distance.
 import { roundTo } from '../../../base/numbers';
-import { chainFrom, offsetEnts, type SketchEntity } from '../../../engine/sketchcore';
+import { chainFrom, offsetCurves, offsetEnts, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { constrainOffset } from '../constraints/offset';
 import { drawPointer } from '../display/pointer';
@@ -39,12 +39,11 @@ addTool('offset', {
 });
 
 function addOffset(s: EditedSketch, chain: SketchEntity[], d: number, text: string): void {
-  const copies = offsetEnts(s.ents, chain, d).map(asDrawn);
-  if (copies.length) {
+  const made = offsetCurves(chain, d).map(({ e, from }) => ({ e: asDrawn(e), from }));
+  if (made.length) {
     s.push();
-    s.ents.push(...copies);
-    constrainOffset(s, chain, copies, Math.abs(d));
-    const dim = s.cons.findLast(c => c.t === 'pldist' && copies.some(e => e.id === c.refs[0].e));
+    s.ents.push(...made.map(({ e }) => e));
+    const dim = constrainOffset(s, made, Math.abs(d));
     if (dim) Object.assign(dim, typedAs(dim.v!, d < 0 ? `-(${text})` : text));
     s.analyze();
   } else toast('That curve has no copy at this distance');

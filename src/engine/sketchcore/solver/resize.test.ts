@@ -1,0 +1,149 @@
+import { expect, test } from 'vitest';
+import { polyArea } from '../../../base/polygon';
+import {
+  arcSweep,
+  inTheWay,
+  type LineEntity,
+  resize,
+  type SketchConstraint,
+  type SketchEntity,
+  type Vec2,
+} from '..';
+
+const line = (id: string, a: Vec2, b: Vec2): LineEntity => ({ id, t: 'line', a, b });
+const con = (text: string, v?: number, mode?: 'h'): SketchConstraint => {
+  const [t, ...refs] = text.split(' ');
+  return {
+    id: text,
+    t: t as SketchConstraint['t'],
+    refs: refs.map(r => ({ e: r.split('.')[0], k: r.split('.')[1] })),
+    v,
+    mode,
+  };
+};
+const sides = ['ab', 'bc', 'cd', 'da'].map(([i, j]) => con(`coincident ${i}.b ${j}.a`));
+
+test('a rectangle moves along with its corner', () => {
+  const ents = [
+    line('a', [5, 5], [25, 5]),
+    line('b', [25, 5], [25, 15]),
+    line('c', [25, 15], [5, 15]),
+    line('d', [5, 15], [5, 5]),
+  ];
+  const level = ['horizontal a', 'horizontal c', 'vertical b', 'vertical d'].map(text => con(text));
+  const offset = con('dist O.p a.a', 5, 'h');
+  expect(resize(ents, [...sides, ...level, offset], new Map([[offset, 25]])).ok).toBe(true);
+  expect([...ents[0].a, ...ents[1].b]).toEqual([25, 5, 45, 15].map(v => expect.closeTo(v, 4)));
+});
+
+/** Lines of 20 and 10 mm, round an arc of radius 5. */
+const corner = (): SketchEntity[] => [
+  line('a', [0, 0], [20, 0]),
+  { id: 'r', t: 'arc', c: [20, 5], r: 5, a0: -Math.PI / 2, a1: 0 },
+  line('b', [25, 5], [25, 15]),
+];
+const rounded = [
+  'coincident a.a O.p',
+  'coincident a.b r.s',
+  'coincident r.e b.a',
+  'tangent a r',
+  'tangent r b',
+]
+  .concat('horizontal a', 'vertical b')
+  .map(text => con(text));
+
+test('a longer line leaves the arc at its end as it is', () => {
+  const length = con('len a', 20);
+  const ents = corner();
+  expect(resize(ents, [...rounded, length], new Map([[length, 45]])).ok).toBe(true);
+  expect(ents[1]).toMatchObject({
+    c: [expect.closeTo(45, 4), expect.closeTo(5, 4)],
+    r: expect.closeTo(5, 4),
+  });
+  expect(ents[2].b).toEqual([50, 15].map(v => expect.closeTo(v, 4)));
+});
+
+test('a size that ends a conflict is taken', () => {
+  const fixed = { ...con('fix a'), vals: [0, 0, 40, 0] };
+  const length = con('len a', 10);
+  expect(resize([line('a', [0, 0], [40, 0])], [fixed, length], new Map([[length, 40]])).ok).toBe(true);
+});
+
+test('a rounded corner grows tenfold without turning over, or is refused', () => {
+  const radius = con('rad r', 5);
+  const ents = corner();
+  expect(resize(ents, [...rounded, radius], new Map([[radius, 50]])).ok).toBe(true);
+  expect(arcSweep(ents[1] as any)).toBeCloseTo(Math.PI / 2, 6);
+  expect(ents[2].b[1]).toBeGreaterThan(ents[2].a[1]);
+
+  // With its width given, a longer line would need an arc that loops round.
+  const [length, width] = [con('len a', 20), con('dist O.p b.a', 25, 'h')];
+  expect(resize(corner(), [...rounded, length, width], new Map([[length, 30]])).ok).toBe(false);
+});
+
+/** A U, 100 wide and 80 high, with a notch 55 deep. */
+const corners: Vec2[] = [[0, 0], [100, 0], [100, 80], [70, 80], [70, 25], [30, 25], [30, 80], [0, 80]]; // biome-ignore format: corners
+const bracket = () => corners.map((a, i) => line(`${i}`, [...a], [...corners[(i + 1) % 8]]));
+const bracketTies = corners.flatMap((_, i) => [
+  con(`${i % 2 ? 'vertical' : 'horizontal'} ${i}`),
+  con(`coincident ${i}.b ${(i + 1) % 8}.a`),
+]);
+const boxOf = (ents: LineEntity[]) =>
+  [0, 1].map(k => Math.max(...ents.map(({ a }) => a[k])) - Math.min(...ents.map(({ a }) => a[k])));
+
+test.each([
+  ['tied', bracketTies],
+  ['ends that only lie on each other', []],
+])('a bracket becomes lower than its notch was deep: %s', (_, ties) => {
+  const ents = bracket();
+  const cons = [...ties];
+  const count = cons.length;
+  for (const [side, from, to] of [
+    [0, 100, 50.6],
+    [1, 80, 41.3],
+    [0, 50.6, 63.9],
+    [1, 41.3, 87.2],
+  ]) {
+    // biome-ignore format: a table
+    const size = cons.find(c => c.t === 'len' && c.refs[0].e === `${side}`) ?? con(`len ${side}`, from);
+    if (!cons.includes(size)) cons.push(size);
+    expect(resize(ents, cons, new Map([[size, to]])).ok).toBe(true);
+    const [wide, high] = cons.filter(c => c.t === 'len').map(({ v }) => v!);
+    expect(boxOf(ents)).toEqual([expect.closeTo(wide, 6), expect.closeTo(high ?? 80, 6)]);
+    expect(polyArea(ents.map(({ a }) => a))).toBeGreaterThan((wide * (high ?? 80)) / 4);
+    // What stood square still does, and the outline is closed.
+    for (const [i, { a, b }] of ents.entries()) {
+      expect(Math.abs(b[(i + 1) % 2] - a[(i + 1) % 2])).toBeLessThan(1e-6);
+      expect(ents[(i + 1) % 8].a).toEqual(b.map(v => expect.closeTo(v, 6)));
+    }
+  }
+  expect(cons).toHaveLength(count + 2);
+});
+
+test('what refuses a size is named', () => {
+  const ents = bracket();
+  const [depth, high, wide] = [con('len 3', 55), con('len 1', 80), con('len 0', 100)];
+  const cons = [...bracketTies, wide, depth, high];
+  expect(resize(ents, cons, new Map([[high, 41.3]])).ok).toBe(false);
+  expect(inTheWay(ents, cons, high, 41.3)).toEqual([depth]);
+  const across = con('pldist 1.a 7', 100);
+  expect(inTheWay(ents, [...cons, across], across, 90)).toEqual([wide]);
+  expect(inTheWay(ents, cons, con('parallel 0 1')).map(({ t }) => t)).toEqual(['horizontal']);
+});
+
+test('a line turns with its angle, and stays as long', () => {
+  const turn = (71.9 * Math.PI) / 180;
+  const ents = [
+    line('a', [0, 0], [40, 0]),
+    line('b', [0, 0], [56.8 * Math.cos(turn), 56.8 * Math.sin(turn)]),
+  ];
+  const angle = con('angle a b', 71.9);
+  const cons = [con('coincident a.a O.p'), con('coincident b.a a.a'), con('horizontal a'), angle];
+  for (const to of [90, 17.3, 150.1, 90]) {
+    expect(resize(ents, cons, new Map([[angle, to]])).ok).toBe(true);
+    expect(ents.map(({ a, b }) => Math.hypot(b[0] - a[0], b[1] - a[1]))).toEqual(
+      [40, 56.8].map(v => expect.closeTo(v, 3)),
+    );
+  }
+  expect(ents[1].b[0]).toBeCloseTo(0, 6);
+});

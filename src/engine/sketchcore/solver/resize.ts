@@ -1,0 +1,101 @@
+// Gives dimensions new values. Only what hangs on them moves, and what cannot be is refused.
+import { tiedTo } from '../tied';
+import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
+import { adapt } from './adapt';
+import { type Held, holds } from './holds';
+import { meetings } from './meetings';
+import { stretch } from './stretch';
+import { tangled } from './tangled';
+
+/** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
+const STEP = 1.4;
+
+interface Change {
+  dim: SketchConstraint;
+  from: number;
+  to: number;
+}
+
+/** Where the values do not fit together, everything stays as it was. */
+export function resize(
+  ents: SketchEntity[],
+  cons: SketchConstraint[],
+  sizes: Map<SketchConstraint, number>,
+): SolveResult {
+  const changes = [...sizes].map(([dim, to]): Change => ({ dim, from: dim.v || to, to }));
+  const curves = changes.flatMap(({ dim }) => dim.refs.map(ref => ref.e));
+  const tied = tiedTo(curves, ents, [...cons, ...meetings(ents, cons)]);
+  const part = [...tied.ents, ...tied.anchors];
+  const before = structuredClone(part);
+  const restore = () => {
+    for (const [n, e] of part.entries()) Object.assign(e, structuredClone(before[n]));
+  };
+  const were = changes.map(({ dim }) => dim.v);
+  let err = 0;
+  for (const held of whatToHold(changes, tied.cons)) {
+    const ties = [...tied.cons, ...holds(before, tied.cons, held)];
+    for (const way of [alone, together]) {
+      const result = way(part, ties, changes, restore);
+      if (result.ok && !tangled(before, part)) return result;
+      err ||= result.err;
+      restore();
+      changes.forEach(({ dim }, n) => {
+        dim.v = were[n];
+      });
+    }
+  }
+  return { ok: false, err };
+}
+
+/** What is drawn level, square or round stays so; where that cannot be, as much of it as can. */
+const HELD: Held[] = [{ directions: true, radii: true }, { directions: true }, {}];
+
+function whatToHold(changes: Change[], cons: SketchConstraint[]): Held[] {
+  if (changes.some(({ dim }) => dim.t === 'angle')) return [{}];
+  const isOffset = ({ dim: { t, refs } }: Change) =>
+    t === 'offset' ||
+    (t === 'pldist' &&
+      cons.some(
+        c => c.t === 'offset' && c.refs.some((r, i) => r.e === refs[0].e && c.refs[i + 1]?.e === refs[1].e),
+      ));
+  return changes.every(isOffset) ? [{ ...HELD[0], sources: true }, ...HELD] : HELD;
+}
+
+type Way = (
+  part: SketchEntity[],
+  cons: SketchConstraint[],
+  changes: Change[],
+  restore: () => void,
+) => SolveResult;
+
+const stepsOf = (changes: Change[]): number =>
+  Math.max(...changes.map(({ from, to }) => Math.ceil(Math.abs(Math.log(to / from) / Math.log(STEP)))), 1);
+
+/** The rest keeps its size. */
+const alone: Way = (part, cons, changes, restore) => {
+  const steps = stepsOf(changes);
+  const setTo = (share: number) => {
+    for (const { dim, from, to } of changes) dim.v = share < 1 ? from + (to - from) * share : to;
+    return adapt(part, cons);
+  };
+  let i = 1;
+  while (i < steps && setTo(i / steps).ok) i++;
+  // The new values may fit although those on the way do not.
+  if (i < steps) restore();
+  return setTo(1);
+};
+
+/** What is free grows and shrinks with it: a notch deeper than its plate will be cannot keep its depth. */
+const together: Way = (part, cons, changes) => {
+  const steps = stepsOf(changes);
+  let result: SolveResult = { ok: true, err: 0 };
+  for (let i = 1; i <= steps && result.ok; i++) {
+    for (const { dim, from, to } of changes) {
+      const v = i < steps ? from * (to / from) ** (i / steps) : to;
+      stretch(part, dim, v / dim.v!);
+      dim.v = v;
+    }
+    result = adapt(part, cons);
+  }
+  return result;
+};
