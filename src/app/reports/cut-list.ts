@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { csvText } from '../../base/csv';
 import type { CutListRow } from '../../engine/weldments';
+import { micon } from '../../ui/icon';
 import { row, table } from '../../ui/table';
 import { showReport } from './report';
 
@@ -15,7 +16,8 @@ const cutListCsv = (rows: CutListRow[]): string =>
     ),
   ].join('\n');
 
-export function showCutList(pieces: CutListRow[]): void {
+/** `doubts` are sentences about lengths that cannot be right. */
+export function showCutList(pieces: CutListRow[], doubts: string[]): void {
   const totals = new Map<string, number>();
   for (const { label, length, qty } of pieces) totals.set(label, (totals.get(label) ?? 0) + length * qty);
   const rows = [
@@ -26,11 +28,11 @@ export function showCutList(pieces: CutListRow[]): void {
   ];
   showReport({
     title: 'CUT LIST',
-    tables: table(
+    tables: html`${doubts.map(text => html`<div class="message">${micon('warn', 14)}${text}</div>`)}${table(
       ['Profile', 'Qty', 'Length', 'End Cuts', 'Members'],
       rows,
       'No structural members yet — use Create › Structural Member.',
-    ),
+    )}`,
     csv: { suffix: 'Cut List', text: () => cutListCsv(pieces), saved: 'Cut list exported' },
   });
 }

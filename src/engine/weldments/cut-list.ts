@@ -23,26 +23,34 @@ export interface CutListRow {
 /** What was joined to a bar does not make it longer. */
 const CUT = 1;
 
-function pieceOf(weld: WeldInfo, now: number): Pick<CutListRow, 'label' | 'length' | 'ends'> {
-  const isCut = now < weld.length - CUT;
+function pieceOf(weld: WeldInfo, now: BarPiece): Pick<CutListRow, 'label' | 'length' | 'ends'> {
+  const isCut = now.length < weld.length - CUT;
+  const length = isCut ? now.length : now.edge > weld.length + CUT ? now.edge : weld.length;
   return {
     label: weld.label,
-    length: Math.round(2 * (isCut ? now : weld.length)) / 2,
+    length: Math.round(2 * length) / 2,
     ends: isCut ? 'cut in the model' : weld.ends.toSorted().join(' / '),
   };
+}
+
+export interface BarPiece {
+  /** From tip to tip, with what was joined to it. */
+  length: number;
+  /** Its longest straight edge, which nothing that was joined makes longer. */
+  edge: number;
 }
 
 export interface Bar {
   name: string;
   weld: WeldInfo;
-  /** Of each of its pieces as they are now. */
-  lengths: number[];
+  /** As they are now. */
+  pieces: BarPiece[];
 }
 
 export function cutList(bars: readonly Bar[]): CutListRow[] {
   const rows = new Map<string, CutListRow>();
-  for (const { name, weld, lengths } of bars)
-    for (const piece of lengths.map(length => pieceOf(weld, length))) {
+  for (const { name, weld, pieces } of bars)
+    for (const piece of pieces.map(now => pieceOf(weld, now))) {
       const key = JSON.stringify(piece);
       const row = rows.get(key) ?? { ...piece, qty: 0, bodies: [] };
       row.qty++;

@@ -2,6 +2,7 @@
 import { toDegrees, toRadians } from '../../base/numbers';
 import { add, cross, dist, dot, len, norm, scale, segDist, sub, type Vec3 } from '../../base/vec';
 import type { Section } from './profiles';
+import { holds, reachOf, type Standing } from './standing';
 
 /** A line with the normal and the x direction of the plane that it was drawn on. */
 export interface Segment {
@@ -32,6 +33,8 @@ export interface MemberEnd {
   mitre?: Vec3;
   /** The members that are cut out of this end. */
   copes: Member[];
+  /** The bars of earlier frames that are. */
+  standing: Standing[];
   label: string;
 }
 
@@ -52,7 +55,12 @@ const TOUCH = 0.001;
 /** The cosine below which two members are square to each other. */
 const SQUARE = 0.02;
 
-export function layOutFrame(segments: readonly Segment[], section: Section, options: FrameOptions): Member[] {
+export function layOutFrame(
+  segments: readonly Segment[],
+  section: Section,
+  options: FrameOptions,
+  standing: readonly Standing[] = [],
+): Member[] {
   const { corner = 'miter' } = options;
   const lines = segments.filter(({ p0, p1 }) => dist(p0, p1) > TOUCH);
   const members = (corner === 'none' ? lines : parted(lines)).map(line => memberOn(line, options));
@@ -66,6 +74,7 @@ export function layOutFrame(segments: readonly Segment[], section: Section, opti
     if (through.length) branch(joint, through, section);
     else if (joint.length === 2 && corner === 'miter') mitre(joint, section);
     else if (joint.length > 1) butt(corner === 'butt2' ? joint.reverse() : joint, section);
+    for (const end of joint) stopAtStanding(end, standing);
   }
   return members;
 }
@@ -119,6 +128,7 @@ function memberOn(
     into,
     extension: 0,
     copes: [],
+    standing: [],
     label: 'square',
   });
   member.ends = [end(p0, d), end(p1, scale(d, -1))];
@@ -232,5 +242,19 @@ function stopAt(end: MemberEnd, obstacles: readonly Member[], section: Section):
       end.copes.push(other);
       end.label = 'coped';
     } else end.extension = Math.min(end.extension, -reach(other, end.into, section));
+  }
+}
+
+function stopAtStanding(end: MemberEnd, standing: readonly Standing[]): void {
+  for (const bar of standing) {
+    const lean = Math.abs(dot(bar.d, end.into));
+    // What goes on in line with a bar does not end on it.
+    if (lean > 0.99 || !holds(bar, end.point)) continue;
+    if (bar.isFlat && lean < SQUARE) {
+      end.extension = Math.min(end.extension, -reachOf(bar, end.point, end.into));
+      continue;
+    }
+    end.standing.push(bar);
+    end.label = 'coped';
   }
 }

@@ -31,6 +31,7 @@ import {
   type Segment,
 } from './joints';
 import { dimsOf, type Outline, profileLabel, type Section, sectionOf } from './profiles';
+import type { Standing } from './standing';
 
 export interface BuiltMember {
   /** Null where the other members leave nothing of it. */
@@ -61,10 +62,11 @@ function tellOverlap(built: BuiltMember[], members: Member[], section: Section, 
 export function buildMembers(
   segments: readonly Segment[],
   options: FrameOptions & { profile?: string; size?: string },
+  standing: readonly Standing[] = [],
 ): BuiltMember[] {
   const { profile = 'sqtube', flip = false } = options;
   const section = sectionOf(profile, options.size);
-  const members = layOutFrame(segments, section, options);
+  const members = layOutFrame(segments, section, options, standing);
   const wire = (outline: Outline) => wireOf(outline, flip);
   const bars = cutter(faceIn(wire(section.outer), section.bore ? [wire(section.bore)] : []));
   const envelopes = cutter(faceIn(wire(section.envelope ?? section.outer)));
@@ -74,12 +76,20 @@ export function buildMembers(
     const copes = member.ends
       .flatMap(end => end.copes)
       .map(other => ({ other, m: m4Mul(fromWorld(member), toWorld(other)) }));
-    const key = keyOf([cutsOf(member), copes.map(({ other, m }) => [cutsOf(other), m])]);
+    const before = member.ends
+      .flatMap(end => end.standing)
+      .map(bar => ({ bar, m: m4Mul(bar.own, toWorld(member)) }));
+    const key = keyOf([
+      cutsOf(member),
+      copes.map(({ other, m }) => [cutsOf(other), m]),
+      before.map(({ bar, m }) => [bar.box, m]),
+    ]);
     if (!coped.has(key)) {
       const tools = copes.flatMap(({ other, m }) => {
         const envelope = envelopes(other);
         return envelope ? moved(envelope, m) : [];
       });
+      tools.push(...before.map(({ bar }) => moved(bar.envelope(), fromWorld(member))));
       const bar = bars(member);
       coped.set(key, bar && trimmed(bar, tools));
     }

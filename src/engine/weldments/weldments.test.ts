@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { barLengths } from '../kernel/bodies/bar-lengths';
+import { barPieces, barsInEachOther } from '../kernel/bodies/bar-lengths';
 import { built } from '../kernel/features/built.test-kit';
 import { common, isValid, volOf } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
@@ -115,7 +115,7 @@ test('the cut list of a rectangle counts equal pieces, the longest first', () =>
       built(sketch, member, ...more).bodies.map(b => ({
         name: b.name,
         weld: b.weld!,
-        lengths: barLengths(b.shape),
+        pieces: barPieces(b.shape),
       })),
     );
   const rows = list();
@@ -137,4 +137,41 @@ test('the cut list of a rectangle counts equal pieces, the longest first', () =>
     '1 x 210 cut in the model',
     '1 x 110 cut in the model',
   ]);
+});
+
+test('ends of a second frame stop at the bars of the first, wherever these stand by now', () => {
+  const first = { id: 'w', type: 'weldment', size: '40 x 40 x 3', segs: [[[0, 0, 0], [513.7, 0, 0]], [[0, 388.2, 0], [513.7, 388.2, 0]]] }; // biome-ignore format: a frame
+  const across = (more: object, line: number[][], ...between: object[]) => {
+    const second = { id: 'v', type: 'weldment', size: '20 x 20 x 2', segs: [line], stops: true, ...more };
+    const { bodies, shapes } = built(first, ...between, second);
+    return {
+      length: bodies[2].weld!.length,
+      inside: overlap({ shapes } as ReturnType<typeof built>),
+      bodies,
+    };
+  };
+  const line = [[201.3, 0, 0], [201.3, 388.2, 0]]; // biome-ignore format: a line
+  expect(across({}, line)).toMatchObject({ length: 348.2, inside: expect.closeTo(0, 2) });
+  expect(across({ stops: undefined }, line).length).toBe(388.2);
+  expect(barsInEachOther(across({ stops: undefined }, line).bodies)).toHaveLength(2);
+  expect(barsInEachOther(across({}, line).bodies)).toEqual([]);
+  expect(across({ profile: 'pipe', size: '1"' }, line).length).toBe(348.2);
+  // A brace is cut along the bar, and a bar that was moved up is met where it is.
+  expect(across({}, [line[0], [401.3, 388.2, 0]]).inside).toBeCloseTo(0, 2); // biome-ignore format: a line
+  const up = { id: 'm', type: 'move', body: 'w#1', t: [0, 0, 7.3] };
+  expect(across({}, line, up)).toMatchObject({ length: 348.2, inside: expect.closeTo(0, 2) });
+  expect(across({}, line, { ...up, t: [0, 50, 0] }).length).toBe(368.2);
+  const posts = across({}, [[513.7, 388.2, 0], [513.7, 388.2, 300]]); // biome-ignore format: a line
+  expect(posts.length).toBe(280);
+});
+
+test('the cut list measures a bar that was lengthened, but not what was joined to it', () => {
+  const bar = { id: 'w', type: 'weldment', size: '40 x 40 x 3', segs: [[[0, 0, 0], [400, 0, 0]]] }; // biome-ignore format: a bar
+  const length = (...more: object[]) => {
+    const [{ name, weld, shape }] = built(bar, ...more).bodies;
+    return cutList([{ name, weld: weld!, pieces: barPieces(shape) }])[0].length;
+  };
+  const pull = { id: 'p', type: 'presspull', face: { p: [400, 18.5, 0] }, distance: 33.3 };
+  expect(length(pull)).toBe(433.5);
+  expect(length({ id: 'b', type: 'box', w: 8, d: 70, h: 70, at: [400, 0, -35], op: 'join' })).toBe(400);
 });

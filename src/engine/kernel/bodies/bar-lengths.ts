@@ -1,20 +1,46 @@
 import { inSteps } from '../../../base/numbers';
 import { dot, len, norm, sub, type Vec3 } from '../../../base/vec';
-import { curveType, edgesOf, pointsOnEdge, solidsOf } from '../occt';
-import type { KernelShape } from '../types';
+import { bboxOverlap, common, curveType, edgesOf, pointsOnEdge, solidsOf, volOf } from '../occt';
+import type { BarPiece } from '../../weldments/cut-list';
+import type { BodyRecord, KernelShape } from '../types';
 
-/** From tip to tip, of each piece of a frame member as it is now: later features may have shortened or divided it. */
-export const barLengths = (shape: KernelShape): number[] =>
-  shape.faceted ? [] : solidsOf(shape).flatMap(lengthOf);
+/** Each piece of a frame member as it is now: later features may have shortened, lengthened or divided it. */
+export const barPieces = (shape: KernelShape): BarPiece[] =>
+  shape.faceted ? [] : solidsOf(shape).flatMap(pieceOf);
 
 /** A bar lies along its longest straight edge. */
-function lengthOf(solid: KernelShape): number[] {
-  const edges = edgesOf(solid);
-  const ways = edges
+function longestEdge(shape: KernelShape): Vec3 | undefined {
+  const ways = edgesOf(shape)
     .filter(edge => curveType(edge) === 'LINE')
     .map(edge => sub(...(pointsOnEdge(edge, [0, 1]) as [Vec3, Vec3])));
-  if (!ways.length) return [];
-  const along = norm(ways.reduce((a, b) => (len(b) > len(a) ? b : a)));
-  const places = edges.flatMap(edge => pointsOnEdge(edge, inSteps(16)).map(p => dot(p, along)));
-  return [Math.max(...places) - Math.min(...places)];
+  return ways.length ? ways.reduce((a, b) => (len(b) > len(a) ? b : a)) : undefined;
+}
+
+export function barAxis(shape: KernelShape): Vec3 | null {
+  const edge = longestEdge(shape);
+  return edge ? norm(edge) : null;
+}
+
+function pieceOf(solid: KernelShape): BarPiece[] {
+  const edge = longestEdge(solid);
+  if (!edge) return [];
+  const along = norm(edge);
+  const places = edgesOf(solid).flatMap(one => pointsOnEdge(one, inSteps(16)).map(p => dot(p, along)));
+  return [{ length: Math.max(...places) - Math.min(...places), edge: len(edge) }];
+}
+
+/** Angles and channels may reach into each other's hollow: only the solids tell. */
+const MOST_PAIRS = 200;
+
+/** Members of frames that lie in each other, as two frames do that were not cut to fit. */
+export function barsInEachOther(bodies: readonly BodyRecord[]): [BodyRecord, BodyRecord][] {
+  const bars = bodies.filter(({ weld, shape }) => weld && !shape.faceted);
+  const near = bars.flatMap((bar, i) =>
+    bars
+      .slice(0, i)
+      .flatMap((other): [BodyRecord, BodyRecord][] =>
+        bboxOverlap(other.shape, bar.shape) ? [[other, bar]] : [],
+      ),
+  );
+  return near.slice(0, MOST_PAIRS).filter(([a, b]) => volOf(common(a.shape, [b.shape])) > 1);
 }

@@ -1,6 +1,6 @@
 // Structural members: one body for each straight line of a frame.
 import type { Vec2, Vec3 } from '../../../base/vec';
-import { buildMembers, type FrameOptions, type Segment } from '../../weldments';
+import { buildMembers, type FrameOptions, type Segment, standingAt } from '../../weldments';
 import { numbersByNames } from '../bodies';
 import { warn } from '../evaluation';
 import { toWorld } from '../planes';
@@ -17,6 +17,8 @@ declare module '../types' {
       segs?: [Vec3, Vec3][];
       profile?: string;
       size?: string;
+      /** Ends stop at the bars of earlier frames. Those of scripts and of older designs go to the ends of their lines. */
+      stops?: boolean;
     };
   }
 }
@@ -50,7 +52,8 @@ feature('weldment', (f, bodies, sketches) => {
   if (!segments.length) throw new Error('Pick the sketch lines the members run along');
   if (drawn.some(lines => !lines.length))
     warn('Only straight lines get members — some picks are none, or are gone');
-  const members = buildMembers(segments, f);
+  const ends = segments.flatMap(({ p0, p1 }) => [p0, p1]);
+  const members = buildMembers(segments, f, f.stops ? standingAt(ends, bodies) : []);
   // A bar goes by its line: when another one is deleted, what was done to this bar stays on it.
   const numbers = numbersByNames(
     f,

@@ -1,8 +1,9 @@
 // Structural Member, and the list of what to saw for it.
-import { barLengths } from '../../../../engine/kernel/bodies/bar-lengths';
+import { barPieces, barsInEachOther } from '../../../../engine/kernel/bodies/bar-lengths';
 import { cutList, dimsOf, PROFILES } from '../../../../engine/weldments';
 import type { CutListRow } from '../../../../engine/weldments';
 import { bodyName } from '../../../document/names';
+import { toast } from '../../../../ui/messages';
 import { addScriptServices } from '../../../script-services';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
@@ -22,6 +23,7 @@ interface Frame {
   flip: boolean;
   offsetX: number;
   offsetY: number;
+  stops: boolean;
   /** The edited record has lines that a script gave as points. */
   scripted: boolean;
 }
@@ -32,8 +34,14 @@ const known = (profile?: string): string =>
 const designCutList = () =>
   cutList(
     A.result.bodies.flatMap(body =>
-      body.weld ? { name: bodyName(body), weld: body.weld, lengths: barLengths(body.shape) } : [],
+      body.weld ? { name: bodyName(body), weld: body.weld, pieces: barPieces(body.shape) } : [],
     ),
+  );
+
+/** Two frames that were not cut to fit: the list would saw both too long. */
+const inEachOther = (): string[] =>
+  barsInEachOther(A.result.bodies).map(
+    pair => `${pair.map(bodyName).join(' and ')} lie in each other — one of them has to be shorter`,
   );
 
 declare module '../../../script-services' {
@@ -41,7 +49,12 @@ declare module '../../../script-services' {
     cutList(): CutListRow[];
   }
 }
-addScriptServices({ cutList: designCutList });
+addScriptServices({
+  cutList() {
+    for (const text of inEachOther()) toast(text, 'err');
+    return designCutList();
+  },
+});
 
 addCommands({
   weldment: command<Frame, 'weldment'>({
@@ -57,6 +70,7 @@ addCommands({
       flip: !!record?.flip,
       offsetX: record?.offsetX ?? 0,
       offsetY: record?.offsetY ?? 0,
+      stops: !record || !!record.stops,
       scripted: !!record?.segs?.length,
     }),
     fields: () => [
@@ -96,12 +110,13 @@ addCommands({
         'Each line becomes its own member body. Lines that meet are mitered or butted; a line ending on another member is trimmed to it. Inspect › Cut List shows the lengths to cut.',
       ),
     ],
-    build({ lines, scripted, size, ...settings }) {
+    build({ lines, scripted, size, stops, ...settings }) {
       if (!scripted) needed(lines, 'Pick the sketch lines the members run along', 'curve');
       return made('weldment', {
         name: 'Structural Member',
         members: lines.flatMap(item => (item.kind === 'curve' ? { s: item.sketch, e: item.entity } : [])),
         ...settings,
+        stops: stops || undefined,
         size: dimsOf(known(settings.profile), size).label,
       });
     },
@@ -111,6 +126,6 @@ addCommands({
   cutlist: {
     name: 'Cut List',
     tip: 'Lists the structural members with their lengths and end cuts.',
-    run: async () => (await import('../../../reports/cut-list')).showCutList(designCutList()),
+    run: async () => (await import('../../../reports/cut-list')).showCutList(designCutList(), inEachOther()),
   },
 });

@@ -1,0 +1,109 @@
+// The bars of earlier frames, as they stand now: ends of new members stop at them, and they stay as they are.
+import {
+  cross,
+  dot,
+  type Mat4,
+  m4Dir,
+  m4Inverse,
+  m4Move,
+  m4Pt,
+  norm,
+  scale,
+  sub,
+  type Vec2,
+  type Vec3,
+} from '../../base/vec';
+import { barAxis } from '../kernel/bodies/bar-lengths';
+import {
+  bounds,
+  circleWire,
+  extrude,
+  faceIn,
+  facesOf,
+  moved,
+  planeOfFace,
+  strokeWire,
+  surfaceType,
+} from '../kernel/occt';
+import type { BodyRecord, KernelShape } from '../kernel/types';
+import { sectionOf } from './profiles';
+
+export interface Standing {
+  d: Vec3;
+  /** From the world to the bar's own axes, of which z runs along it. */
+  own: Mat4;
+  /** Its box there. */
+  box: [Vec3, Vec3];
+  /** Square ends lie flat on its box. */
+  isFlat: boolean;
+  /** What a slanting end is cut with. */
+  envelope(): KernelShape;
+}
+
+const TOUCH = 0.001;
+/** Their room is the outline itself: a slanting bar reaches in between the flanges. */
+const OPEN = ['angle', 'channel', 'ibeam'];
+
+/** The bars in which one of the points lies. */
+export function standingAt(points: readonly Vec3[], bodies: readonly BodyRecord[]): Standing[] {
+  return bodies.flatMap(({ shape, weld }) => {
+    if (!weld || shape.faceted || !points.some(p => isIn(p, bounds(shape)))) return [];
+    const bar = standing(shape, weld.profile, weld.size);
+    return bar && points.some(p => holds(bar, p)) ? bar : [];
+  });
+}
+
+const isIn = (p: Vec3, [low, high]: Vec3[]): boolean =>
+  p.every((x, k) => x > low[k] - TOUCH && x < high[k] + TOUCH);
+
+export const holds = ({ own, box }: Standing, point: Vec3): boolean => isIn(m4Pt(own, point), box);
+
+/** How far its box reaches from a point in it, along a way across the bar. */
+export function reachOf({ own, box: [low, high] }: Standing, point: Vec3, way: Vec3): number {
+  const [from, along] = [m4Pt(own, point), m4Dir(own, way)];
+  const upTo = (k: number) => Math.max((low[k] - from[k]) * along[k], (high[k] - from[k]) * along[k]);
+  return upTo(0) + upTo(1);
+}
+
+function standing(shape: KernelShape, profile: string, size: string): Standing | null {
+  const d = barAxis(shape);
+  if (!d) return null;
+  const side = sideOf(shape, d);
+  const back = [0, 1, 2].flatMap(k => [side[k], cross(d, side)[k], d[k], 0]).concat(0, 0, 0, 1);
+  const own = m4Inverse(back);
+  const box = bounds(moved(shape, own)) as [Vec3, Vec3];
+  const [w, h] = [0, 1].map(k => box[1][k] - box[0][k]);
+  const { width, height, outer } = sectionOf(profile, size);
+  const isBare = Math.abs(w + h - width - height) < 0.1 && Math.abs(w * h - width * height) < 0.1 * (w + h);
+  const isRound = 'diameter' in outer;
+  return {
+    d,
+    own,
+    box,
+    isFlat: isBare && !isRound,
+    envelope: () => (isBare && !OPEN.includes(profile) ? moved(filled(box, isRound), back) : shape),
+  };
+}
+
+/** Across the bar and square to its widest side. */
+function sideOf(shape: KernelShape, d: Vec3): Vec3 {
+  const sides = facesOf(shape)
+    .filter(face => surfaceType(face) === 'PLANE')
+    .map(face => planeOfFace(face).n)
+    .filter(n => Math.abs(dot(n, d)) < 1e-6);
+  const way = sides[0] ?? (Math.abs(d[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]);
+  return norm(sub(way, scale(d, dot(way, d))));
+}
+
+function filled([low, high]: [Vec3, Vec3], isRound: boolean): KernelShape {
+  const [x, y] = [0, 1].map(k => (low[k] + high[k]) / 2);
+  const corners: Vec2[] = [[high[0], low[1]], [high[0], high[1]], [low[0], high[1]]]; // biome-ignore format: points
+  const outline = isRound
+    ? circleWire([x, y], (high[0] - low[0]) / 2)
+    : strokeWire(
+        [low[0], low[1]],
+        corners.map(to => ({ t: 'line', to })),
+        true,
+      );
+  return extrude(moved(faceIn(outline), m4Move([0, 0, low[2]])), [0, 0, high[2] - low[2]]);
+}
