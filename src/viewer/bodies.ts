@@ -22,7 +22,8 @@ import { acceleratedRaycast } from 'three-mesh-bvh';
 import type { FaceGroup } from '../engine/kernel/types';
 import { dress, type Shaded } from './analysis/shading';
 import { addFinish } from './render/finishes';
-import { type GeometryStore, matrixOf } from './geometry';
+import type { GeometryStore } from './geometry';
+import { matrixOf } from './matrix';
 import type { GroundGrid } from './grid/index';
 import type { ViewPane } from './panes';
 import { applyRenderLook, mirrorRoom, type Studio, updateRenderScene } from './render/look';
@@ -201,8 +202,14 @@ export function faceOverlay(body: DisplayedBody, group: FaceGroup, colour: strin
 const ON_TOP = { depthTest: false, transparent: true };
 
 /** Shows through faces, with the same thickness on the screen at every zoom. */
-export function edgeOverlay(v: { pixelSize(): number }, edge: DisplayedEdge, colour: string | number): Group {
+export function edgeOverlay(
+  v: { pixelSize(): number },
+  { away }: DisplayedBody,
+  edge: DisplayedEdge,
+  colour: string | number,
+): Group {
   const group = new Group();
+  if (away) group.applyMatrix4(matrixOf(away));
   const line = new Line(
     new BufferGeometry().setFromPoints(edge.pts),
     new LineBasicMaterial({ color: colour, linewidth: 2, ...ON_TOP }),

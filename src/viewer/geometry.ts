@@ -1,11 +1,12 @@
 // Triangles and lines of the displayed bodies, kept from one rebuild to the next. A shape that did not change
 // is handed over with the same lists, so the identity of a list is the key.
-import { BufferAttribute, BufferGeometry, Matrix4, Vector3 } from 'three';
+import { BufferAttribute, BufferGeometry, type Matrix4, Vector3 } from 'three';
 import { MeshBVH } from 'three-mesh-bvh';
 import type { Mat4 } from '../base/vec';
 import type { FaceGroup } from '../engine/kernel/types';
 import { edgeShades } from './edge-shades';
 import { creaseLines, meshRegions, welded } from './mesh-regions';
+import { matrixOf } from './matrix';
 import { sphereOf } from './picking';
 import type { BodyDisplayInput, DisplayedEdge } from './types';
 
@@ -27,8 +28,6 @@ interface EdgeEntry {
   movedBy?: string;
   moved?: DisplayedEdge[];
 }
-
-export const matrixOf = (m: Mat4): Matrix4 => new Matrix4().fromArray(m).transpose();
 
 export class GeometryStore {
   private cache = new Map<object, BodyGeometry>();

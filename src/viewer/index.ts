@@ -4,4 +4,4 @@ export { nearestLine, segDist2 } from './picking';
 export * from './types';
 export { Viewer } from './viewer';
 export { placeBody, ride, seenAt } from './place';
-export { matrixOf } from './geometry';
+export { matrixOf } from './matrix';

@@ -1,7 +1,7 @@
 // Shows a body away from its true place. Its triangles stay as they are, so this is cheap enough for every frame.
 import type { Object3D } from 'three';
 import { isIdentity, type Mat4, m4I, m4Mul } from '../base/vec';
-import { matrixOf } from './geometry';
+import { matrixOf } from './matrix';
 import type { DisplayedBody } from './types';
 
 /** Without a matrix, that cause no longer moves the body. */

@@ -255,8 +255,8 @@ export class Viewer {
   faceOverlay(body: DisplayedBody, group: FaceGroup, colour: string | number, opacity?: number) {
     return bodies.faceOverlay(body, group, colour, opacity);
   }
-  edgeOverlay(edge: DisplayedEdge, colour: string | number) {
-    return bodies.edgeOverlay(this, edge, colour);
+  edgeOverlay(body: DisplayedBody, edge: DisplayedEdge, colour: string | number) {
+    return bodies.edgeOverlay(this, body, edge, colour);
   }
   bodyOverlay(body: DisplayedBody, colour: string | number) {
     return bodies.bodyOverlay(body, colour);

@@ -1,5 +1,6 @@
 // Picks of the open command whose face or edge the model no longer has.
 import { near3 } from '../../base/vec';
+import { itemBefore } from '../commands/kit/before';
 import { isGone } from '../selection/pieces';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
@@ -9,6 +10,7 @@ export function isLost(item: SelectionItem | number): boolean {
   if (typeof item === 'number') return false;
   if (isGone(item)) return true;
   const id = A.cmd?.editId;
-  const at = 'mid' in item ? item.mid : 'point' in item ? item.point : null;
+  const stored = A.cmd ? itemBefore(item, A.cmd) : item;
+  const at = 'mid' in stored ? stored.mid : 'point' in stored ? stored.point : null;
   return !!id && !!at && !!A.result.notes[id]?.lost?.some(p => near3(p, at, 1e-3));
 }

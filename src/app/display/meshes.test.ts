@@ -3,6 +3,7 @@ import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { R } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import { moved, rotated, translated } from '../../engine/kernel/occt/build/transform';
+import { GeometryStore } from '../../viewer/geometry';
 import { A } from '../state';
 import { meshCache, meshFast } from './meshes';
 
@@ -16,7 +17,7 @@ const pipe = () => R.makeCylinder(20, 50) as any as KernelShape;
 const bodyOf = (shape: KernelShape, key = 'b') => ({ key, name: key, shape }) as BodyRecord;
 const count = (entry: ReturnType<typeof meshFast>) => entry.meshData.triangles.length / 3;
 
-test('a copy moved twice borrows the triangles and has ids and edge middles of its own', () => {
+test('a copy moved twice borrows the triangles and has ids of its own, and its edges their middles where they are seen', () => {
   const source = pipe();
   const mesh = meshFast(bodyOf(source));
   const turned = rotated(source, 90, [0, 0, 0], [1, 0, 0]);
@@ -24,8 +25,11 @@ test('a copy moved twice borrows the triangles and has ids and edge middles of i
   const entry = meshFast(bodyOf(copy));
   expect(entry.meshData.vertices).toBe(mesh.meshData.vertices);
   expect(meshCache.has(turned)).toBe(false);
-  const mids = (e: typeof mesh) => [...e.edgeMids.values()].map(mid => mid.map(x => Math.round(x) || 0));
-  expect(mids(entry)).toEqual(mids(mesh).map(([x, y, z]) => [x + 100, -z || 0, y]));
+  const mids = (shape: KernelShape, of: typeof mesh) =>
+    new GeometryStore()
+      .edgesOf({ ...bodyOf(shape), ...of }, false)
+      .map(({ mid }) => mid!.map(x => Math.round(x) || 0));
+  expect(mids(copy, entry)).toEqual(mids(source, mesh).map(([x, y, z]) => [x + 100, -z || 0, y]));
   expect(entry.meshData.faceGroups.every(group => entry.faces.has(group.faceId))).toBe(true);
   // A copy of the copy leads back to the same triangles.
   const next = meshFast(bodyOf(translated(copy, [0, 0, 7])));

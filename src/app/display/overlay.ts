@@ -49,7 +49,7 @@ function show(items: SelectionItem[], colour: number, opacity: number): void {
     const [edge, face] = [edgeOn(body, item), faceOn(body, item)];
     if (item.kind === 'body')
       viewer.overlay.add(A.cmd?.def.outlines ? bodyOutline(body, colour) : viewer.bodyOverlay(body, colour));
-    else if (edge) viewer.overlay.add(viewer.edgeOverlay(edge, colour));
+    else if (edge) viewer.overlay.add(viewer.edgeOverlay(body, edge, colour));
     else if (face) addTo(faces, body, face);
   }
   for (const [body, groups] of faces)

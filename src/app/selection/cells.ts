@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { boundaryCells, type CellTool } from '../../engine/kernel';
 import { renderDialog } from '../commands/dialog/dialog';
-import { modelBefore } from '../commands/kit/before';
+import { modelBefore, valuesBefore } from '../commands/kit/before';
 import type { Command } from '../commands/types';
 import './selection.css';
 import type { SelectionItem } from './types';
@@ -28,8 +28,8 @@ type Found = number[] | string;
 const known = new WeakMap<object, { key: string; found: Found }>();
 
 /** Worked out once for each set of tools, in the model as the feature meets it. */
-function cellsOf(cmd: Pick<Command<CellValues>, 'values' | 'editId'>): Found {
-  const tools = cellTools(cmd.values);
+function cellsOf(cmd: Pick<Command<CellValues>, 'values' | 'editId' | 'newId'>): Found {
+  const tools = cellTools(valuesBefore(cmd) as CellValues);
   const key = JSON.stringify(tools);
   if (known.get(cmd)?.key !== key)
     known.set(cmd, { key, found: cmd.values.tools.length ? findCells(tools, cmd.editId) : [] });
@@ -45,7 +45,9 @@ function findCells(tools: CellTool[], editId: string | null): Found {
   }
 }
 
-export function cellList(cmd: Pick<Command<CellValues>, 'values' | 'editId' | 'update'>): TemplateResult {
+export function cellList(
+  cmd: Pick<Command<CellValues>, 'values' | 'editId' | 'newId' | 'update'>,
+): TemplateResult {
   const { values } = cmd;
   const found = cellsOf(cmd);
   if (typeof found === 'string' || !found.length) {

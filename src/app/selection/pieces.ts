@@ -1,7 +1,8 @@
 // One pick stands for all pieces of a face or edge that a change has split.
-import type { Vec3 } from '../../base/vec';
+import { m4Inverse, m4Pt, type Vec3 } from '../../base/vec';
 import { findPieces, pickKey } from '../../engine/kernel';
 import { hashOf } from '../../engine/kernel/occt';
+import { itemBefore, wayOf } from '../commands/kit/before';
 import type { KeptItem } from '../document/types';
 import { A } from '../state';
 import { sameItem } from './same-item';
@@ -38,6 +39,9 @@ export const isPieceOf = (item: SelectionItem, pick: SelectionItem): boolean =>
 /** The places of all pieces of a pick that the feature in the open dialog holds. */
 export function placesOf(item: SelectionItem): Vec3[] {
   const at = placeOf(item);
-  const places = at && A.result.notes[A.cmd?.editId ?? '']?.pieces?.[pickKey(at)];
-  return places && places.length > 1 ? places : at ? [at] : [];
+  const stored = A.cmd && placeOf(itemBefore(item, A.cmd));
+  const places = stored && A.result.notes[A.cmd?.editId ?? '']?.pieces?.[pickKey(stored)];
+  if (!places || places.length < 2) return at ? [at] : [];
+  const way = wayOf(item, A.cmd);
+  return way ? places.map(place => m4Pt(m4Inverse(way), place)) : places;
 }

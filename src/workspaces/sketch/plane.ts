@@ -11,6 +11,7 @@ import {
   Vector3,
 } from 'three';
 import { leaveCommand } from '../../app/commands/dialog/open';
+import { itemBefore } from '../../app/commands/kit/before';
 import { refreshOverlay } from '../../app/display/overlay';
 import { clearGroup } from '../../app/display/groups';
 import { rebuild } from '../../app/document/rebuild';
@@ -110,7 +111,9 @@ export function hoverPlane(s: PlanePicker, x: number, y: number): void {
 export function pickPlaneAt(s: PlanePicker, x: number, y: number): void {
   const hit = planeHit(s, x, y);
   if (!hit) return void toast(PICK_PLANE); // its first words have long faded
-  if (hit.face) choosePlane(s, planeOnFace(hit.face));
+  const { planePickFor: editId } = s.A;
+  if (hit.face)
+    choosePlane(s, planeOnFace(editId ? itemBefore(hit.face, { editId, newId: null }) : hit.face));
   else if (hit.ref) {
     const { o, x: along, n } = s.A.result.planes[hit.ref];
     choosePlane(s, { o, x: along, n, ref: hit.ref });

@@ -18,6 +18,7 @@ import { idOfNew, LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
 import { rememberCommand } from '../last-command';
 import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
+import { showStored } from '../kit/before';
 import { areasAfter } from '../kit/profiles';
 import { problemOf, standsFor, unreadable } from './numbers';
 import { previewText, settleJoins } from './operation';
@@ -39,8 +40,11 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
   const cmd = new LiveCommand(def, record);
   A.cmd = cmd;
   A.cmdId = id;
-  if (record) cmd.owned = ownedFields(cmd);
-  else preselect(cmd);
+  if (record) {
+    showStored(cmd);
+    cmd.owned = ownedFields(cmd);
+  }
+  if (!record) preselect(cmd);
   A.selection = [];
   updateSelInfo();
   onCommandOpen();

@@ -1,11 +1,12 @@
 // From the values of an open command to the record that stands in the timeline.
-import type { FeatureRecord, PickFingerprint } from '../../../engine/kernel/types';
+import type { BodyRecord, FeatureRecord, PickFingerprint } from '../../../engine/kernel/types';
 import { fingerprintOf, findKept, pickKey } from '../../../engine/kernel';
 import { facesNear } from '../../../engine/kernel/picks';
 import type { Vec3 } from '../../../base/vec';
 import type { Picked, SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { recordExprs } from './numbers';
+import { bodiesBefore, valuesBefore, wayOf } from '../kit/before';
 import { edgeAxis } from '../kit/picks';
 import { withoutSeams } from '../../document/areas';
 import { keepWhole, stampProfiles } from '../kit/profiles';
@@ -27,7 +28,8 @@ const LEARNT = new Set(['followed', 'sizedFor']);
  * sentence for the user when the values are not enough.
  */
 export function makeRecord(cmd: Command): FeatureRecord | null {
-  const made = cmd.def.build?.(cmd.values, cmd);
+  const values = valuesBefore(cmd);
+  const made = cmd.def.build?.(values, cmd);
   if (!made) return null;
   const old = editedRecord(cmd);
   const record = { ...made } as FeatureRecord;
@@ -35,11 +37,11 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
     for (const [key, value] of Object.entries(old)) {
       if (!(key in made) && !OWN.has(key) && !LEARNT.has(key) && !cmd.owned.has(key)) record[key] = value;
     }
-    record.refs ??= refsLeft(old.refs, cmd.values);
+    record.refs ??= refsLeft(old.refs, values);
     record.group = old.group;
     record.name = old.name || record.name;
   }
-  const touching = touchingRefs(cmd.values);
+  const touching = touchingRefs(values, cmd);
   if (touching) record.refs = { ...record.refs, ...touching };
   if (joinsTouched(cmd, record, old)) record.joins = cmd.chosenOp ? 'touching' : 'own';
   record.exprs = recordExprs(cmd, record, old);
@@ -69,13 +71,15 @@ function refsLeft(refs: FeatureRecord['refs'], values: Command['values']): Featu
 const noted = new WeakMap<SelectionItem, PickFingerprint>();
 
 /** For picks where bodies touch: a place alone may be on either, and the first would be taken. */
-function touchingRefs(values: Command['values']): FeatureRecord['refs'] {
+function touchingRefs(values: Command['values'], cmd: Command): FeatureRecord['refs'] {
   const refs: [string, PickFingerprint][] = [];
   for (const item of Object.values(values).flatMap(value => (Array.isArray(value) ? value : []))) {
     if (!isPickedNow(item) || item.kind === 'point' || !item.body) continue;
     const p = item.kind === 'edge' ? item.mid : item.point;
     // A preview may change the face: it is looked at once.
-    const ref = noted.get(item) ?? refWhereTouched(item.body, item.kind, p);
+    const ref =
+      noted.get(item) ??
+      refWhereTouched(wayOf(item, cmd) ? bodiesBefore(cmd) : A.result.bodies, item.body, item.kind, p);
     if (!ref) continue;
     noted.set(item, ref);
     refs.push([pickKey(p), ref]);
@@ -83,8 +87,13 @@ function touchingRefs(values: Command['values']): FeatureRecord['refs'] {
   return refs.length ? Object.fromEntries(refs) : undefined;
 }
 
-function refWhereTouched(key: string, kind: 'face' | 'edge', p: Vec3): PickFingerprint | undefined {
-  const solids = A.result.bodies.filter(({ shape }) => !shape.faceted);
+function refWhereTouched(
+  bodies: readonly BodyRecord[],
+  key: string,
+  kind: 'face' | 'edge',
+  p: Vec3,
+): PickFingerprint | undefined {
+  const solids = bodies.filter(({ shape }) => !shape.faceted);
   const shape = solids.find(body => body.key === key)?.shape;
   const isTouched = solids.some(body => body.key !== key && !facesNear(body.shape, p, TOUCH).next().done);
   const found = shape && isTouched && findKept(shape, kind, p);
@@ -106,7 +115,7 @@ function placesOf(item: Picked<'face' | 'edge' | 'point'>): Vec3[] {
 /** The fields that the dialog writes for the record it was opened on. */
 export function ownedFields(cmd: Command): Set<string> {
   try {
-    const made = cmd.def.build?.(cmd.values, cmd);
+    const made = cmd.def.build?.(valuesBefore(cmd), cmd);
     return new Set(Object.keys(made ?? {}));
   } catch {
     return new Set(); // picks that have to be made anew: then only what is written replaces

@@ -47,10 +47,10 @@ const jointorigin = command<Offsets & { pick: SelectionItem[]; flip: boolean }, 
     { key: 'hint', type: 'info',
       text: 'The joint origin appears in the browser under its component; Joint and Duplicate With Joints snap to it.' },
   ],
-  manip({ values }) {
-    const seat = seatOf(values.pick[0]);
-    return seat
-      ? [{ key: 'oz', o: seat.point, n: seat.normal, tip: 'Z Offset', unit: 'mm', color: 0x3d7de8 }]
+  manip({ values: { pick } }) {
+    const item = pick[0]?.kind === 'point' ? pick[0] : undefined;
+    return item
+      ? [{ key: 'oz', o: item.point, n: item.normal ?? UP, tip: 'Z Offset', unit: 'mm', color: 0x3d7de8 }]
       : [];
   },
   build(v) {

@@ -1,6 +1,6 @@
 // Picks for joints and constraints. The view shows components where the preview, or the edited record and
 // those after it, have put them; a record holds their points from before that.
-import { wayBefore } from '../../../app/commands/kit/before';
+import { clickedFor, wayBefore } from '../../../app/commands/kit/before';
 import { displayedBody } from '../../../app/display/displayed-body';
 import type { SelectionItem } from '../../../app/selection/types';
 import { A } from '../../../app/state';
@@ -29,13 +29,14 @@ const seats = new WeakMap<SelectionItem, Seat | null>();
 
 export function seatOf(item: SelectionItem | undefined): Seat | null {
   if (!item) return null;
-  if (!seats.has(item)) seats.set(item, read(item));
+  if (!seats.has(item)) seats.set(item, read(clickedFor(item)));
   return seats.get(item)!;
 }
 
 /** What a record holds, as the content of a field. */
 export function storedSeat(kind: 'face' | 'point', seat: Seat): SelectionItem[] {
-  const item: SelectionItem = { kind, body: seat.body, faceId: null, point: seat.point, normal: seat.normal };
+  const body = seat.body ?? A.result.bodies.find(({ comp }) => comp && comp === seat.comp)?.key ?? null;
+  const item: SelectionItem = { kind, body, faceId: null, point: seat.point, normal: seat.normal };
   seats.set(item, seat);
   return [item];
 }

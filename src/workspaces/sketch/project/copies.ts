@@ -1,7 +1,8 @@
 // Project, Intersect and Include 3D Geometry: edges and sections of a body, laid flat on the sketch.
-import { dist as dist3 } from '../../../base/vec';
+import { wayBefore } from '../../../app/commands/kit/before';
+import { dist as dist3, isIdentity, m4I, m4Pt, type Mat4, near3 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
-import { regenerate } from '../../../engine/kernel';
+import { edgeMid, regenerate } from '../../../engine/kernel';
 import { type CurveSource, isPlace, movedSources } from '../../../engine/kernel/features/projected';
 import { asBefore } from '../../../engine/kernel/features/projected-edges';
 import {
@@ -28,7 +29,7 @@ addTool('project', {
     if (!hit) return toast('Click an edge or face of a body');
     const shown = faceOfHit(hit);
     const face = shown && (faceThen(s, hit.body, shown) ?? shown);
-    addCopies(s, flatCurves(face ? outlines(face) : edgesOfHit(s, hit), s.plane!, { body: hit.body }));
+    addCopies(s, flatCurves(face ? outlines(face) : edgesThen(s, hit), s.plane!, { body: hit.body }));
   },
 });
 
@@ -41,7 +42,7 @@ addTool('intersect', {
   click(s, { x, y }) {
     const hit = pickEarlier(s, x, y, { faces: true, edges: true });
     if (!hit) return toast('Click a body');
-    const shape = bodyOf(s, hit)?.shape;
+    const shape = movedSince(s, hit.body)?.shape ?? bodyOf(s, hit)?.shape;
     if (!shape) return;
     const edges = attempt(() => planeSection(shape, s.plane!));
     if (edges?.length) addCopies(s, flatCurves(edges, s.plane!, { body: hit.body, cut: true }));
@@ -53,7 +54,7 @@ addTool('include', {
   click(s, { x, y }) {
     const hit = pickEarlier(s, x, y, { edges: true });
     if (!hit) return toast('Click an edge of a body');
-    addCopies(s, flatCurves(edgesOfHit(s, hit), s.plane!, { body: hit.body }, { include: true }));
+    addCopies(s, flatCurves(edgesThen(s, hit), s.plane!, { body: hit.body }, { include: true }));
   },
 });
 
@@ -66,6 +67,24 @@ type Within = EditedSketch & Pick<SketchEditor, 'A' | 'editF'>;
 function bodiesThen({ A, editF }: Pick<Within, 'A' | 'editF'>): BodyRecord[] | null {
   const at = editF ? A.features.findIndex(f => f.id === editF.id) : -1;
   return at < 0 ? null : regenerate(A.features, at, { smRules: A.smRules, smActive: A.smActive }).bodies;
+}
+
+/** The body as the edited sketch meets it, and the way back there, when it has been moved since. */
+function movedSince(s: Pick<Within, 'A' | 'editF'>, key: string): { shape: KernelShape; way: Mat4 } | null {
+  const way = wayBefore(
+    { editId: s.editF?.id ?? null, newId: null },
+    s.A.result.bodies.find(body => body.key === key)?.moves,
+  );
+  const shape = isIdentity(way) ? undefined : bodiesThen(s)?.find(body => body.key === key)?.shape;
+  return shape ? { shape, way } : null;
+}
+
+function edgesThen(s: SketchEditor, hit: PickHit): KernelShape[] {
+  const then = movedSince(s, hit.body);
+  return edgesOfHit(s, hit).map(edge => {
+    const place = then && m4Pt(then.way, edgeMid(edge));
+    return (place && edgesOf(then.shape).find(one => near3(edgeMid(one), place, 0.001))) ?? edge;
+  });
 }
 
 /** A cover that was made from the sketch hides the housing below it: that is meant. */
@@ -83,11 +102,10 @@ function faceThen(s: SketchEditor, key: string, shown: KernelShape): KernelShape
   const faces = facesOf(shape);
   if (faces.some(face => hashOf(face) === hashOf(shown))) return undefined;
   const { origin, direction } = s.v.raycaster.ray;
-  const from = origin.toArray();
-  const to = origin
-    .clone()
-    .addScaledVector(direction, 2 * s.v.camera.far)
-    .toArray();
+  const way = movedSince(s, key)?.way ?? m4I();
+  const [from, to] = [origin, origin.clone().addScaledVector(direction, 2 * s.v.camera.far)].map(p =>
+    m4Pt(way, p.toArray()),
+  );
   const met = faces.flatMap(face =>
     (attempt(() => piercings(face, from, to)) ?? []).map(p => ({ face, far: dist3(p, from) })),
   );

@@ -1,6 +1,4 @@
 // Bounding Solid, Scale and Align: a body enclosed, resized or moved as a whole.
-import type { SelectionItem } from '../../../selection/types';
-import { pointBefore } from '../../kit/before';
 import { Wanted } from '../../kit/needed';
 import { bodiesFor, bodyOf, pickedBody, ptRef, storedBody } from '../../kit/picks';
 import { choice, iconRow, pickOne, plain } from '../../kit/rows';
@@ -83,11 +81,8 @@ const align = command({
     { ...pickOne('from', 'From', 'cpoints', 'a point on the body'), snap: true },
     { ...pickOne('to', 'To', 'cpoints', 'the point it should land on'), snap: true },
   ],
-  build(v, cmd) {
-    const { record } = cmd;
-    const pointOf = ([item]: SelectionItem[]) =>
-      item?.kind === 'point' ? pointBefore(item, cmd) : ptRef(item);
-    const [body, from, to] = [bodyOf(v.body), pointOf(v.from), pointOf(v.to)];
+  build(v, { record }) {
+    const [body, from, to] = [bodyOf(v.body), ptRef(v.from[0]), ptRef(v.to[0])];
     if (!body || !from || !to) throw new Wanted('Pick the body and two points');
     return made('align', { name: 'Align', body, from, to, carries: record ? record.carries : true });
   },
