@@ -11,6 +11,9 @@ const whole = ringMesh(220, 70, 1);
 const scan = eraseAndFill(whole.pos, whole.idx, new Set([0, 2, 4, 900, 901, 20_000]), false);
 const SQUARE = `0 SECTION 2 HEADER 9 $INSUNITS 70 1 0 ENDSEC 0 SECTION 2 ENTITIES
   0 LWPOLYLINE 70 1 10 0 20 0 10 1 20 0 10 1 20 1 10 0 20 1 0 INSERT 0 ENDSEC`;
+/** Three sides of a rectangle, with thousandths between them. */
+const OPEN = `0 SECTION 2 ENTITIES 0 LINE 10 0 20 0 11 50.002 21 0 0 LINE 10 50 20 30.001 11 0 21 30
+  0 LINE 10 50 20 0.003 11 50 21 30 0 ENDSEC`;
 /** Two pixels wide and one high. */
 const PICTURE = 'R0lGODlhAgABAIAAAP8AAAAAACwAAAAAAgABAAACAgQKADs=';
 
@@ -20,6 +23,7 @@ beforeAll(async () => {
     files: {
       'scan.stl': stlBytes(scan.pos, scan.idx),
       'square.dxf': SQUARE.split(/\s+/).join('\n'),
+      'open.dxf': OPEN.split(/\s+/).join('\n'),
       'logo.gif': Buffer.from(PICTURE, 'base64'),
     },
   });
@@ -70,6 +74,30 @@ test('the same square goes into the open sketch, as one step to undo there', asy
   expect(await run(counts)).toEqual(['sketch', 4, 4, 0]);
   await run('__A.sketcher.undo()');
   expect(await run(counts)).toEqual(['sketch', 0, 0, 0]);
+});
+
+test('ends that nearly meet are joined; those that stay open are counted and marked, also where they are asked for', async () => {
+  const { page } = program;
+  const marks = `(() => { let count = 0;
+    __V.scene.traverse(part => part.isPoints && part.material.size === 13 && (count += part.geometry.attributes.position.count));
+    return count; })()`;
+  await insert('insdxf', 'open.dxf');
+  await page.waitForSelector('#modal ::-p-text(An outline is open: 2 loose ends are marked in the sketch.)');
+  await page.click('#modal .primary');
+  await page.waitForFunction(`${marks} === 2`);
+  await run(`kelderonUI.runCommand('extrude')`);
+  await page.waitForSelector(
+    '#dialogError ::-p-text(Select at least one profile. An outline is open: 2 loose ends)',
+  );
+  await run(`kelderonUI.closeCommand(false); __A.sketcher.enter('XY', __A.features[0])`);
+  await page.waitForFunction(`${marks} === 2`);
+  // Its last side is drawn: nothing is open any more.
+  await run(`__A.sketcher.addLine([0, 30], [0, 0]); __A.sketcher.analyze(); __A.sketcher.render()`);
+  await page.waitForFunction(`${marks} === 0`);
+  await run('__A.sketcher.exit(true)');
+  expect(await run('__A.result.sketches[__A.features[0].id].regions.map(region => region.area)')).toEqual([
+    expect.closeTo(1500, 0),
+  ]);
 });
 
 test('a canvas keeps the proportions of its picture, and comes back with the design', async () => {

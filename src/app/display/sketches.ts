@@ -1,12 +1,14 @@
 // Which finished sketches are seen, and how. The sketch editor draws them.
 import type { Object3D } from 'three';
 import { hook } from '../../base/hook';
+import type { Vec2 } from '../../base/vec';
 import type { BuiltSketch, PlaneFrame, SketchFeature } from '../../engine/kernel/types';
 import type { SketchRegion } from '../../engine/sketchcore/types';
 import type { SelFilter } from '../commands/types';
 import { markChanged } from '../document/title';
 import { A } from '../state';
 import { clearGroup } from './groups';
+import { endsMarked, looseEndsOf } from './loose-ends';
 
 export interface SketchDrawOptions {
   regions?: SketchRegion[];
@@ -16,6 +18,8 @@ export interface SketchDrawOptions {
   hideProj?: boolean;
   /** Regions chosen in the open command. */
   highlight?: number[] | null;
+  /** Marked, because they leave an outline open. */
+  looseEnds?: Vec2[];
 }
 
 export const buildSketchObject = hook(
@@ -71,7 +75,14 @@ const optionsFor = (id: string, sketch: BuiltSketch, needed: boolean): SketchDra
   hideCons: skViewOn('cons', id),
   hideProj: skViewOn('proj', id),
   highlight: A.cmd?.profileSketch === id ? A.cmd.values.profiles : null,
+  looseEnds: endsMarked.has(id) || asksForAreas(id) ? looseEndsOf(id) : [],
 });
+
+/** A wall or a surface may come from an open curve. */
+const asksForAreas = (id: string): boolean =>
+  A.cmd?.profileSketch === id &&
+  A.cmd.activeField?.filter !== 'curves' &&
+  (A.cmd.values.type ?? 'solid') === 'solid';
 
 export const skViewOn = (name: string, id: string): boolean => !!A.skView[name]?.includes(id);
 

@@ -4,11 +4,13 @@ import { freeFeatureName } from '../document/names';
 import { html, nothing } from 'lit-html';
 import { extensionOf, fileName } from '../../base/file-names';
 import type { Vec2 } from '../../base/vec';
-import { dxfToEntities, type LeftOut, sayLeftOut, svgToEntities } from '../../engine/importers';
+import { dxfToEntities, joinEnds, type LeftOut, sayLeftOut, svgToEntities } from '../../engine/importers';
+import { arrange, looseEnds } from '../../engine/arrange';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import { field, form } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { numberField, numberIn } from '../../ui/number-field';
+import { endsMarked, looseText } from '../display/loose-ends';
 import { A } from '../state';
 import { serviceOf } from '../workspace/services';
 import { insertAndShow } from './models';
@@ -31,6 +33,8 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
   const name = fileName(file.path);
   if (!entities.length)
     throw new Error(`No shapes found in ${name}${leftOut.size ? `. ${sayLeftOut(leftOut)}` : ''}`);
+  joinEnds(entities);
+  const ends = looseEnds(arrange(entities));
   const isOpen = A.mode === 'sketch';
   const where = isOpen
     ? 'They go into the open sketch, selected, so that you can move them.'
@@ -38,6 +42,7 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
   const rows = html`
     ${isOpen ? nothing : planeField()} ${field('Scale', numberField('insert-scale', 1, { unit: '×' }))}
     <div class="message info">${entities.length} curves found in ${name}. ${where}</div>
+    ${ends.length ? html`<div class="message warn">${looseText(ends)}</div>` : ''}
     ${leftOut.size ? html`<div class="message warn">${sayLeftOut(leftOut)}</div>` : ''}`;
   form(KINDS[kind].title, rows, () => {
     const factor = numberIn('insert-scale');
@@ -46,15 +51,16 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
       return false;
     }
     const curves = entities.map(entity => scaled(entity, factor));
-    if (isOpen) addToSketch(curves);
-    else insertSketch(stemOf(name), curves);
+    if (isOpen) addToSketch(curves, ends.length > 0);
+    else insertSketch(stemOf(name), curves, ends.length > 0);
   });
 }
 
 /** As one step to undo in the sketch. */
-function addToSketch(curves: SketchEntity[]): void {
+function addToSketch(curves: SketchEntity[], marksEnds: boolean): void {
   const { sketcher } = A;
   sketcher.push();
+  sketcher.marksEnds ||= marksEnds;
   sketcher.ents.push(...curves);
   sketcher.setTool('select');
   sketcher.sel = new Set(curves.map(({ id }) => id));
@@ -85,12 +91,14 @@ export function scaled(entity: SketchEntity, factor: number): SketchEntity {
 }
 
 /** On the plane that is chosen in the open window. */
-export function insertSketch(name: string, entities: SketchEntity[]): void {
+export function insertSketch(name: string, entities: SketchEntity[], marksEnds = false): void {
   const chosen = chosenPlane();
   const { o, x, n } = (typeof chosen === 'object' && A.result.planes[chosen.ref]) || {};
+  const id = A.nid('sk');
+  if (marksEnds) endsMarked.add(id);
   void insertAndShow({
     type: 'sketch',
-    id: A.nid('sk'),
+    id,
     name: name || freeFeatureName('Sketch', 'sketch'),
     plane: typeof chosen === 'string' ? chosen : structuredClone({ ...chosen, o, x, n }),
     entities,

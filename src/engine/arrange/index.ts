@@ -27,6 +27,7 @@ export { areasUsed, changeOf, hasAstray, hasLost, hasTurned, stillKnown } from '
 export { arrange, arrangeAgain } from './arrange';
 export { mergeFaces, type ProfileRegion } from './merge';
 export { regionHas } from './faces';
+export { looseEnds } from './loose-ends';
 export {
   astrayText,
   defaultFaces,

@@ -1,4 +1,5 @@
 export { dxfToEntities } from './dxf';
+export { joinEnds } from './join-ends';
 export { parseMeshFile } from './mesh';
 export { parseTransform, svgToEntities } from './svg';
 export { svgPathToPolys } from './svg-path';

@@ -2,6 +2,7 @@
 import { freeFeatureName } from '../../app/document/names';
 import { Box3, Vector3 } from 'three';
 import { workDistance } from '../../app/display/first-part';
+import { endsMarked } from '../../app/display/loose-ends';
 import { rebuild } from '../../app/document/rebuild';
 import { evaluateParams } from '../../app/params/propagate';
 import { insertFeature } from '../../app/document/timeline';
@@ -49,6 +50,7 @@ function takeCopies(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFeatu
   s.ents = structuredClone(feature?.entities ?? []);
   s.cons = structuredClone(feature?.constraints ?? []);
   for (const e of s.ents) e.id ||= nid();
+  s.marksEnds = !!feature && endsMarked.has(feature.id);
   noteEntered(s);
   s.hist = [];
   s.fut = [];
@@ -118,6 +120,7 @@ function write(s: SketchEditor): void {
   if (!made) return;
   snapshot();
   const { id, entities, constraints } = made;
+  if (s.marksEnds) endsMarked.add(id);
   // An undone step of the timeline puts other records in its place.
   const feature = s.A.features.find(f => f.id === id);
   if (feature) Object.assign(feature, { entities, constraints });

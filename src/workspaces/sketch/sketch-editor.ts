@@ -44,6 +44,8 @@ export abstract class SketchEditor {
   entered: { ents: SketchEntity[]; cons: SketchConstraint[] } | null = null;
   /** The id that a new sketch will have. */
   newId: string | null = null;
+  /** Its loose ends are marked: something said that they leave an outline open. */
+  marksEnds = false;
   hist: string[] = [];
   fut: string[] = [];
 
@@ -144,6 +146,7 @@ export type SeenSketch = Sketch & Pick<SketchEditor, 'plane' | 'v'>;
 export type EditedSketch = SeenSketch &
   Pick<SketchEditor, 'sel' | 'selEnts' | 'cons_' | 'replace' | 'push' | 'analyze' | 'render'>;
 /** The shape under way, and what its tool goes by. */
-export type Making = SeenSketch & Pick<SketchEditor, 'tool' | 'making' | 'clicks' | 'cur' | 'sides'>;
+export type Making = SeenSketch &
+  Pick<SketchEditor, 'tool' | 'arcMode' | 'making' | 'clicks' | 'cur' | 'sides'>;
 /** What lines are drawn with. */
 export type Pens = Pick<SketchEditor, 'mats' | 'A' | 'v'>;

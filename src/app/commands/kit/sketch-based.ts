@@ -1,7 +1,9 @@
 // What commands that build from a sketch have in common.
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import type { SelectionItem } from '../../selection/types';
+import { endsMarked, looseEndsOf, looseText } from '../../display/loose-ends';
 import { A } from '../../state';
+import { Wanted } from './needed';
 import { allProfiles, featProfiles } from './profiles';
 import '../state';
 import { lastSketchId, sketchOptions } from './shared-fields';
@@ -47,13 +49,30 @@ export function sketchField(): DialogField & { key: 'sketch' } {
   };
 }
 
+/** Says why an outline cannot be picked, while others can. */
+export const openOutline = <V extends SketchPicks>(asksForAreas: (v: V) => boolean) =>
+  ({
+    key: 'open',
+    type: 'info',
+    text: (cmd: Command<V>) => looseText(looseEndsOf(cmd.values.sketch)),
+    when: (v: V) => asksForAreas(v) && v.profiles.length > 0 && looseEndsOf(v.sketch).length > 0,
+  }) as const;
+
+/** The ends stay marked in the sketch, where they are joined. */
+export function profileWanted(sketch: string): Wanted {
+  const ends = looseEndsOf(sketch);
+  if (ends.length) endsMarked.add(sketch);
+  return new Wanted(`Select at least one profile. ${looseText(ends)}`.trim());
+}
+
 /** Keeps the sketch in view while its areas are picked. */
 export const showSketch = (cmd: Pick<Command, 'profileSketch' | 'values'>): void => {
   cmd.profileSketch = cmd.values.sketch;
 };
 
-/** Sketches that a feature has used up go out of sight, unless the user keeps them. */
+/** Sketches that a feature has used up go out of sight, unless the user keeps them; it got along with their ends. */
 export function hideSketches(...ids: (string | null | undefined)[]): void {
+  for (const id of ids) if (id) endsMarked.delete(id);
   if (A.autoHideSketch === false) return;
   for (const id of ids) if (id) A.hidden.sketches.add(id);
 }

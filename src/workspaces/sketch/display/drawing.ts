@@ -6,7 +6,7 @@ import { markTool } from '../../../app/shell/toolbar/toolbar';
 import { groupBy } from '../../../base/maps';
 import type { Vec2 } from '../../../base/vec';
 import { mul } from '../../../base/vec2';
-import { arrange } from '../../../engine/arrange';
+import { arrange, looseEnds } from '../../../engine/arrange';
 import type { SketchEntity, TiedPart } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
 import { gridTick } from '../grid';
@@ -19,7 +19,7 @@ import { dots } from '../../../app/display/dots';
 import { coarser } from './curves';
 import type { Sheet } from './layers';
 import { casing, fat, fatLines, joined, mat, scaleDashes } from './lines';
-import { fills } from './object';
+import { fills, looseMarks } from './object';
 import { drawPointer } from './pointer';
 
 /** What the areas may take of a frame while something is dragged. */
@@ -73,7 +73,7 @@ export function clearDrawing(s: SketchEditor): void {
 
 function drawAreas(s: SketchEditor, shapes: string): void {
   const { areas } = s.drawing;
-  const from = shapes + C.profile;
+  const from = shapes + C.profile + s.marksEnds;
   const fresh = from === s.drawing.areasOf;
   // The areas of a large sketch would hold up a drag; they come back at its end.
   const late = !fresh && !!s.drawing.moving && s.drawing.areasMs > AREAS_MS;
@@ -83,7 +83,9 @@ function drawAreas(s: SketchEditor, shapes: string): void {
   const begun = performance.now();
   clearGroup(areas);
   try {
-    for (const area of fills(arrange(s.ents).regions, () => 0.22)) areas.add(area);
+    const found = arrange(s.ents);
+    for (const area of fills(found.regions, () => 0.22)) areas.add(area);
+    if (s.marksEnds) areas.add(looseMarks(looseEnds(found)));
   } catch (error) {
     console.warn('The areas of the sketch are not shown:', error);
   }

@@ -11,16 +11,18 @@ import {
   type Object3D,
   Vector3,
 } from 'three';
+import { dots } from '../../../app/display/dots';
 import type { SketchDrawOptions } from '../../../app/display/sketches';
 import { groupBy } from '../../../base/maps';
 import { fillRings } from '../../../base/triangulate';
+import type { Vec2 } from '../../../base/vec';
 import { arrange } from '../../../engine/arrange';
 import type { PlaneFrame, SketchFeature } from '../../../engine/kernel/types';
 import type { SketchEntity, SketchRegion } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
 import type { Pens } from '../sketch-editor';
 import { planeMatrix } from '../snap/hits';
-import { C } from '../colours';
+import { C, CONFLICT } from '../colours';
 import { dimGeom, dimText } from './dim-geometry';
 import { curveLines } from './curves';
 import { casing, dimSprite, fatLines, joined, mat } from './lines';
@@ -61,6 +63,7 @@ export function buildSketchObject(
     group.add(joined(lines, look));
   }
   tagged(group, { lines: linesOnShow(sketch.id, curves, group.matrix) });
+  if (options.looseEnds?.length) group.add(looseMarks(options.looseEnds));
   for (const part of options.showDims ? dimensions(s, sketch) : []) group.add(part);
   return group;
 }
@@ -81,6 +84,15 @@ function linesOnShow(sketch: string, curves: SketchEntity[], place: Matrix4): ()
       curveLines(e).map(pts => ({ entity: e.id, sketch, pts: pts.map(inPlace) })),
     ));
 }
+
+/** Larger than a point, so that one in the middle leaves a ring. */
+export const looseMarks = (ends: Vec2[]): Object3D =>
+  dots(
+    ends.map(p => ({ p })),
+    CONFLICT,
+    13,
+    5,
+  );
 
 const tagged = <T extends Object3D>(object: T, tags: object): T => {
   Object.assign(object.userData, tags);

@@ -12,6 +12,8 @@ import { firstOp, lastSketchId, opOf, OPS, waitForPick } from '../../kit/shared-
 import {
   firstSketch,
   hideSketch,
+  openOutline,
+  profileWanted,
   showSketch,
   sketchField,
   type SketchPicks,
@@ -100,6 +102,7 @@ const fields = (): FieldOf<Values>[] => [
     key: 'curve', type: 'sel', filter: 'curves', single: true, label: 'Open Curve', hint: 'an open sketch curve',
     when: v => v.type !== 'solid',
   },
+  openOutline(v => v.type === 'solid'),
   sketchField(),
   {
     key: 'start', type: 'select', label: 'Start', when: solid, onChange: waitForPick('object', 'startObj'),
@@ -175,7 +178,8 @@ function buildSolid(v: Values, curve: Picked<'curve'> | null, before: Extrude['t
   const thin = v.type === 'thin';
   const sketch = curve?.sketch ?? v.sketch;
   if (!sketch) throw new Wanted('Pick a sketch');
-  if (!curve && !v.profiles.length) throw new Wanted('Select at least one profile');
+  if (!curve && !v.profiles.length)
+    throw thin ? new Wanted('Select at least one profile') : profileWanted(sketch);
   if (thin && !(v.wallT > 0)) throw new Error('Wall Thickness must be greater than zero');
   if (v.start === 'object' && !v.startObj.length) throw new Wanted('Pick the face or plane to start from');
   const toObject = v.extent === 'object';
