@@ -87,6 +87,12 @@ addTool('skmirror', {
     addCopies(s, curves, [reflectFn(line.a, line.b)], true);
     s.sel.clear();
     finish(s);
+    toast(
+      'Mirrored. A new size will change one half alone',
+      '',
+      8000,
+      'To tie the halves: Symmetry takes two curves and the mirror line, AutoConstrain joins ends that meet',
+    );
   },
 });
 

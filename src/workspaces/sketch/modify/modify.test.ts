@@ -238,7 +238,11 @@ test('Mirror, patterns and Scale work on what is selected', () => {
   s.sel.add(e.id);
   use(s, 'skmirror', [0, 5]);
   expect(s.ents.slice(2)).toMatchObject([{ c: [-10, 0], a0: expect.closeTo(Math.PI / 2, 6) }]);
-  expect([s.sel.size, s.tool]).toEqual([0, 'select']);
+  expect([s.sel.size, s.tool, notes.at(-1)]).toEqual([
+    0,
+    'select',
+    'Mirrored. A new size will change one half alone',
+  ]);
 
   s.sel.add(e.id);
   use(s, 'skcpat', [0, -10], 1);
