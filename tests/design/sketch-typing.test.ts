@@ -275,6 +275,38 @@ test('fields lie neither under the pointer nor over each other, and let clicks t
   expect(await run('A.sketcher.ents.length')).toBe(1);
 });
 
+test('a tangent arc gets its size from where it ends, so no field asks for one', async () => {
+  await click([0, 0]);
+  await move(20, 0);
+  await typed('23.7');
+  await page.click('#palette [title="Tangent arc"]');
+  await move(60, 40);
+  expect(await fields()).toEqual([]);
+  await press('5');
+  expect(await page.$$eval('.toast', all => all.at(-1)!.textContent)).toBe(
+    'Specify next point first — then give the arc its size with Dimension (D)',
+  );
+  await click([60, 40]);
+  expect(await fields()).toHaveLength(2);
+  await page.click('#palette [title="Tangent arc"]');
+  await page.click('#palette [title="Line"]');
+  expect(await fields()).toHaveLength(2);
+  expect(await run('A.sketcher.ents.map(e => e.t)')).toEqual(['line', 'arc']);
+});
+
+test('typing into a field beyond the edge moves nothing aside, and is seen', async () => {
+  await press('r');
+  await click([0, 0]);
+  await frames();
+  const { right, bottom } = await run(`document.getElementById('view').getBoundingClientRect().toJSON()`);
+  await page.mouse.move(right - 5, bottom - 90);
+  await press('2', '1', '.', '3', 'Tab', '1', '7', '.', '9');
+  const scrolled = `[...document.querySelectorAll('*')].filter(e => e.contains(document.activeElement) && (e.scrollLeft || e.scrollTop)).length`;
+  expect(await run(scrolled)).toBe(0);
+  const field = await page.$eval('#inline input:focus', input => input.getBoundingClientRect().toJSON());
+  expect([field.right < right, field.bottom < bottom]).toEqual([true, true]);
+});
+
 test('keys press no button that was clicked before, and lead to none while a tool waits', async () => {
   await run(`globalThis.pressed = [];
     addEventListener('click', event => event.detail || pressed.push(event.target.textContent), true)`);

@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../ui/icon';
 import { markField, readTyped } from '../../ui/number-field';
 import type { SketchEditor } from './sketch-editor';
+import { goOnAsArc } from './live';
 import { setSlice } from './slice';
 import { TOOL_TEXTS } from './tools/catalogue';
 
@@ -89,11 +90,7 @@ function featureOptions(s: SketchEditor) {
     on: id === s.tool,
     run: () => s.setTool(id),
   }));
-  const setArc = (on: boolean) => () => {
-    s.arcMode = on;
-    renderPalette(s);
-    s.render();
-  };
+  const setArc = (on: boolean) => () => goOnAsArc(s, on);
   const modes = [
     { icon: icon('line', 18), title: 'Line', on: !s.arcMode, run: setArc(false) },
     { icon: icon('arct', 18), title: 'Tangent arc', on: s.arcMode, run: setArc(true) },

@@ -221,7 +221,7 @@ function onBoxKey(s: BoxOwner, event: KeyboardEvent, commit: () => void): void {
   else if (event.key === 'Escape') cancel(s);
   else if (event.key === 'Tab') {
     const next = fields[(at + (event.shiftKey ? -1 : 1) + fields.length) % fields.length];
-    next.focus();
+    next.focus({ preventScroll: true });
     next.select(); // also when it is the only field
   } else {
     // A read-out gives way to the first key.

@@ -71,8 +71,12 @@ const FIELDS: Record<string, LiveFields> = {
   },
 };
 
+export const isTangentArc = ({ tool, arcMode, clicks }: Making): boolean =>
+  tool === 'arct' || (tool === 'line' && arcMode && !!clicks[0]?.chainRef);
+
 /** The fields of the active tool, when its shape has come that far. */
 export function liveFields(s: Making): LiveFields | null {
+  if (isTangentArc(s)) return null;
   const fields = Object.hasOwn(FIELDS, s.tool) ? FIELDS[s.tool] : null;
   return fields?.after === s.clicks.length ? fields : null;
 }

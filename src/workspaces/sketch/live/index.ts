@@ -1,5 +1,5 @@
 export { boxReady, commitByPress, hideInline, inlineOpen, showInline, type ValueBox } from './box';
 export { drawLiveDims } from './dims';
 export { onKey } from './keys';
-export { clearOfFields, liveInputs, liveValues, updateLive } from './live';
+export { clearOfFields, goOnAsArc, liveInputs, liveValues, updateLive } from './live';
 export { boxEnd, isTyped, lineEnd, liveLineRef, radiusTo, typedSize } from './segment';

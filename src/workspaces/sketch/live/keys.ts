@@ -3,6 +3,7 @@ import type { SketchEditor } from '../sketch-editor';
 import { isKind } from '../tools/catalogue';
 import { promptFor } from '../tools/prompts';
 import { TOOLS } from '../tools/table';
+import { isTangentArc } from './fields';
 
 const LETTERS: Record<string, string> = { t: 'trim', o: 'offset', p: 'project', e: 'extend', a: 'arc' };
 
@@ -16,7 +17,10 @@ export function onKey(s: SketchEditor, event: KeyboardEvent): boolean {
   // They belong to the value box, which opens with one of the next clicks.
   if ((key === 'Tab' || key === 'Enter') && s.clicks.length) return true;
   if (/^\d$/.test(key) && !shiftKey && isKind(s.tool, 'create')) {
-    toast(`${promptFor(s.tool, s.clicks.length)} first — a size is typed when its field shows`);
+    const then = isTangentArc(s)
+      ? 'then give the arc its size with Dimension (D)'
+      : 'a size is typed when its field shows';
+    toast(`${promptFor(s.tool, s.clicks.length)} first — ${then}`);
     return true;
   }
   const tool = LETTERS[key.toLowerCase()];

@@ -5,7 +5,7 @@ import { showLength } from '../../../base/units';
 import { place } from '../tools/clicks';
 import type { Making, SketchEditor } from '../sketch-editor';
 import { toPage } from '../snap/hits';
-import { boxFields, boxTexts, isLive, showInline, type ValueBox } from './box';
+import { boxFields, boxTexts, hideInline, isLive, showInline, type ValueBox } from './box';
 import { fieldPlaces } from './dims';
 import { liveFields } from './fields';
 
@@ -34,6 +34,15 @@ export function liveInputs(s: SketchEditor): void {
   };
   showInline(s, box);
   updateLive(s);
+}
+
+/** Whether the chain goes on as a tangent arc. Where that ends gives its size, so no field asks for one. */
+export function goOnAsArc(s: SketchEditor, on: boolean): void {
+  s.arcMode = on;
+  hideInline(s);
+  liveInputs(s);
+  s.featureOptions();
+  s.render();
 }
 
 /** The values of the shape being drawn, typed or with the pointer where it is; null without fields. */
@@ -76,13 +85,16 @@ let taken: { x: number; y: number; w: number; h: number }[] = [];
 
 function positionLive(s: Drawing): void {
   const inputs = boxFields();
-  const { left, top } = document.getElementById('view')!.getBoundingClientRect();
+  const { left, top, right, bottom } = document.getElementById('view')!.getBoundingClientRect();
   const page = toPage(s);
   taken = [];
   fieldPlaces(s, s.cur!.p).forEach((place, i) => {
     const field = inputs[i].closest<HTMLElement>('.live')!;
     const [w, h] = [field.offsetWidth, field.offsetHeight];
-    let [x, y] = page(place);
+    const at = page(place);
+    // What is typed is seen, also where the shape runs out of the view.
+    const x = Math.max(left + w / 2, Math.min(at[0], right - w / 2));
+    let y = Math.max(top + h / 2, Math.min(at[1], bottom - h / 2));
     if (s.mouse && Math.abs(s.mouse.x - x) < w / 2 + CLEAR && Math.abs(s.mouse.y - y) < h / 2 + CLEAR)
       y = s.mouse.y + BELOW + h / 2;
     for (const other of taken)
