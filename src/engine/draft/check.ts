@@ -55,7 +55,7 @@ const isDim = either(
   dimension(oneOf('rad', 'dia', 'ord'), { c: point }),
   dimension(oneOf('ang'), { p2: point, c: point }),
 );
-const written = { p: point, h: positive, s: isText, rot: number };
+const written = { p: point, h: positive, s: isText, rot: number, font: text, coded: text };
 const quarter = maybe(oneOf(0, 1, 2, 3));
 
 const KINDS: Record<string, Check> = {
@@ -72,14 +72,22 @@ const KINDS: Record<string, Check> = {
     fit: maybe(points),
   }),
   point: having({ p: point }),
-  text: having({ ...written, ha: quarter, va: quarter, wf: number }),
+  text: having({ ...written, ha: quarter, va: quarter, wf: number, lean: number }),
   mtext: having({ ...written, w: number, at: number }),
   hatch: having({ loops: listOf(points), pat: text, sc: number, ang: number, fam: maybe(points) }),
   dim: isDim,
   leader: having({ pts: points, s: text, h: number }),
   insert: having({ name: isText, p: point, sx: number, sy: number, rot: number, dim: maybe(isDim) }),
 };
-const common = having({ t: isText, id: text, layer: text, color: maybe(isColor), lt: text, lts: number });
+const common = having({
+  t: isText,
+  id: text,
+  layer: text,
+  color: maybe(isColor),
+  lt: text,
+  lts: number,
+  lw: number,
+});
 
 export const isShape = (value: unknown): value is Shape =>
   common(value) && !!own(KINDS, (value as Shape).t)?.(value);
@@ -91,7 +99,15 @@ export function withBulges(e: Shape): Shape {
   return e.t === 'hatch' ? { ...e, loops: e.loops.map(filled) } : e;
 }
 
-const isLayer = having({ name: isText, color: maybe(isColor), lt: text });
+const isLayer = having({ name: isText, color: maybe(isColor), lt: text, lw: number });
+const isTextStyle = having({
+  name: isText,
+  font: isText,
+  bigFont: text,
+  h: isNumber,
+  wf: isNumber,
+  lean: isNumber,
+});
 const isBlock = having({ base: maybe(point), ents: Array.isArray });
 
 /** No document for what is none; `dropped` counts the damaged records that were left out. */
@@ -116,6 +132,7 @@ export function readDraft(value: unknown): { draft: Draft | null; dropped: numbe
     name,
     { ...b, ents: shapes(b.ents) },
   ]);
+  const textStyles = Array.isArray(stored.textStyles) && sieve.keep(stored.textStyles, isTextStyle);
   const draft: Draft = {
     ...fresh,
     ...stored,
@@ -127,6 +144,7 @@ export function readDraft(value: unknown): { draft: Draft | null; dropped: numbe
     ltscale: positive(stored.ltscale) ? stored.ltscale : 1,
     textH: positive(stored.textH) ? stored.textH : fresh.textH,
     dim: { ...fresh.dim, ...(isDimStyle(stored.dim) && present(stored.dim)) },
+    ...(textStyles && { textStyles }),
   };
   return { draft, dropped: sieve.dropped };
 }

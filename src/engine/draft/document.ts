@@ -102,7 +102,8 @@ export const ltypeOf = (D: Draft, e: Style): number[] =>
 export const present = <T extends object>(record: T): T =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value != null)) as T;
 
-export const styleOf = ({ layer, color, lt }: Style): Style => present({ layer, color, lt });
+export const styleOf = ({ layer, color, lt, lts, lw }: Style): Style =>
+  present({ layer, color, lt, lts, lw });
 
 /** The dimension itself, also of one that is shown by the picture that came with it. */
 export function dimensionOf(e: Shape): Dim | undefined {

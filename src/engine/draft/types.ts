@@ -14,12 +14,24 @@ export interface Style {
   layer?: string;
   color?: DraftColor;
   lt?: string;
+  /** Multiplies the document's line type scale. */
+  lts?: number;
+  lw?: LineWeight;
 }
+
+/** In hundredths of a millimetre; -2 is ByBlock, -3 the program's own. Kept for the file: the canvas draws thin lines. */
+export type LineWeight = number;
 
 interface Common extends Style {
   id?: string;
-  /** Multiplies the document's line type scale, on the canvas only. */
-  lts?: number;
+}
+
+/** What texts bring from a file and take back into it. */
+interface Lettering {
+  /** The name of its text style. */
+  font?: string;
+  /** The text with the file's own codes, for as long as `s` says the same: bold, underlined, coloured words. */
+  coded?: string;
 }
 
 export interface Line extends Common {
@@ -70,7 +82,7 @@ export interface Point extends Common {
   t: 'point';
   p: Vec2;
 }
-export interface Text extends Common {
+export interface Text extends Common, Lettering {
   t: 'text';
   p: Vec2;
   /** Height of the capitals. */
@@ -82,8 +94,10 @@ export interface Text extends Common {
   /** 0 baseline, 1 bottom, 2 middle, 3 top. */
   va?: number;
   wf?: number;
+  /** How far the letters lean. */
+  lean?: number;
 }
-export interface MText extends Common {
+export interface MText extends Common, Lettering {
   t: 'mtext';
   p: Vec2;
   h: number;
@@ -149,6 +163,23 @@ export interface DraftLayer {
   lt: string;
   on: boolean;
   lock: boolean;
+  lw?: LineWeight;
+  /** False for what is drawn but not printed. */
+  plot?: boolean;
+}
+
+/** A text style of a file, for whoever opens the drawing next: the canvas has one font. */
+export interface TextStyle {
+  name: string;
+  /** The file of the font. */
+  font: string;
+  bigFont?: string;
+  /** 0 where each text says its own. */
+  h: number;
+  wf: number;
+  lean: number;
+  bold?: boolean;
+  italic?: boolean;
 }
 
 export interface Block {
@@ -202,4 +233,5 @@ export interface Draft {
   ltscale: number;
   dim: DimStyle;
   textH: number;
+  textStyles?: TextStyle[];
 }

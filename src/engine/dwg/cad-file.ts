@@ -1,6 +1,6 @@
 // What the readers of both formats hand over, before it becomes a drawing.
 import type * as cad from '@node-projects/acad-ts';
-import type { Draft, DraftLayer } from '../draft/types';
+import type { Draft, DraftLayer, TextStyle } from '../draft/types';
 import type { DimVariables } from './dimension-variables';
 
 /** What the file says of it makes no sense. */
@@ -28,6 +28,7 @@ export interface CadFile {
   apps: string[];
   layers: DraftLayer[];
   lineTypes: [name: string, dashes: number[]][];
+  textStyles: TextStyle[];
   /** Without the model and the paper. */
   blocks: FileBlock[];
   model: FileEntity[];
@@ -41,6 +42,8 @@ export interface ImportContext {
   own: boolean;
   /** Its tables are there already. */
   draft: Draft;
+  /** The texts that blocks' inserts fill in, which become texts beside them. */
+  attributes: number;
   inDxf: boolean;
 }
 

@@ -71,6 +71,9 @@ const spline = (r: DxfRecord): cad.Spline =>
     isClosed: r.flag(70, 1),
   });
 
+/** The names of styles are settled when the drawing is written. */
+const lettered = (r: DxfRecord) => (r.name(7) ? { style: new cad.TextStyle(r.name(7)) } : {});
+
 const written = (r: DxfRecord) => ({
   value: r.text(1) ?? '',
   insertPoint: r.point(10),
@@ -79,6 +82,8 @@ const written = (r: DxfRecord) => ({
   rotation: r.angle(50),
   widthFactor: r.number(41, 1),
   horizontalAlignment: r.number(72),
+  obliqueAngle: r.angle(51),
+  ...lettered(r),
 });
 
 function attribute<T extends cad.AttributeBase>(made: T, r: DxfRecord): T {
@@ -98,6 +103,7 @@ function mtext(r: DxfRecord): cad.MText {
     rectangleWidth: r.number(41),
     attachmentPoint: r.number(71, 1),
     rotation: along ? Math.atan2(along.y, along.x) : r.angle(50),
+    ...lettered(r),
   });
 }
 
@@ -239,6 +245,8 @@ export function entityOf(r: DxfRecord, parts: DxfRecord[], names: DxfNames): Fil
     layer: names.layer(r.name(8) || '0'),
     color: colorOf(r),
     isInvisible: r.number(60) === 1,
+    lineTypeScale: r.number(48, 1),
+    lineWeight: r.number(370, cad.LineWeightType.ByLayer),
     ...(lineType && { lineType: new cad.LineType(lineType) }),
     ...(r.has(210) && { normal: r.point(210) }),
   });

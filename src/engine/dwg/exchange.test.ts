@@ -67,6 +67,33 @@ test.each(['dxf', 'AC1015', 'AC1018', 'AC1024', 'AC1027', 'AC1032'])('every kind
   expect(dimPrims(back.ents.at(-1) as Dim, back).label).toBe('270°');
 });
 
+test.each(['dxf', 'AC1015', 'AC1018', 'AC1024', 'AC1032'])(
+  'pens and letters go through %s as they came',
+  as => {
+    const ents: Shape[] = [
+      { ...line(O, [9, 0]), lw: 35, lts: 2.5 },
+      { ...line(O, [9, 0]), lw: -2, layer: 'Help' },
+      { t: 'text', p: O, h: 3, s: 'Title', coded: '%%uTitle', lean: 0.25, font: 'Notes' },
+      {
+        t: 'mtext',
+        p: O,
+        h: 3,
+        s: 'bold and plain',
+        coded: '{\\fArial|b1|i0;bold} and plain',
+        font: 'Notes',
+      },
+      { t: 'text', p: O, h: 3, s: 'changed', coded: '%%uTitle' },
+    ];
+    const notes = { name: 'Notes', font: 'arialbd.ttf', h: 0, wf: 0.8, lean: 0.2, bold: true };
+    const layers = [newLayer('0'), { ...newLayer('Help'), lw: 13, plot: false }];
+    const back = through(drawing(ents, { layers, textStyles: [notes] }), as);
+    expect(rounded(back.ents)).toMatchObject(rounded([...ents.slice(0, -1), {}]));
+    expect(back.ents.at(-1)).not.toHaveProperty('coded');
+    expect(back.layers.find(({ name }) => name === 'Help')).toMatchObject(layers[1]);
+    expect(rounded(back.textStyles)).toContainEqual(notes);
+  },
+);
+
 test('a fitted spline stays curved', () => {
   const D = through(drawing([fitSpline([O, [5, 5], [10, 0]])!]), 'AC1015');
   expect(measure(D.ents[0], D).length).toBeCloseTo(14.432, 2);

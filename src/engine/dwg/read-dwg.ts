@@ -1,11 +1,11 @@
 // The tables, blocks and entities of a DWG file, which the library decodes.
 import * as cad from '@node-projects/acad-ts';
-import type { DraftLayer } from '../draft/types';
+import type { DraftLayer, TextStyle } from '../draft/types';
 import { type CadFile, Damaged, type FileBlock, isPaper, isSpace } from './cad-file';
 import { unescaped } from './codes';
 import { variablesIn } from './dimension-variables';
 import { isDrawn } from './dxf-entities';
-import { colorIn } from './read-entities';
+import { colorIn, penOf } from './read-entities';
 import { wholeDwg } from './whole';
 
 const [FROZEN, LOCKED] = [1, 4];
@@ -16,6 +16,18 @@ const layerOf = (layer: cad.Layer): DraftLayer => ({
   lt: unescaped(layer.lineType?.name || 'Continuous'),
   on: layer.isOn && !(layer.layerFlags & FROZEN),
   lock: !!(layer.layerFlags & LOCKED),
+  ...penOf(layer.lineWeight, layer.plotFlag),
+});
+
+const textStyleOf = (style: cad.TextStyle): TextStyle => ({
+  name: unescaped(style.name),
+  font: style.filename ?? '',
+  bigFont: style.bigFontFilename || undefined,
+  h: style.height,
+  wf: style.width,
+  lean: style.obliqueAngle,
+  ...(style.trueType & cad.FontFlags.Bold && { bold: true }),
+  ...(style.trueType & cad.FontFlags.Italic && { italic: true }),
 });
 
 const EXTERNAL = cad.BlockTypeFlags.XRef | cad.BlockTypeFlags.XRefOverlay;
@@ -35,7 +47,7 @@ export function dwgFile(bytes: Uint8Array, notes: string[]): CadFile {
     const name = cad.ObjectType[Number(kind)] ?? kind;
     if (isDrawn(name)) damaged.push(new Damaged(name));
   };
-  const { header, appIds, layers, lineTypes, dimensionStyles, blockRecords, modelSpace } =
+  const { header, appIds, layers, lineTypes, textStyles, dimensionStyles, blockRecords, modelSpace } =
     cad.DwgReader.readFromStream(wholeDwg(bytes), notify);
   const current = dimensionStyles?.tryGetValue(header?.currentDimensionStyleName ?? '');
   const blocks = [...(blockRecords ?? [])].map(blockOf);
@@ -50,6 +62,7 @@ export function dwgFile(bytes: Uint8Array, notes: string[]): CadFile {
       name,
       segments.map(({ length }) => length),
     ]),
+    textStyles: [...(textStyles ?? [])].filter(style => style.name && !style.isShapeFile).map(textStyleOf),
     blocks: blocks.filter(({ name }) => !isSpace(name)),
     model: [...(modelSpace?.entities ?? []), ...damaged],
     paper: blocks.filter(({ name }) => isPaper(name)).flatMap(({ entities }) => entities),

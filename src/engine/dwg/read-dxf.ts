@@ -1,14 +1,14 @@
 // The tables, blocks and entities of a DXF file. Such files come from many programs, so it looks only at
 // what a drawing needs, and finds it by name: handles and owners may be missing or wrong.
 import * as cad from '@node-projects/acad-ts';
-import type { DraftLayer } from '../draft/types';
+import type { DraftLayer, TextStyle } from '../draft/types';
 import { type CadFile, type FileEntity, isPaper, isSpace } from './cad-file';
 import { decodeDxf } from './code-pages';
 import { unescaped } from './codes';
 import { variablesOf } from './dimension-variables';
 import { colorOf, type DxfNames, entityOf } from './dxf-entities';
 import { DxfRecord, recordsOf } from './dxf-records';
-import { colorIn } from './read-entities';
+import { colorIn, DEFAULT_WEIGHT, penOf } from './read-entities';
 
 /** What stands between each SECTION and its end, by name. */
 function sectionsOf(records: DxfRecord[]): Map<string, DxfRecord[]> {
@@ -41,8 +41,24 @@ function layerOf(r: DxfRecord): DraftLayer {
     lt: unescaped(r.name(6)) || 'Continuous',
     on: r.number(62) >= 0 && !r.flag(70, FROZEN),
     lock: r.flag(70, LOCKED),
+    ...penOf(r.number(370, DEFAULT_WEIGHT), r.number(290, 1) !== 0),
   };
 }
+
+const SHAPES = 1;
+const [ITALIC, BOLD] = [0x1000000, 0x2000000];
+
+/** What a font is called, and whether it is bold, stands in the data of the application ACAD. */
+const textStyleOf = (r: DxfRecord): TextStyle => ({
+  name: unescaped(r.name(2)),
+  font: r.name(3),
+  bigFont: r.name(4) || undefined,
+  h: r.number(40),
+  wf: r.number(41, 1),
+  lean: r.angle(50),
+  ...(r.flag(1071, BOLD) && { bold: true }),
+  ...(r.flag(1071, ITALIC) && { italic: true }),
+});
 
 /** An entity, and the vertices or attributes that follow it as records of their own. */
 type Whole = [DxfRecord, DxfRecord[]];
@@ -107,6 +123,7 @@ export function dxfFile(data: Uint8Array | string): CadFile {
     dimStyle: styleOf(header.get('$DIMSTYLE') ?? 'STANDARD'),
     apps: [...named(tables, 'APPID').keys()],
     lineTypes: [...named(tables, 'LTYPE').values()].map(r => [r.name(2), r.numbers(49)]),
+    textStyles: [...named(tables, 'STYLE').values()].filter(r => !r.flag(70, SHAPES)).map(textStyleOf),
     blocks: blocks
       .filter(([r]) => !isSpace(r.name(2)))
       .map(([r, content]) => ({

@@ -14,14 +14,22 @@ import {
   withoutRepeats,
   xy,
 } from '../draft/curves';
-import { nid, present } from '../draft/document';
+import { nid, present, sameName } from '../draft/document';
 import type { Matrix } from '../draft/matrix';
 import { transform } from '../draft/transform';
 import type { DraftColor, Insert, MText, Shape, Vertex } from '../draft/types';
 import type { ImportContext } from './cad-file';
-import { mtextPlain, textPlain, unescaped } from './codes';
+import { mtextOut, mtextPlain, textOut, textPlain, unescaped } from './codes';
 import { dimensionIn } from './read-dimensions';
 import { hatchIn, xyOf } from './read-hatch';
+
+export const DEFAULT_WEIGHT = cad.LineWeightType.Default;
+
+/** The pen of a layer. */
+export const penOf = (weight: number, plots: boolean) => ({
+  ...(weight !== DEFAULT_WEIGHT && { lw: weight }),
+  ...(!plots && { plot: false }),
+});
 
 /** Null: there is nothing to see. Undefined: something that has no place in a drawing, and is counted. */
 type Made = Shape | Shape[] | null | undefined;
@@ -94,12 +102,34 @@ function text(e: cad.TextEntity): Shape | null {
   const va = Number(e.horizontalAlignment) === MIDDLE ? 2 : e.verticalAlignment || 0;
   const p = worldPoint(e, ((ha || va) && e.alignmentPoint) || e.insertPoint);
   const wf = Math.abs(e.widthFactor - 1) > 1e-6 ? e.widthFactor : undefined;
-  return { t: 'text', p, h: e.height || 2.5, s, rot: worldAngle(e, e.rotation), ha, va, wf };
+  const lean = e.obliqueAngle || undefined;
+  const coded = e instanceof cad.AttributeBase ? undefined : codedIn(e.value, textOut(s, false));
+  return {
+    t: 'text',
+    p,
+    h: e.height || 2.5,
+    s,
+    rot: worldAngle(e, e.rotation),
+    ha,
+    va,
+    wf,
+    lean,
+    coded,
+    font: fontOf(e),
+  };
 }
 
-function mtext(value: string, p: cad.XYZ, h: number, more: Partial<MText> = {}): Shape | null {
-  const s = mtextPlain(value ?? '');
-  return s.trim() ? { t: 'mtext', p: xyOf(p), h: h || 2.5, s, w: 0, rot: 0, at: 1, ...more } : null;
+const fontOf = ({ style }: cad.TextEntity | cad.MText): string | undefined =>
+  style?.name && !sameName(style.name, cad.TextStyle.defaultName) ? unescaped(style.name) : undefined;
+
+/** What the codes of a text say beyond its words. */
+const codedIn = (value: string, plain: string): string | undefined =>
+  unescaped(value) === plain ? undefined : value;
+
+function mtext(value = '', p: cad.XYZ, h: number, more: Partial<MText> = {}): Shape | null {
+  const s = mtextPlain(value);
+  const coded = codedIn(value, mtextOut(s, false));
+  return s.trim() ? { t: 'mtext', p: xyOf(p), h: h || 2.5, s, w: 0, rot: 0, at: 1, coded, ...more } : null;
 }
 
 const MOST_COPIES = 10_000;
@@ -123,7 +153,9 @@ function insert(e: cad.Insert, context: ImportContext): Made {
     const [across, up] = [flip * (i % columns) * e.columnSpacing, Math.floor(i / columns) * e.rowSpacing];
     return i ? { ...first, p: along(along(p, heading(rot), across), perp(heading(rot)), up) } : first;
   });
-  return [...copies, ...[...e.attributes].flatMap(attribute => entIn(attribute, context) ?? [])];
+  const texts = [...e.attributes].flatMap(attribute => entIn(attribute, context) ?? []);
+  context.attributes += texts.length;
+  return [...copies, ...texts];
 }
 
 function distinct(corners: (cad.XYZ | null)[]): Vec2[] | null {
@@ -178,6 +210,7 @@ function shapesOf(e: cad.Entity, context: ImportContext): Made {
       w: e.rectangleWidth || 0,
       rot: e.rotation || 0,
       at: e.attachmentPoint || 1,
+      font: fontOf(e),
     });
   if (e instanceof cad.Insert) return insert(e, context);
   if (e instanceof cad.Solid) {
@@ -215,6 +248,8 @@ export function entIn(e: cad.Entity, context: ImportContext): Shape[] | undefine
     layer: unescaped(e.layer?.name || '0'),
     color: colorIn(e.color),
     lt: lineType && !isInherited(lineType) ? lineType : undefined,
+    lts: Math.abs(e.lineTypeScale - 1) > 1e-9 ? e.lineTypeScale : undefined,
+    lw: e.lineWeight === cad.LineWeightType.ByLayer ? undefined : e.lineWeight,
   };
   // The attributes of an insert come with a style of their own.
   return [made].flat().map(shape => (shape.layer ? shape : present({ ...shape, ...style, id: nid() })));

@@ -1,7 +1,7 @@
 // DWG and DXF files into a drafting document.
 import * as cad from '@node-projects/acad-ts';
 import { isShape } from '../draft/check';
-import { blockNames, blocksUsed, newDraft, sameName, settleLayers, UNITS } from '../draft/document';
+import { blockNames, blocksUsed, newDraft, present, sameName, settleLayers, UNITS } from '../draft/document';
 import type { Draft, DraftEntity, DraftUnit } from '../draft/types';
 import { type CadFile, Damaged, type FileEntity, type ImportContext } from './cad-file';
 import { unescaped } from './codes';
@@ -24,6 +24,7 @@ function tablesIn(file: CadFile): Draft {
     ltscale: Math.abs(file.lineTypeScale) || 1,
     ltypes: { ...D.ltypes, ...Object.fromEntries(lineTypes) },
     dim: dimStyleIn(file.dimStyle),
+    ...(file.textStyles.length && { textStyles: file.textStyles.map(present) }),
   };
 }
 
@@ -37,6 +38,7 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
     blocks: new Map(file.blocks.flatMap(({ name, entities }) => (entities.length ? [[name, entities]] : []))),
     own: file.apps.some(name => sameName(name, OWN_APP)),
     draft,
+    attributes: 0,
     inDxf,
   };
   const skipped = new Map<string, number>();
@@ -76,6 +78,7 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
     skipped: Object.fromEntries(skipped),
     damaged: Object.fromEntries(damaged),
     paper,
+    attributes: context.attributes,
     notes,
   };
 }

@@ -29,6 +29,8 @@ export interface DraftReadResult {
   damaged: Record<string, number>;
   /** How many entities lie on its paper sheets, which are left out. */
   paper: number;
+  /** How many attributes of blocks have become texts of their own. */
+  attributes: number;
   notes: string[];
 }
 

@@ -17,7 +17,7 @@ import type {
   Shape,
   Spline,
 } from '../draft/types';
-import { mtextOut, nameOut, textOut } from './codes';
+import { mtextOut, mtextPlain, nameOut, textOut, textPlain } from './codes';
 import { type CadFormat, filled } from './types';
 
 export interface Dialect {
@@ -73,6 +73,16 @@ function hatch(e: Hatch, { format, narrow }: Dialect): cad.Hatch {
   return made;
 }
 
+/** The file's own codes, unless the words have changed since. */
+function codedOut(
+  { s, coded }: { s: string; coded?: string },
+  plain: (text: string) => string,
+  out: (text: string, narrow: boolean) => string,
+  { narrow }: Dialect,
+): string {
+  return coded && plain(coded) === s ? nameOut(coded, narrow) : out(s, narrow);
+}
+
 export function entOut(
   e: Exclude<Shape, Dim | Leader | Insert> | DraftPrimitive,
   dialect: Dialect,
@@ -105,13 +115,14 @@ export function entOut(
     case 'spline':
       return spline(e, dialect);
     case 'text':
-      return filled(new cad.TextEntity(textOut(e.s, dialect.narrow)), {
+      return filled(new cad.TextEntity(codedOut(e, textPlain, textOut, dialect)), {
+        obliqueAngle: ('lean' in e && e.lean) || 0,
         ...{ height: e.h, rotation: e.rot ?? 0, widthFactor: e.wf || 1 },
         ...{ insertPoint: xyz(e.p), alignmentPoint: xyz(e.p) },
         ...{ horizontalAlignment: e.ha ?? 0, verticalAlignment: e.va ?? 0 },
       });
     case 'mtext':
-      return filled(new cad.MText(mtextOut(e.s, dialect.narrow)), {
+      return filled(new cad.MText(codedOut(e, mtextPlain, mtextOut, dialect)), {
         ...{ height: e.h, rotation: e.rot ?? 0, rectangleWidth: e.w ?? 0 },
         ...{ insertPoint: xyz(e.p), attachmentPoint: e.at || 1 },
       });

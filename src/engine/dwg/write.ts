@@ -6,7 +6,17 @@ import { hexRGB, nearestIndex } from '../draft/colors';
 import { dimPrims, pictureOf } from '../draft/dimensions';
 import { blockNames, blockOf, blocksUsed, LINETYPES, ltypeNamed, own, UNITS } from '../draft/document';
 import { placed } from '../draft/pieces';
-import type { Dim, DimPoints, DimStyle, Draft, DraftColor, Insert, Shape, Style } from '../draft/types';
+import type {
+  Dim,
+  DimPoints,
+  DimStyle,
+  Draft,
+  DraftColor,
+  Insert,
+  Shape,
+  Style,
+  TextStyle,
+} from '../draft/types';
 import { mtextOut, nameOut } from './codes';
 import { dimStyleOut } from './dimension-variables';
 import { tidyDxf } from './tidy-dxf';
@@ -50,12 +60,15 @@ class Writing {
   private tables(): void {
     const { D, doc } = this;
     doc.appIds!.tryAdd(new cad.AppId(OWN_APP));
-    for (const { name, color, lt, on, lock } of D.layers) {
+    for (const { name, color, lt, on, lock, lw, plot } of D.layers) {
       const layer = doc.layers!.tryAdd(new cad.Layer(this.name(name)));
       filled(layer, { color: this.color(color && color !== 256 ? color : 7), isOn: on });
       layer.lineType = this.lineType(lt) ?? layer.lineType;
       if (lock) layer.layerFlags |= LOCKED;
+      if (lw !== undefined) layer.lineWeight = lw;
+      if (plot === false) layer.plotFlag = false;
     }
+    for (const style of D.textStyles ?? []) this.textStyle(style);
     const header = {
       insUnits: own(UNITS, D.units) ?? 4,
       lineTypeScale: D.ltscale || 1,
@@ -64,6 +77,13 @@ class Writing {
     filled(doc.header!, header);
     const style = dimStyleOut(D.dim, this.dialect.narrow);
     for (const one of [[...doc.dimensionStyles!][0], doc.header!.dimensionstyleOverrides]) filled(one, style);
+  }
+
+  private textStyle({ name, font, bigFont, h, wf, lean, bold, italic }: TextStyle): void {
+    const made = this.doc.textStyles!.tryAdd(new cad.TextStyle(this.name(name)));
+    const trueType = (bold ? cad.FontFlags.Bold : 0) | (italic ? cad.FontFlags.Italic : 0);
+    const file = { filename: font, bigFontFilename: bigFont ?? '' };
+    filled(made, { ...file, height: h, width: wf, obliqueAngle: lean, trueType });
   }
 
   /** A dimension that differs from the document's style gets one of its own, shared by those like it. */
@@ -94,16 +114,25 @@ class Writing {
     if (known) return known;
     const stored = ltypeNamed(this.D, name);
     const pattern = stored.length ? stored : own(LINETYPES, name.toUpperCase());
-    if (!pattern?.length) return undefined;
+    // A solid line of its own name differs from the dashes of its layer.
+    if (!pattern?.length && !own(this.D.ltypes, name)) return undefined;
     const made = filled(new cad.LineType(this.name(name)), { description: this.name(name) });
-    for (const length of pattern) made.addSegment(filled(new cad.LineTypeSegment(), { length }));
+    for (const length of pattern ?? []) made.addSegment(filled(new cad.LineTypeSegment(), { length }));
     return this.doc.lineTypes!.tryAdd(made);
   }
 
-  private add<T extends cad.Entity>(made: T, { layer, color, lt }: Style, into: cad.BlockRecord): T {
+  private add<T extends cad.Entity>(
+    made: T,
+    { layer, color, lt, lts, lw, font }: Style & { font?: string },
+    into: cad.BlockRecord,
+  ): T {
     made.layer = this.doc.layers!.tryGetValue(this.name(layer || '0')) ?? this.doc.layers!.get('0');
     if (color != null) made.color = this.color(color);
     if (lt) made.lineType = this.lineType(lt) ?? made.lineType;
+    if (lts) made.lineTypeScale = lts;
+    if (lw !== undefined) made.lineWeight = lw;
+    const style = font && this.doc.textStyles!.tryGetValue(this.name(font));
+    if (style && (made instanceof cad.TextEntity || made instanceof cad.MText)) made.style = style;
     into.entities.add(made);
     return made;
   }

@@ -103,7 +103,7 @@ export async function draftOpenData(
     },
   );
   if (!read || !onBoard()) return null;
-  const { draft, skipped, damaged, paper } = read;
+  const { draft, skipped, damaged, paper, attributes } = read;
   load(ui, draft, name.replace(/\.(dwg|dxf)$/i, ''));
   const kinds = Object.entries(skipped).map(([kind, count]) => `${count} ${kind}`);
   const leftOut = kinds.length ? ` (left out, no place in a 2D drawing: ${kinds.join(', ')})` : '';
@@ -114,7 +114,10 @@ export async function draftOpenData(
   const onPaper = paper
     ? `. ${counted(paper, 'object')} on its paper sheets left out: only the model opens`
     : '';
-  toast(`Opened ${name}: ${contents(draft)}${leftOut}${unmeasured}${onPaper}`);
+  const filledIn = attributes
+    ? `. ${counted(attributes, 'attribute')} of blocks became ${attributes > 1 ? 'texts' : 'a text'} of ${attributes > 1 ? 'their' : 'its'} own`
+    : '';
+  toast(`Opened ${name}: ${contents(draft)}${leftOut}${unmeasured}${filledIn}${onPaper}`);
   const lost = Object.entries(damaged).map(([kind, count]) => `${count} ${kind}`);
   if (lost.length) toast(`${name} is damaged in places. Left out: ${lost.join(', ')}`, 'err');
   return {
