@@ -17,3 +17,4 @@ export {
 } from './kernel';
 export { isOutOfPatience, TookTooLong, unbroken, withAllowance, withPatience } from './patience';
 export { type Keep, scoped } from './scope';
+export { asked, type Count, type Entry, firstOf, takeCounts } from './tally';
