@@ -2,6 +2,8 @@
 // Lengths are millimetres, angles degrees, points and directions lists of three numbers.
 export {
   attempt,
+  type Entry,
+  firstOf,
   giveUpKernel,
   initKernel,
   isCrash,
@@ -16,6 +18,7 @@ export {
   R,
   replaceKernel,
   shapeInHand,
+  takeCounts,
   TookTooLong,
   withAllowance,
   withPatience,
@@ -254,28 +257,21 @@ export {
   withoutHoles,
 } from './lofts';
 export {
-  backToBack,
   bendsTightly,
   callAfterSkin,
   carvedWall,
-  crossedWall,
-  finless,
   hasKeenCorner,
-  hasOnlyPatches,
   hasSharpOutside,
-  hollowQuilt,
   isFreeForm,
-  isQuilt,
   NarrowStep,
-  openedThrough,
-  provenWall,
   type Reach,
   sheetProof,
   shell,
   staysShut,
   surfaceOf,
+  walled,
   wallProof,
-  wholeAtSteps,
+  type WallTask,
   wholeSurface,
 } from './offsets';
 export { deserialize, doubtfulInStep, hollowedOut, readStep, serialize, writeStep } from './exchange';

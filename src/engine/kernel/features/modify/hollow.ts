@@ -1,49 +1,32 @@
 // Solids hollowed out, also where the wall is thicker than their edges are round.
-import { dist, dot } from '../../../../base/vec';
+import { dot } from '../../../../base/vec';
 import {
   attempt,
-  backToBack,
   bendsTightly,
   bulgeOf,
-  carvedWall,
-  closedMesh,
-  common,
-  crossedWall,
   curveType,
   detached,
-  distance,
   edgesOf,
+  type Entry,
   facesByEdge,
   facesOf,
-  finless,
+  firstOf,
   flattened,
-  fuse,
   hasKeenCorner,
-  hasOnlyPatches,
-  hollowQuilt,
   isFlatFace,
   isFreeForm,
   isOutOfPatience,
   isPole,
-  isQuilt,
-  isValid,
-  KernelFailure,
   NarrowStep,
   normalAt,
-  openedThrough,
   orElse,
   pointOnEdge,
-  provenWall,
-  roughBounds,
   type Reach,
   seamsOf,
-  shell,
-  solidsOf,
-  surfaceKey,
+  walled,
   surfaceType,
-  volume,
   wallProof,
-  wholeAtSteps,
+  type WallTask,
   withAllowance,
   withPatience,
 } from '../../occt';
@@ -67,13 +50,14 @@ const hasRoundInPieces = (shape: KernelShape): boolean =>
   !shape.faceted && seamsOf(shape).some(edge => !isFlatFace(facesByEdge(shape).get(edge)![0]));
 
 function hollowed(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+  const task = { solid: shape, open, reach, sharpened };
   let isSlow = false;
   const edges = edgesOf(shape).length;
   const walls = reach.inwards && reach.outwards ? 2 : 1;
   const patience = walls * (PATIENCE + 1000 * edges + 5 * edges * edges);
   const first = () =>
     orElse(
-      () => walled(shape, open, reach),
+      () => walled(task),
       failure => {
         isSlow = isOutOfPatience();
         throw failure;
@@ -83,132 +67,59 @@ function hollowed(shape: KernelShape, open: readonly KernelShape[], reach: Reach
     () => withAllowance(patience, first),
     failure => {
       if (failure instanceof NarrowStep) throw failure;
-      const flat = !isSlow && attempt(() => withAllowance(patience, () => walledFlat(shape, open, reach)));
-      if (flat) return flat;
-      const pinned =
-        !isSlow && attempt(() => withAllowance(patience, () => walledPastPins(shape, open, reach)));
-      if (pinned) return pinned;
+      const made = firstOf(
+        'changed solids for a wall',
+        CHANGED,
+        () => !isSlow,
+        ({ change }) =>
+          attempt(() =>
+            withAllowance(patience, () => {
+              const other = change(task);
+              return other && walled({ ...task, ...other });
+            }),
+          ),
+      );
+      if (made) return made;
       // What took all its time would mostly take it again.
       throw withAllowance(isSlow ? 0 : HELP, () => reasonFor(shape, open, reach)) ?? failure;
     },
   );
 }
 
-/** Behind sides of a loft that are flat, but described as free forms. */
-function walledFlat(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape | undefined {
-  const flat = flattened(shape);
-  if (!flat) return undefined;
-  const faces = facesOf(shape);
-  const now = facesOf(flat);
-  return walled(flat, open.map(face => now[faces.indexOf(face)]), reach); // biome-ignore format: one call
+interface Changed extends Entry {
+  /** What differs; nothing where it would be the same again. */
+  change: (task: WallTask) => Partial<WallTask> | undefined;
 }
 
-/** A pin that is just as thick as the wall leaves a hollow without width, where the kernel finds no end to it. */
-function walledPastPins(
-  shape: KernelShape,
-  open: readonly KernelShape[],
-  reach: Reach,
-): KernelShape | undefined {
-  const isFilled = (face: KernelShape) => Math.abs(bulgeOf(face) - reach.inwards) < 1e-6;
-  if (!facesOf(shape).some(face => !open.includes(face) && isFilled(face))) return undefined;
-  return walled(shape, open, { ...reach, inwards: reach.inwards + HAIR });
-}
+/** What is tried where none of the ways to a wall leads anywhere: the same for a solid that hardly differs. */
+const CHANGED: readonly Changed[] = [
+  {
+    name: 'flat sides made flat',
+    for: 'a rounded lid between sides of a loft that are flat, but described as free forms',
+    change: ({ solid, open }) => {
+      const flat = flattened(solid);
+      if (!flat) return undefined;
+      const faces = facesOf(solid);
+      const now = facesOf(flat);
+      return { solid: flat, open: open.map(face => now[faces.indexOf(face)]) };
+    },
+  },
+  {
+    name: 'a wall thicker by a hair',
+    for: 'a pin that is just as thick as the wall: the kernel finds no end to a hollow without width',
+    change: ({ solid, open, reach }) => {
+      const isFilled = (face: KernelShape) => Math.abs(bulgeOf(face) - reach.inwards) < 1e-6;
+      const hasPin = facesOf(solid).some(face => !open.includes(face) && isFilled(face));
+      return hasPin ? { reach: { ...reach, inwards: reach.inwards + HAIR } } : undefined;
+    },
+  },
+];
 const HAIR = 1e-6; // millimetres
 
 /** Some seconds for each side of a wall. Nearly all that succeeds needs a tenth of it. */
 const PATIENCE = 500_000;
 /** For all that might help where no wall is found. What does help is mostly found in a third of it. */
 const HELP = 30_000;
-
-function walled(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const solids = solidsOf(shape);
-  if (solids.length > 1)
-    return fuse(
-      solids.map(solid => {
-        const own = open.filter(face => facesOf(solid).includes(face));
-        return own.length || !open.length ? walled(solid, own, reach) : solid;
-      }),
-    );
-  if (isQuilt(shape)) return hollowQuilt(shape, open, reach);
-  const { inwards, outwards } = reach;
-  if (inwards && outwards) return walledBothWays(shape, open, reach);
-  const made = walledOneWay(shape, open, reach);
-  return inwards
-    ? wholeAtSteps(shape, open, inwards, made, fewer => walledOneWay(shape, fewer, reach))
-    : made;
-}
-
-function walledOneWay(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const wall = reach.inwards - reach.outwards;
-  return (
-    attempt(() => closed(shape, shell(shape, open, wall))) ??
-    attempt(() => closed(shape, behindSharpEdges(shape, open, wall))) ??
-    finless(
-      shape,
-      open,
-      wall,
-      closed(
-        shape,
-        isFreeForm(shape)
-          ? (betweenPatches(shape, open, reach) ??
-              attempt(() => openedThrough(shape, open, reach, fewer => walled(shape, fewer, reach))) ??
-              carvedWall(shape, open, reach, [{ longForms: true }]))
-          : crossedWall(shape, open, reach),
-      ),
-    )
-  );
-}
-
-const betweenPatches = (shape: KernelShape, open: readonly KernelShape[], reach: Reach) =>
-  hasOnlyPatches(shape)
-    ? attempt(() =>
-        carvedWall(shape, open, reach, [
-          { dropsPatches: true, ownRounds: true },
-          { dropsPatches: true },
-          { dropsPatches: true, ownRounds: true, inTurn: true },
-        ]),
-      )
-    : undefined;
-
-/** Between lines and circles on flats, cylinders, rounds and their corners the triangles always close. */
-const isPlain = (shape: KernelShape): boolean =>
-  edgesOf(shape).every(edge => ['LINE', 'CIRCLE'].includes(curveType(edge)) || isPole(edge)) &&
-  facesOf(shape).every(
-    face =>
-      isFlatFace(face) ||
-      surfaceType(face) === 'CYLINDRE' ||
-      (['SPHERE', 'TORUS'].includes(surfaceType(face)) && edgesOf(face).length < 5),
-  );
-
-/** Fails where no other program could read the wall: the kernel may call it sound all the same. */
-function closed<T extends KernelShape | null>(shape: KernelShape, wall: T): T {
-  if (wall && isPlain(wall)) return wall;
-  const closes = (one: KernelShape) => !!attempt(() => closedMesh(one, 0.002 * dist(...roughBounds(one)), 0.5)); // biome-ignore format: one call
-  if (wall && !closes(wall) && closes(shape)) throw new KernelFailure('the wall does not close');
-  return wall;
-}
-
-function walledBothWays(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const rebuilt = isFreeForm(shape) && provenWall(shape, open, reach);
-  if (rebuilt && !hasKeenCorner(shape, open)) return rebuilt;
-  const sides = [{ ...reach, outwards: 0 }, { ...reach, inwards: 0 }]; // biome-ignore format: a pair
-  const halves = attempt(() => sides.map(side => walled(shape, open, side)));
-  const whole =
-    halves &&
-    (attempt(() => closed(shape, backToBack(shape, open, halves))) ??
-      attempt(() => closed(shape, fusedWhole(halves))));
-  if (whole) return whole;
-  if (rebuilt) return finless(shape, open, reach.inwards, rebuilt);
-  const sharp = facesOf(shape).every(isFlatFace) && provenWall(shape, open, reach);
-  return closed(shape, sharp || carvedWall(shape, open, reach));
-}
-
-function fusedWhole(walls: readonly KernelShape[]): KernelShape {
-  const whole = fuse(walls);
-  const wanted = walls.reduce((sum, wall) => sum + volume(wall), 0);
-  if (!(Math.abs(volume(whole) - wanted) < 1e-5 * wanted)) throw new KernelFailure('a piece of the wall is lost'); // biome-ignore format: one test
-  return whole;
-}
 
 /** What may be proposed in place of a wall that does not fit. */
 const SHARES: [number, string][] = [
@@ -228,7 +139,7 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
   if (!wallProof(shape, open, reach).hasRoom()) return undefined;
   const { inwards, outwards } = reach;
   const isMade = (faces: readonly KernelShape[], other: Reach) =>
-    !!attempt(() => withPatience(HELP, () => walled(shape, faces, other)));
+    !!attempt(() => withPatience(HELP, () => walled({ solid: shape, open: faces, reach: other, sharpened })));
   const strips = facesOf(shape).filter(face => !open.includes(face) && isStripBetween(open, face));
   if (strips.length && isMade([...open, ...strips], reach))
     return new Error('The narrow face between the open faces is in the way — pick it too');
@@ -298,33 +209,3 @@ const isStripBetween = (open: readonly KernelShape[], face: KernelShape): boolea
   const border = new Set(edgesOf(face));
   return !isFlatFace(face) && open.filter(one => edgesOf(one).some(edge => border.has(edge))).length > 1;
 };
-
-/**
- * The kernel cannot make a round smaller than nothing. Behind a wall as thick as that the corner is
- * sharp, as if the edge had never been rounded.
- */
-function behindSharpEdges(
-  shape: KernelShape,
-  open: readonly KernelShape[],
-  wall: number,
-): KernelShape | null {
-  const rounds = facesOf(shape).filter(face => !open.includes(face) && isRoundedEdge(face, wall));
-  const faces = facesByEdge(shape);
-  const around = rounds.flatMap(round => edgesOf(round).flatMap(edge => faces.get(edge)!));
-  // Beside other curved faces the corner does not come out true.
-  if (!rounds.length || around.some(face => surfaceType(face) !== 'PLANE' && !rounds.includes(face)))
-    return null;
-  const sharp = sharpened(shape, rounds);
-  if (!isValid(sharp)) return null;
-  const openToo = facesOf(sharp).filter(face =>
-    open.some(one => surfaceKey(one) && surfaceKey(one) === surfaceKey(face) && distance(one, face) < 1e-6),
-  );
-  if (openToo.length !== open.length) return null;
-  const box = shell(sharp, openToo, wall);
-  const hollowed = common(shape, [box]);
-  const expected = volume(box) - volume(sharp) + volume(shape);
-  return Math.abs(volume(hollowed) - expected) < 1e-6 * expected ? hollowed : null;
-}
-
-const isRoundedEdge = (face: KernelShape, largest: number): boolean =>
-  surfaceType(face) !== 'TORUS' && bulgeOf(face) < largest + 1e-6;

@@ -1,18 +1,14 @@
 // Promises walls of even thickness, each proved by points (proof), in whichever way one is found.
-// Is given a solid, the faces to open and how far the wall reaches. Ways: the kernel's own (shell), `carved` from space, `rebuilt` face by face.
-// Others call `shell`, and `provenWall`, `carvedWall` or `hollowQuilt` where they know better which way leads there.
-export { backToBack } from './back-to-back';
+// Is given a solid, the faces to open and how far the wall reaches. `ways/ways.ts` lists the ways: the kernel's own, `rebuilt` face by face, `carved` from space.
+// Others call `walled`, and `shell` for the plain ways alone; `wallProof` tells whether a wall is right, `sheetProof` the same of one on an open surface.
 export { callAfterSkin } from './called-after';
 export { surfaceOf } from './carved/behind';
-export { carvedWall, hasOnlyPatches, isFreeForm } from './carved/carve';
-export { finless, hasKeenCorner, staysShut } from './carved/lips';
-export { hollowQuilt, isQuilt } from './carved/patch-wall';
+export { carvedWall, isFreeForm } from './carved/carve';
+export { hasKeenCorner, staysShut } from './carved/lips';
 export { wholeSurface } from './proof/extend';
 export { hasSharpOutside } from './proof/outer-corners';
 export { type Reach, wallProof } from './proof/proof';
 export { sheetProof } from './proof/sheet-proof';
 export { bendsTightly } from './rebuilt/parallel';
-export { provenWall } from './rebuilt/rebuilt';
-export { NarrowStep, wholeAtSteps } from './set-back';
-export { crossedWall, shell } from './shell';
-export { openedThrough } from './ways/through-flats';
+export { NarrowStep } from './set-back';
+export { shell, type WallTask, walled } from './shell';

@@ -32,6 +32,16 @@ export interface Reach {
   outwards: number;
 }
 
+/** A wall on one side of a solid. */
+export interface Wanted {
+  solid: KernelShape;
+  /** The faces behind which there is none. */
+  open: readonly KernelShape[];
+  reach: Reach;
+  /** How thick it is: negative where it grows outwards. */
+  wall: number;
+}
+
 export interface WallProof {
   /** False where every point of the solid is nearer to its skin than the wall is thick. */
   hasRoom: () => boolean;

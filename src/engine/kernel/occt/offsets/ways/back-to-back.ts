@@ -1,8 +1,8 @@
 // Two walls on both sides of one skin, as one without it. Crossing their faces would take long along free forms, or fail.
-import { dot, sub, type Vec3 } from '../../../../base/vec';
-import type { KernelShape } from '../../types';
-import { common, mergeFacesOfCopy, solidsAround } from '../boolean';
-import { areaOfFace, distanceTo, roughVolume, volume } from '../measure';
+import { dot, sub, type Vec3 } from '../../../../../base/vec';
+import type { KernelShape } from '../../../types';
+import { common, mergeFacesOfCopy, solidsAround } from '../../boolean';
+import { areaOfFace, distanceTo, roughVolume, volume } from '../../measure';
 import {
   compound,
   edgesOf,
@@ -13,10 +13,10 @@ import {
   planeOfFace,
   pointOnEdge,
   twinsOf,
-} from '../shape';
-import { attempt, KernelFailure } from '../runtime';
-import { isClosed, sew } from '../build';
-import { pointsWithin } from '../meshing';
+} from '../../shape';
+import { attempt, KernelFailure } from '../../runtime';
+import { isClosed, sew } from '../../build';
+import { pointsWithin } from '../../meshing';
 
 /** `open`: the faces of the solid behind which there is no wall. */
 export function backToBack(

@@ -11,6 +11,7 @@ import {
   facesByEdge,
   facesOf,
   isFlatFace,
+  isValid,
   partsOf,
   placeOfVertex,
   planeOfFace,
@@ -18,7 +19,10 @@ import {
   pointsOnEdge,
   wiresOfFace,
 } from '../../shape';
+import { isMaking, madeBy } from '../../names';
 import { attempt, KernelFailure, scoped } from '../../runtime';
+import { wallProof } from '../proof/proof';
+import type { Asked } from './asked';
 import { tightRounds } from '../rebuilt/inner-rounds';
 import { isInnerEdge } from '../carved/lips';
 import { isSameFlat, withPartedRings } from '../rebuilt/parted-rings';
@@ -26,13 +30,15 @@ import { drawn, flatBehind, GAP, inFewSteps, skinBehind, smoothFace } from '../r
 import { behind, type Foot, meetingPoint, under } from '../rebuilt/parallel';
 import { endAt, feetOf, isRing, levelOf, type Model, modelOf, wayAt } from '../rebuilt/skin-model';
 
-/** `hollow` makes the wall of the neck alone, which is open below. */
-export function wallUnderNeck(
-  solid: KernelShape,
-  open: readonly KernelShape[],
-  wall: number,
-  hollow: (neck: KernelShape, open: readonly KernelShape[]) => KernelShape,
-): KernelShape {
+export function roundUnderNeck(asked: Asked): KernelShape | undefined {
+  const make = () => wallUnderNeck(asked);
+  const made = attempt(() => (isMaking() ? madeBy('neck', {}, make) : make()));
+  return made && isValid(made) && wallProof(asked.solid, asked.open, asked.reach).holds(made)
+    ? made
+    : undefined;
+}
+
+function wallUnderNeck({ solid, open, wall, behind: wallBehind }: Asked): KernelShape {
   const { ledge, shoulder, rest } = partsAt(solid, open);
   const { outer, holes } = wiresOfFace(ledge);
   const [mouth, floor] = [holes[0], outer].map(wire => faceIn(wire));
@@ -44,7 +50,7 @@ export function wallUnderNeck(
     facesOf(part).filter(face => ends.some(end => isSameFlat(end, face)));
   const widths = edgesOf(outer).flatMap(edge => pointsOnEdge(edge, inSteps(8)).map(p => distanceTo(holes[0], p))); // biome-ignore format: one list
   const isNarrow = widths.every(width => width < wall + 1e-3);
-  const around = hollow(neck, among(neck, [floor, ...open]));
+  const around = wallBehind(neck, among(neck, [floor, ...open]));
   const joined = (height: number, isTrimmed: boolean) => {
     const core = coreUnder(body, among(body, [mouth]), among(body, open), wall, height);
     const room = cut(neck, [around, extrude(floor, scale(planeOfFace(ledge).n, -height))]);

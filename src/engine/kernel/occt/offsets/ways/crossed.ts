@@ -1,0 +1,71 @@
+// Walls whose faces need all be crossed with each other. What the kernel did before changes by a fifth how long it takes, and
+// now and then whether it finds round corners: around a solid the edges decide whether sharp ones are looked for first.
+import { dot } from '../../../../../base/vec';
+import type { KernelShape } from '../../../types';
+import { attempt, KernelFailure, withPatience } from '../../runtime';
+import { edgesOf, facesByEdge, isInner, isPole, isValid, normalAt, pointOnEdge } from '../../shape';
+import { carvedWall } from '../carved/carve';
+import { isSmooth } from '../proof/flat-borders';
+import { type Wanted, wallProof } from '../proof/proof';
+import type { Asked } from './asked';
+import { byCorners, closedShell, enoughFor, isTooTight, openedShell } from './by-kernel';
+import { wallAround } from './grown';
+
+/** Half as much again as any sharp wall around a solid with few edges took. */
+const AMPLE = 450_000;
+/** Sharp corners around a solid with more edges take seconds. */
+const MANY = 50;
+/** Among so many edges that are rounded off, no sharp corners are found. */
+const MANY_SMOOTH = 24;
+
+/** Sharp corners, carved from space. Of two mirror images, the kernel may find the wall of one only between surfaces without an end. */
+export const withSharpCorners = ({ solid, open, reach }: Wanted): KernelShape | undefined =>
+  attempt(() =>
+    withPatience(AMPLE, () =>
+      carvedWall(solid, open, reach, reach.outwards ? [{}] : [{}, { throughout: true }]),
+    ),
+  );
+
+const canBeSharp = ({ solid, reach }: Wanted): boolean => !reach.outwards || smoothEdges(solid) < MANY_SMOOTH;
+
+/** Whether sharp corners are found sooner than round ones. */
+export const isSharpFirst = (wanted: Wanted): boolean =>
+  wanted.reach.outwards > 0 && canBeSharp(wanted) && edgesOf(wanted.solid).length <= MANY;
+
+/** The kernel's own wall, with round corners, unless there is one with sharp ones as well. */
+export function crossedWall(asked: Asked): KernelShape | undefined {
+  const { solid, open, reach } = asked;
+  const round = attempt(() => withPatience(2 * enoughFor(solid), () => crossed(asked)));
+  if (!round || !wallProof(solid, open, reach).holds(round)) return undefined;
+  const mayBeSharp = canBeSharp(asked) && !isSharpFirst(asked) && goesAroundEdges(asked);
+  return (mayBeSharp && withSharpCorners(asked)) || round;
+}
+
+function crossed(asked: Asked): KernelShape {
+  if (isTooTight(asked)) throw new KernelFailure('a face bends more tightly than the wall is thick');
+  if (!asked.open.length) return closedShell(asked, true);
+  return byCorners(asked, [['Arc', true]]) ?? openedShell(asked, true);
+}
+
+/** Without an edge that faces away from it, a wall has no corner that could be round or sharp. */
+const goesAroundEdges = ({ solid, reach }: Wanted): boolean =>
+  [...facesByEdge(solid)].some(([edge, [a, b]]) => {
+    if (!b || isPole(edge)) return false;
+    const p = pointOnEdge(edge, 0.5);
+    return !isSmooth(dot(normalAt(a, p), normalAt(b, p))) && isInner(solid, edge) === reach.inwards > 0;
+  });
+
+const smoothEdges = (shape: KernelShape): number =>
+  [...facesByEdge(shape)].filter(([edge, [a, b]]) => {
+    if (!b || isPole(edge)) return false;
+    const p = pointOnEdge(edge, 0.5);
+    return isSmooth(dot(normalAt(a, p), normalAt(b, p)));
+  }).length;
+
+/** What a larger solid has around this one. */
+export function grownWall(wanted: Wanted): KernelShape | undefined {
+  const { solid, open, reach } = wanted;
+  if (isTooTight(wanted)) return undefined;
+  const round = withPatience(4 * enoughFor(solid), () => wallAround(solid, open, reach.outwards));
+  return isValid(round) && wallProof(solid, open, reach).holds(round) ? round : undefined;
+}
