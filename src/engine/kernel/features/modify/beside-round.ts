@@ -16,7 +16,7 @@ import {
   pointsOnEdge,
   revolve,
   solidsOf,
-  surfaceKey,
+  isSameWall,
 } from '../../occt';
 import type { KernelShape } from '../../types';
 import { GAP_LEFT, leansAside, RIM_LEFT, wallAt } from './bent-end';
@@ -25,9 +25,6 @@ const NEAR = 1e-4;
 const ON_EDGE = [0, 0.3, 0.7, 1];
 const pointsOf = (face: KernelShape): Vec3[] => edgesOf(face).flatMap(edge => pointsOnEdge(edge, ON_EDGE));
 
-const isOneWall = (one: KernelShape | undefined, other: KernelShape): boolean =>
-  !!one && surfaceKey(one) !== '' && surfaceKey(one) === surfaceKey(other);
-
 /** Round walls out of other programs mostly come in halves, side by side along straight lines. */
 export function lacksOtherHalf(
   shape: KernelShape,
@@ -35,7 +32,7 @@ export function lacksOtherHalf(
   picked: ReadonlySet<KernelShape>,
 ): boolean {
   const besides = edgesOf(face).filter(edge => curveType(edge) === 'LINE').map(edge => wallAt(shape, face, edge)); // biome-ignore format: one list
-  return besides.some(beside => beside && !picked.has(beside) && isOneWall(beside, face));
+  return besides.some(beside => beside && !picked.has(beside) && isSameWall(beside, face));
 }
 
 /** The least reach of the walls that lean at one end of a face. What has to stay beside a wall without one is told. */
@@ -46,7 +43,10 @@ function reachAt(
 ): number {
   const edges = edgesOf(face).filter(edge => pointsOnEdge(edge, ON_EDGE).every(isAtEnd));
   // The other half of a round wall bends away, but does not lean.
-  const goesOn = (edge: KernelShape) => isOneWall(wallAt(shape, face, edge), face);
+  const goesOn = (edge: KernelShape) => {
+    const wall = wallAt(shape, face, edge);
+    return !!wall && isSameWall(wall, face);
+  };
   const leaning = edges.filter(edge => !goesOn(edge) && leansAside(shape, face, edge, distance));
   if (!leaning.length) return 0;
   const reaches = leaning.map(edge => reachOf(wallAt(shape, face, edge)!));

@@ -25,6 +25,7 @@ import {
   partsOf,
   pointsOnEdge,
   solidsOf,
+  isSameWall,
   surfaceKey,
   surfaceType,
 } from '../../occt';
@@ -136,8 +137,7 @@ export const isRoundHole = (face: KernelShape, shape: KernelShape): boolean =>
 
 /** A wall may come in halves; a rounded inner corner is less than one. */
 function goesAround(face: KernelShape, shape: KernelShape): boolean {
-  const key = surfaceKey(face);
-  const parts = facesOf(shape).filter(one => one === face || (key && surfaceKey(one) === key));
+  const parts = facesOf(shape).filter(one => one === face || isSameWall(one, face));
   const turn = parts.reduce((sum, part) => {
     const [from, to] = parameterRange(part).u;
     return sum + to - from;

@@ -14,7 +14,7 @@ import {
   mixedOnRound,
   partsOf,
   pointOnEdge,
-  surfaceOf,
+  roundKey,
   surfaceType,
   TookTooLong,
   Unfit,
@@ -64,8 +64,8 @@ export function refuseFolded(
   result: KernelShape,
 ): void {
   if (!mixedOnRound(shape, edges).length) return;
-  const old = new Set(facesOf(shape).map(surfaceOf));
-  const rounds = facesOf(result).filter(face => !surfaceOf(face) || !old.has(surfaceOf(face)));
+  const old = new Set(facesOf(shape).map(roundKey));
+  const rounds = facesOf(result).filter(face => !roundKey(face) || !old.has(roundKey(face)));
   if (rounds.length && foldsBeside(result, rounds, 0.05 * radius)) throw new Error(APART);
 }
 

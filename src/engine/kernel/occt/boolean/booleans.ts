@@ -88,6 +88,7 @@ function checked(
     throw new Error(NO_WAY);
   });
 }
+/** Which check refused what, `DESIGN=part.json npm run bench modeller` prints. */
 const NO_WAY = 'The solids cross in a way that cannot be worked out — move or turn one of them a little';
 
 /** So many tools of a crowd. With twice as many it takes as long again. */

@@ -23,7 +23,16 @@ export {
 } from './edges';
 export { gaussPoints, HALVINGS, isRough } from './gauss-points';
 export { axis, dir, frame2, frame3, matrix, numbersOf, pnt, pointList, scoped, take, vec } from './points';
-export { areOneSurface, shareSurface } from './same-surface';
+export {
+  areOneSurface,
+  isSameFlat,
+  isSameWall,
+  liesOnSurfaceOf,
+  patchKey,
+  roundKey,
+  shareSurface,
+  surfaceKey,
+} from './same-surface';
 export {
   axisOfFace,
   bulgeOf,
@@ -37,7 +46,6 @@ export {
   outerWireOf,
   parameterRange,
   parametersAt,
-  patchKey,
   placeOfSurface,
   placesOn,
   planeOfFace,
@@ -47,7 +55,6 @@ export {
   runsThroughTip,
   sideOf,
   surfaceGrid,
-  surfaceKey,
   surfacePoint,
   surfacePoints,
   surfaceType,
@@ -83,4 +90,5 @@ export {
   wiresOf,
   wrap,
 } from './topology';
+export { awayFrom, endsOf, ringOf } from './turned-surfaces';
 export { isValid } from './valid';

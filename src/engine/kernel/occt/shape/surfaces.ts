@@ -9,7 +9,7 @@ import { facesOf, sameShape, wiresOf } from './topology';
 
 export type SurfaceType = InstanceType<typeof R.Face>['geomType'];
 
-const onSurface = <T>(face: KernelShape, ask: (surface: BRepAdaptor_Surface) => T): T =>
+export const onSurface = <T>(face: KernelShape, ask: (surface: BRepAdaptor_Surface) => T): T =>
   scoped(keep => ask(keep(new (oc().BRepAdaptor_Surface)(face.wrapped, false))));
 
 const types = new WeakMap<KernelShape, SurfaceType>();
@@ -300,42 +300,6 @@ export function runsThroughTip(face: KernelShape): boolean {
   // One that ends in its tip, as a drilled hole does, has no width there but for rounding.
   return dot(a, b) < -1e-6 * Math.max(len(a), len(b));
 }
-
-const keys = new WeakMap<KernelShape, string>();
-
-/** Equal for faces that lie on one plane or one cylinder and face the same way; empty for other surfaces. */
-export function surfaceKey(face: KernelShape): string {
-  let key = keys.get(face);
-  if (key === undefined) keys.set(face, (key = makeSurfaceKey(face)));
-  return key;
-}
-
-function makeSurfaceKey(face: KernelShape): string {
-  const type = surfaceType(face);
-  if (type === 'PLANE') {
-    const { o, n } = planeOfFace(face);
-    return ['P', ...[...n, dot(o, n)].map(step)].join();
-  }
-  if (type === 'CYLINDRE') {
-    const { o, d, r } = axisOfFace(face)!;
-    const along = d.find(v => Math.abs(v) > 1e-3)! < 0 ? scale(d, -1) : d;
-    const nearestToOrigin = sub(o, scale(along, dot(o, along)));
-    return ['C', ...[...along, ...nearestToOrigin, r].map(step)].join();
-  }
-  return '';
-}
-
-/** Equal for free faces that are cut from one surface. */
-export const patchKey = (face: KernelShape): string =>
-  onSurface(face, s => {
-    const [u, v] = [s.FirstUParameter(), s.FirstVParameter()];
-    const [w, h] = [s.LastUParameter() - u, s.LastVParameter() - v];
-    const places = [[0.13, 0.21], [0.52, 0.64], [0.91, 0.87]]; // biome-ignore format: points
-    return places.flatMap(([a, b]) => take(s.Value(u + a * w, v + b * h)).map(step)).join();
-  });
-
-// Off the round values that drawings use, so that noise does not put two equal ones into two steps.
-const step = (v: number): number => Math.round(v * 1e5 + 0.271);
 
 export const outerWireOf = (face: KernelShape): KernelShape =>
   new R.Wire(oc().BRepTools.OuterWire(face.wrapped));

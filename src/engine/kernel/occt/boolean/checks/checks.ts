@@ -27,6 +27,8 @@ export interface Outcome {
   isValid: () => boolean;
   /** Whether new corners are as small as they should be. */
   hasTightCorners: boolean;
+  /** Whether most of the skin is as it was, between flat and round walls, and no check had a doubt: nothing that takes long is asked then. */
+  isPlain: boolean;
   /** Whether it weighs no more and no less than it can. */
   keepsLimits: () => boolean;
 }
@@ -95,7 +97,8 @@ const CHECKS: readonly Check[] = [
     name: 'fills a hollow',
     for: 'a post joined beside a round hollow, which was gone',
     yes: 'wrong',
-    is: ({ operation, result, inputs }) => operation === 'BRepAlgoAPI_Fuse' && fillsHollow(result, inputs),
+    is: ({ operation, result, inputs, isPlain }) =>
+      operation === 'BRepAlgoAPI_Fuse' && !isPlain && fillsHollow(result, inputs),
   },
   {
     name: 'lacks an edge',
@@ -107,7 +110,7 @@ const CHECKS: readonly Check[] = [
     name: 'breaks its limits',
     for: 'a union lighter than one of its parts',
     yes: 'wrong',
-    is: ({ keepsLimits }) => !keepsLimits(),
+    is: ({ keepsLimits, isPlain }) => !isPlain && !keepsLimits(),
   },
   {
     name: 'has loose corners',

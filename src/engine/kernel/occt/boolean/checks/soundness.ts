@@ -22,8 +22,7 @@ import {
   isFlatFace,
   isFreeFace,
   isValid,
-  placesOn,
-  sideOf,
+  liesOnSurfaceOf,
   solidsOf,
   surfaceType,
 } from '../../shape';
@@ -63,13 +62,8 @@ function mayCross(a: KernelShape, b: KernelShape): boolean {
   const way = sub(other.o, one.o);
   const apart = len(sub(way, scale(one.d, dot(way, one.d))));
   if (surfaceType(a) === 'CYLINDRE' && surfaceType(b) === 'CYLINDRE') return !!turnAlong(a, b);
-  return apart > 1e-6 || areOneSurface(a, b);
-}
-
-/** Of solids that were cut by one ball or ring, the kernel may lose one, or what they share. */
-function areOneSurface(a: KernelShape, b: KernelShape): boolean {
-  const side = surfaceType(a) === surfaceType(b) && sideOf(a);
-  return !!side && placesOn(b).every(p => Math.abs(side(p)) < 1e-6);
+  // Of solids that were cut by one ball or ring, the kernel may lose one, or what they share.
+  return apart > 1e-6 || liesOnSurfaceOf(a, b, 1e-6);
 }
 
 /** Walls drawn along one direction meet in straight lines. */

@@ -43,6 +43,7 @@ export function judgeOf(
       result,
       made: facesOf(result).filter(face => !old.has(face)),
       hasTightCorners: hasTightCorners(result),
+      isPlain: false,
       isValid: () => (valid ??= isValid(result)),
       keepsLimits: () => (keepsLimits ??= limitsOf(operation, shapes, tools))(result),
     };
@@ -57,11 +58,11 @@ export function judgeOf(
 
   function verdictOn(result: KernelShape): Verdict {
     const outcome = outcomeOf(result);
-    const isDoubtful = checkThatSays('closely', outcome);
-    const isSuspect = isDoubtful ?? checkThatSays('roughly', outcome);
-    if (!isSuspect && keepsTheRest(result, operation, shapes, tools)) return 'right';
-    if (checkThatSays('wrong', outcome)) return 'wrong';
-    if (!isSuspect || (!isDoubtful && isRoughlySound(result))) return 'right';
+    const doubt = checkThatSays('closely', outcome);
+    const suspicion = doubt ?? checkThatSays('roughly', outcome);
+    const isPlain = !suspicion && keepsTheRest(result, operation, shapes, tools);
+    if (checkThatSays('wrong', { ...outcome, isPlain })) return 'wrong';
+    if (!suspicion || (!doubt && isRoughlySound(result))) return 'right';
     if (!isCloselySound(result)) return 'wrong';
     // Of a solid that was spoilt before, no way makes a whole one.
     return isLoose(outcome) || (isSpoilt(outcome) && inputs.every(isValid)) ? 'loose' : 'right';

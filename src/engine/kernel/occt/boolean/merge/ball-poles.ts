@@ -14,6 +14,7 @@ import {
   isPole,
   partsOf,
   placeOfVertex,
+  roundKey,
   solidsOf,
   surfaceType,
 } from '../../shape';
@@ -34,7 +35,7 @@ export function clearOfPoles(
   reach: number,
   withRims = false,
 ): KernelShape {
-  const balls = groupBy(facesOf(solid).filter(face => surfaceType(face) === 'SPHERE'), keyOf); // biome-ignore format: one call
+  const balls = groupBy(facesOf(solid).filter(face => surfaceType(face) === 'SPHERE'), ballOf); // biome-ignore format: one call
   const made = new Map<KernelShape, readonly KernelShape[]>();
   for (const parts of balls.values()) {
     const corners = cornersAtPoles(parts, edges, reach, withRims);
@@ -68,7 +69,7 @@ function wholeCaps(solid: KernelShape, old: ReadonlySet<KernelShape>): Map<Kerne
   const made = new Map<KernelShape, KernelShape[]>();
   const round = facesOf(solid).filter(face => surfaceType(face) === 'SPHERE');
   if (round.length < 2) return made;
-  for (const parts of groupBy(round, keyOf).values()) {
+  for (const parts of groupBy(round, ballOf).values()) {
     if (parts.length < 2 || parts.every(part => old.has(part)) || !meetWhereBallCloses(solid, parts))
       continue;
     const whole = turned(parts, []);
@@ -85,11 +86,8 @@ function meetWhereBallCloses(solid: KernelShape, parts: readonly KernelShape[]):
   return between.length > 0 && between.every(([edge, faces]) => closes(edge, faces));
 }
 
-/** Equal for the faces of one ball. */
-function keyOf(face: KernelShape): string {
-  const { o, r } = axisOfFace(face)!;
-  return [...o, r].map(v => Math.round(1e5 * v)).join();
-}
+/** Finer than others need it: faces become one here. */
+const ballOf = (face: KernelShape): string => roundKey(face, 1e-5);
 
 function cornersAtPoles(
   parts: readonly KernelShape[],

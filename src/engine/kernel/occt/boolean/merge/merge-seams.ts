@@ -20,6 +20,7 @@ import {
   pointAt,
   pointsOnEdge,
   solidsOf,
+  isSameWall,
   surfaceKey,
   surfaceType,
   unpack,
@@ -319,9 +320,7 @@ const bordersAmong = (shape: KernelShape, isOne: IsOne): KernelShape[] =>
 
 /** Edges between two faces of one surface. */
 export const seamsOf = (shape: KernelShape): KernelShape[] =>
-  [...facesByEdge(shape)]
-    .filter(([, [a, b]]) => b && surfaceKey(a) && surfaceKey(a) === surfaceKey(b))
-    .map(([edge]) => edge);
+  [...facesByEdge(shape)].filter(([, [a, b]]) => b && isSameWall(a, b)).map(([edge]) => edge);
 
 /** Those on other surfaces, which have no key. */
 const roundSeamsOf = (

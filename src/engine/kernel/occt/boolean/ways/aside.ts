@@ -45,7 +45,8 @@ export function haveRoomInCommon(
 
 function freeWay(faces: readonly KernelShape[], others: readonly KernelShape[]): Vec3 | undefined {
   const round = others.filter(axisOfFace);
-  if (faces.some(face => axisOfFace(face) && round.some(other => areOneRound(face, other)))) return undefined;
+  if (faces.some(face => axisOfFace(face) && round.some(other => isFittedInto(face, other))))
+    return undefined;
   const flat = others.filter(isFlatFace).map(planeOfFace);
   const shared = faces
     .filter(isFlatFace)
@@ -62,7 +63,8 @@ function freeWay(faces: readonly KernelShape[], others: readonly KernelShape[]):
 
 const isAlong = (a: Vec3, b: Vec3): boolean => len(cross(a, b)) < SAME;
 
-function areOneRound(face: KernelShape, other: KernelShape): boolean {
+/** A pin in its hole cannot be moved aside. */
+function isFittedInto(face: KernelShape, other: KernelShape): boolean {
   const [a, b] = [axisOfFace(face)!, axisOfFace(other)!];
   if (surfaceType(face) !== surfaceType(other) || !isAlong(a.d, b.d)) return false;
   const isOnAxis = len(cross(sub(b.o, a.o), a.d)) < SAME;

@@ -1,19 +1,19 @@
 // Whole surfaces that run at a distance behind the faces of a solid.
-import { add, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
+import { add, dist, dot, mid, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import { planeFromNormal } from '../../../planes';
 import type { KernelShape } from '../../../types';
 import { arcThrough, line, offsetSheet, planeFace, revolve, rotated, sphere, torus } from '../../build';
 import type { Bounds } from '../../measure';
 import {
+  awayFrom,
   axisOfFace,
+  endsOf,
   facesOf,
   middleOf,
   normalAt,
   parameterRange,
   planeOfFace,
-  pointAt,
-  surfaceKey,
-  surfacePoints,
+  ringOf,
   surfaceType,
   tangentPlane,
 } from '../../shape';
@@ -62,51 +62,9 @@ function turnedArc(o: Vec3, d: Vec3, aside: Vec3, way: Vec3, radius: number): Ke
   return facesOf(revolve(arcThrough(top, add(add(o, aside), scale(way, radius)), bottom), o, d))[0];
 }
 
-/** Equal for faces of one surface that look the same way; empty for a free-form one. */
-export function surfaceOf(face: KernelShape): string {
-  const axis = axisOfFace(face);
-  if (surfaceKey(face) || !axis) return surfaceKey(face);
-  const { o, d, r } = axis;
-  // The axis of a cone is known at the height of the face, which differs between its pieces.
-  const [a, b] = endsOf(face);
-  const tip = surfaceType(face) === 'CONE' ? tipOf(a.o, b.o, o, d) : o;
-  const shape = surfaceType(face) === 'CONE' ? dot(a.n, d) : r;
-  const way = d.find(x => Math.abs(x) > 1e-3)! < 0 ? -1 : 1;
-  const size = surfaceType(face) === 'TORUS' ? ringOf(face).tube : 0;
-  const turn = surfaceType(face) === 'SPHERE' ? [] : d.map(x => x * way);
-  return [
-    surfaceType(face),
-    ...[...tip, ...turn, Math.abs(shape), size].map(x => Math.round(x * 1e4)),
-  ].join();
-}
-
-/** The planes that touch a round face at both ends of its first line. In the tip of a cone none does: halfway there. */
-function endsOf(face: KernelShape) {
-  const { u, v } = parameterRange(face);
-  const { o, d } = axisOfFace(face)!;
-  const isTip = (at: number) => len(awayFrom(sub(pointAt(face, u[0], at), o), d)) < 1e-6;
-  return v.map(at => tangentPlane(face, u[0], isTip(at) ? (v[0] + v[1]) / 2 : at));
-}
-
-function tipOf(a: Vec3, b: Vec3, o: Vec3, d: Vec3): Vec3 {
-  const [ra, rb] = [a, b].map(p => len(awayFrom(sub(p, o), d)));
-  const t = ra / (ra - rb);
-  return add(a, scale(sub(b, a), t));
-}
-
 /** 1 for a face that bulges out of the solid around `centre`, -1 for a hollow one. */
 const bulge = (face: KernelShape, centre: Vec3): number =>
   Math.sign(dot(normalAt(face), sub(middleOf(face), centre)));
-
-const awayFrom = (p: Vec3, d: Vec3): Vec3 => sub(p, scale(d, dot(p, d)));
-
-const ringOf = (face: KernelShape) =>
-  surfacePoints(face, at => {
-    const across = (u: number) => [at(u, 0), at(u, Math.PI)];
-    const [here, there] = [0, Math.PI].map(u => mid(...(across(u) as [Vec3, Vec3])));
-    const { d } = axisOfFace(face)!;
-    return { o: mid(here, there), d, ring: dist(here, there) / 2, tube: dist(at(0, 0), at(0, Math.PI)) / 2 };
-  });
 
 /** It closes away from where the face does, and a cone ends at its tip. */
 function turnedLine(face: KernelShape, depth: number, middle: Vec3, reach: number): KernelShape | null {

@@ -19,6 +19,7 @@ import {
   planeOfFace,
   pointOnEdge,
   pointsOnEdge,
+  roundKey,
   surfaceType,
   wrap,
 } from '../../shape';
@@ -27,7 +28,7 @@ import { giveOrigins, isMaking, madeBy, nameNew, originsOf } from '../../names';
 import { attempt, KernelFailure, oc, withPatience } from '../../runtime';
 import { boxBetween, extrude } from '../../build';
 import { bareFaces } from './bare-faces';
-import { surfaceBehind, surfaceOf } from './behind';
+import { surfaceBehind } from './behind';
 import { goesOnThrough } from '../proof/flat-borders';
 import { bendsAround, lipsAround, staysShut } from './lips';
 import { longFormsBehind } from './long-form';
@@ -276,7 +277,7 @@ function surfacesBehind(
 ): KernelShape[] {
   const alike = new Map<string, KernelShape[]>();
   faces.forEach((face, i) => {
-    const key = surfaceOf(face) || String(i);
+    const key = roundKey(face) || String(i);
     alike.set(key, [...(alike.get(key) ?? []), face]);
   });
   return [...alike.values()].flatMap(same => {

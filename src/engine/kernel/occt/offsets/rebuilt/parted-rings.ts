@@ -1,16 +1,14 @@
 // A round neck on a loft has one side, and a rim that the sides of the loft cut up. Parted at their corners, each of its
 // pieces has four sides like theirs.
-import { cross, dist, dot, len, near3, sub } from '../../../../../base/vec';
+import { cross, dist, len, near3, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { arcThrough, line } from '../../build';
 import {
   cornerPlaces,
-  faceCentre,
   facesOf,
-  isFlatFace,
+  isSameFlat,
   parameterRange,
   parametersAt,
-  planeOfFace,
   pointAt,
   solidsOf,
   surfaceType,
@@ -38,13 +36,6 @@ export function withPartedRings(solid: KernelShape, open: readonly KernelShape[]
   if (others.length || !opened.every(face => !!face)) throw new KernelFailure('a ring cannot be parted');
   return withPartedRings(parted, opened as KernelShape[], turns - 1);
 }
-
-/** Whichever way they look. */
-export const isSameFlat = (a: KernelShape, b: KernelShape): boolean =>
-  isFlatFace(a) &&
-  isFlatFace(b) &&
-  Math.abs(dot(planeOfFace(a).n, planeOfFace(b).n)) > 1 - 1e-9 &&
-  near3(faceCentre(a), faceCentre(b), 1e-5);
 
 /** From the corners of one rim to the other, where that has none. Other faces than rings between two rims have no such lines. */
 function linesAcross(face: KernelShape): KernelShape[] {

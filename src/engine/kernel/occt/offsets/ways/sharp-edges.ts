@@ -1,7 +1,7 @@
 import type { KernelShape } from '../../../types';
 import { common } from '../../boolean';
 import { distance, volume } from '../../measure';
-import { bulgeOf, edgesOf, facesByEdge, facesOf, isValid, surfaceKey, surfaceType } from '../../shape';
+import { bulgeOf, edgesOf, facesByEdge, facesOf, isSameWall, isValid, surfaceType } from '../../shape';
 import type { Asked } from './asked';
 
 /**
@@ -19,7 +19,7 @@ export function behindSharpEdges({ solid, open, wall, behind, sharpened }: Asked
   const sharp = sharpened(solid, rounds);
   if (!isValid(sharp)) return undefined;
   const openToo = facesOf(sharp).filter(face =>
-    open.some(one => surfaceKey(one) && surfaceKey(one) === surfaceKey(face) && distance(one, face) < 1e-6),
+    open.some(one => isSameWall(one, face) && distance(one, face) < 1e-6),
   );
   if (openToo.length !== open.length) return undefined;
   const box = behind(sharp, openToo);

@@ -11,6 +11,7 @@ import {
   facesByEdge,
   facesOf,
   isFlatFace,
+  isSameFlat,
   isValid,
   partsOf,
   placeOfVertex,
@@ -25,7 +26,7 @@ import { wallProof } from '../proof/proof';
 import type { Asked } from './asked';
 import { tightRounds } from '../rebuilt/inner-rounds';
 import { isInnerEdge } from '../carved/lips';
-import { isSameFlat, withPartedRings } from '../rebuilt/parted-rings';
+import { withPartedRings } from '../rebuilt/parted-rings';
 import { drawn, flatBehind, GAP, inFewSteps, skinBehind, smoothFace } from '../rebuilt/rebuilt';
 import { behind, type Foot, meetingPoint, under } from '../rebuilt/parallel';
 import { endAt, feetOf, isRing, levelOf, type Model, modelOf, wayAt } from '../rebuilt/skin-model';
