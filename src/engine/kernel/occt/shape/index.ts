@@ -1,7 +1,7 @@
 // Promises what a shape is made of, and what one corner, edge or face is: nothing is measured, nothing is changed.
 // Is given any shape. What was found is remembered with it.
 // Others call `facesOf` and `edgesOf`, `pointOnEdge`, `surfaceType` and `normalAt`, `isInner` and `isSmooth` at an edge, `isValid` for the kernel's own opinion.
-export { intoFace, isInner, isSmooth, SMOOTH, turnAt } from './between-faces';
+export { intoFace, isInner, isSeamless, isSmooth, rise, SMOOTH, turnAt } from './between-faces';
 export { curveOnFace } from './curve-on-face';
 export {
   arcOf,

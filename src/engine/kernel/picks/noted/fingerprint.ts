@@ -295,7 +295,7 @@ const place = ({ o, c, b, g, h }: Lasting): Lasting => ({
 /** Far enough from an edge to tell on which side of it a face lies. */
 const ASIDE = 0.01;
 
-/** Whether the solid has an inner corner at an edge between two faces. */
+/** Whether the solid has an inner corner at an edge. Picks were stored by this answer, so it stays as it is beside the modeller's own. */
 export function isInner(edge: KernelShape, [face, other]: readonly KernelShape[]): boolean {
   if (!other) return false;
   const mid = edgeMid(edge);

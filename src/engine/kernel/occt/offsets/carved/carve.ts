@@ -14,13 +14,14 @@ import {
   facesOf,
   hashOf,
   isFlatFace,
+  isSeamless,
   isValid,
   normalAt,
   planeOfFace,
-  pointOnEdge,
   pointsOnEdge,
   roundKey,
   surfaceType,
+  turnAt,
   wrap,
 } from '../../shape';
 import { pointsWithin, Skin, trianglesOf } from '../../meshing';
@@ -254,17 +255,17 @@ function curtainsBelow(
   if (!isFlatFace(face)) return [];
   const { n } = planeOfFace(face);
   const neighbours = facesByEdge(solid);
-  const isSmooth = (edge: KernelShape) =>
+  const runsOn = (edge: KernelShape) =>
     neighbours
       .get(edge)!
       .some(
         other =>
           !open.includes(other) &&
           bulgeOf(other) > wall + 1e-6 &&
-          dot(normalAt(other, pointOnEdge(edge, 0.5)), n) > 1 - 1e-6,
+          isSeamless(turnAt(edge, 0.5, [other, face])),
       );
   return edgesOf(face)
-    .filter(isSmooth)
+    .filter(runsOn)
     .map(edge => extrude(edge, scale(n, -wall)));
 }
 

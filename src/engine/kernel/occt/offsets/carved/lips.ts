@@ -12,10 +12,12 @@ import {
   isFlatFace,
   normalAt,
   pointOnEdge,
+  rise,
   segmentOf,
   surfaceKey,
   surfacePoint,
   tangentAt,
+  turnAt,
 } from '../../shape';
 import { KernelFailure } from '../../runtime';
 import { cylinder, torus } from '../../build';
@@ -28,8 +30,7 @@ export function lipsAround(solid: KernelShape, open: readonly KernelShape[], wal
     const mouth = faces.find(face => open.includes(face));
     const kept = faces.find(face => !open.includes(face));
     if (!mouth || !kept) return [];
-    const p = pointOnEdge(edge, 0.5);
-    const slope = dot(normalAt(mouth, p), normalAt(kept, p));
+    const slope = turnAt(edge, 0.5, [mouth, kept]);
     return slope > 0.01 && slope < 0.9999 ? edge : [];
   });
   return leaning.flatMap(edge => tubeAround(edge, wall) ?? []);
@@ -42,8 +43,8 @@ export function lipsAround(solid: KernelShape, open: readonly KernelShape[], wal
 export function bendsAround(solid: KernelShape, kept: readonly KernelShape[], wall: number): KernelShape[] {
   const parting = [...facesByEdge(solid)].flatMap(([edge, faces]) => {
     if (faces.length !== 2 || !faces.every(face => kept.includes(face))) return [];
-    const p = pointOnEdge(edge, 0.5);
-    return isInnerEdge(edge, faces, p) && (isKeen(faces, p) || !sidesMeet(faces, p, wall)) ? edge : [];
+    const isOpen = () => isKeen(edge, faces) || !sidesMeet(faces, pointOnEdge(edge, 0.5), wall);
+    return isInnerEdge(edge, faces) && isOpen() ? edge : [];
   });
   return parting.flatMap(edge => tubeAround(edge, wall) ?? []);
 }
@@ -52,8 +53,7 @@ export function bendsAround(solid: KernelShape, kept: readonly KernelShape[], wa
 export const hasKeenCorner = (solid: KernelShape, open: readonly KernelShape[]): boolean =>
   [...facesByEdge(solid)].some(([edge, faces]) => {
     if (faces.length !== 2 || faces.some(face => open.includes(face))) return false;
-    const p = pointOnEdge(edge, 0.5);
-    return isKeen(faces, p) && isInnerEdge(edge, faces, p);
+    return isKeen(edge, faces) && isInnerEdge(edge, faces);
   });
 
 /** The wall, unless its sides run on into the hollow behind such an edge until they meet. */
@@ -73,14 +73,11 @@ export function finless(
 }
 
 /** Behind edges that turn by more than 120 degrees a true corner lies at more than twice the wall's thickness. */
-const isKeen = ([a, b]: readonly KernelShape[], p: Vec3): boolean => dot(normalAt(a, p), normalAt(b, p)) < -0.5; // biome-ignore format: one line
+const isKeen = (edge: KernelShape, faces: readonly KernelShape[]): boolean => turnAt(edge, 0.5, faces) < -0.5;
 
-/** Whether one face rises above the other one from their edge. */
-export function isInnerEdge(edge: KernelShape, [one, other]: readonly KernelShape[], p: Vec3): boolean {
-  const across = cross(normalAt(one, p), tangentAt(edge, 0.5));
-  const into = [1, -1].find(side => distanceTo(one, add(p, scale(across, 1e-3 * side))) < 1e-5);
-  return !!into && into * dot(across, normalAt(other, p)) > 0.1;
-}
+/** Nearly smooth ones are none. */
+export const isInnerEdge = (edge: KernelShape, faces: readonly KernelShape[]): boolean =>
+  rise(edge, faces) > 0.1;
 
 /** Whether there is a point as deep under both surfaces as the wall is thick, looked for by Newton steps from the edge. */
 function sidesMeet(faces: readonly KernelShape[], from: Vec3, wall: number): boolean {

@@ -12,12 +12,12 @@ import {
   facesByEdge,
   isFlatFace,
   isPole,
-  normalAt,
+  isSeamless,
   parameterRange,
-  pointOnEdge,
   segmentOf,
   surfaceType,
   tangentPlane,
+  turnAt,
 } from '../../shape';
 import { attempt } from '../../runtime';
 
@@ -32,7 +32,7 @@ export function roundBehind(
   if (isFlatFace(face) || bulgeOf(face) < depth + 1e-3) return undefined;
   const axis = axisOfFace(face);
   if (depth < 0 && bulgeOf(face) === Infinity && axis && axis.r < 1e-3 - depth) return undefined;
-  const sharp = edgesOf(face).filter(edge => !isSmooth(edge, facesByEdge(solid).get(edge)!, kept));
+  const sharp = edgesOf(face).filter(edge => !runsOn(edge, facesByEdge(solid).get(edge)!, kept));
   const sheet = attempt(() => {
     if (!sharp.length) return simpleOffset(face, -depth);
     const isAlong = (edge: KernelShape) => segmentOf(edge) && Math.abs(dot(edgeDir(edge), axis!.d)) > 0.999;
@@ -41,11 +41,10 @@ export function roundBehind(
   return sheet && { face, sheet };
 }
 
-function isSmooth(edge: KernelShape, faces: readonly KernelShape[], kept: readonly KernelShape[]): boolean {
+function runsOn(edge: KernelShape, faces: readonly KernelShape[], kept: readonly KernelShape[]): boolean {
   if (isPole(edge)) return true;
   if (faces.length < 2 || !faces.every(face => kept.includes(face))) return false;
-  const p = pointOnEdge(edge, 0.5);
-  return dot(normalAt(faces[0], p), normalAt(faces[1], p)) > 1 - 1e-6;
+  return isSeamless(turnAt(edge, 0.5, faces));
 }
 
 /** As wide as the face, and long enough to meet whatever there is. */

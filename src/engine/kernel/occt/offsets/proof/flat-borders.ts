@@ -1,25 +1,22 @@
 // How a flat face meets its neighbours.
 import { dot, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { edgesOf, facesOf, isFlatFace, normalAt, planeOfFace, pointOnEdge, pointsOnEdge } from '../../shape';
+import { edgesOf, facesOf, isFlatFace, isSeamless, planeOfFace, pointsOnEdge, turnAt } from '../../shape';
 
 /** How the neighbours of a flat face lie to it: 1 goes on smoothly, 0 stands at a right angle. */
 export function slopesAround(shape: KernelShape, face: KernelShape): number[] {
-  const { n } = planeOfFace(face);
   const border = new Set(edgesOf(face));
   return facesOf(shape)
     .filter(other => other !== face)
     .flatMap(other =>
       edgesOf(other)
         .filter(edge => border.has(edge))
-        .map(edge => dot(normalAt(other, pointOnEdge(edge, 0.5)), n)),
+        .map(edge => turnAt(edge, 0.5, [other, face])),
     );
 }
 
-export const isSmooth = (slope: number): boolean => slope > 1 - 1e-6;
-
 export const runsOnSmoothly = (shape: KernelShape, face: KernelShape): boolean =>
-  slopesAround(shape, face).some(isSmooth);
+  slopesAround(shape, face).some(isSeamless);
 
 /** Whether a shape reaches beyond the plane of a face. */
 export const goesOnThrough = (space: KernelShape, face: KernelShape): boolean => {

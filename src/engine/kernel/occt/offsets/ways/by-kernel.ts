@@ -26,22 +26,22 @@ import {
   facesOf,
   isFlatFace,
   isKind,
+  isSeamless,
   isValid,
   listOf,
-  normalAt,
   partsOf,
   placeOfVertex,
   planeOfFace,
-  pointOnEdge,
   surfaceKey,
   surfaceType,
+  turnAt,
   unpack,
   wiresOfFace,
   wrap,
 } from '../../shape';
 import { carvedWall, isFreeForm } from '../carved/carve';
 import { finless, hasKeenCorner } from '../carved/lips';
-import { isSmooth, slopesAround } from '../proof/flat-borders';
+import { slopesAround } from '../proof/flat-borders';
 import { isWall, proved } from '../proof/plain-wall';
 import { endAtCorners, type Wanted } from '../proof/proof';
 import { bendsTightly } from '../rebuilt/parallel';
@@ -97,7 +97,7 @@ export function byCorners(wanted: Wanted, ways: readonly Corners[]): KernelShape
   const { solid, open } = wanted;
   // A face without a corner around it the kernel leaves closed, unless it is a piece of an opening.
   const planes = new Set(open.map(surfaceKey));
-  if (planes.size === open.length && open.some(face => isFlatFace(face) && slopesAround(solid, face).every(isSmooth))) return undefined; // biome-ignore format: one test
+  if (planes.size === open.length && open.some(face => isFlatFace(face) && slopesAround(solid, face).every(isSeamless))) return undefined; // biome-ignore format: one test
   for (const way of ways) {
     const hollow = attempt(() => withPatience(enoughFor(solid), () => thickSolid(wanted, ...way)));
     if (hollow && isWall(wanted, hollow)) return refitted(hollow);
@@ -123,15 +123,14 @@ const foldsAtFlat = ({ solid, reach }: Wanted): boolean =>
   [...facesByEdge(solid)].some(([edge, sides]) => {
     const [flat, round] = [isFlatFace, isSpline].map(is => sides.find(is));
     if (!flat || !round) return false;
-    const p = pointOnEdge(edge, 0.5);
-    return dot(normalAt(round, p), normalAt(flat, p)) > 0.999 && bendsTightly(round, reach);
+    return turnAt(edge, 0.5, [round, flat]) > 0.999 && bendsTightly(round, reach);
   });
 const isSpline = (face: KernelShape): boolean => surfaceType(face) === 'BSPLINE_SURFACE';
 
 /** An open wall has a true corner behind such a round: it is opened elsewhere, and closed again. */
 function withLid(asked: Asked): KernelShape {
   const { solid, wall } = asked;
-  const ends = facesOf(solid).filter(face => isFlatFace(face) && !slopesAround(solid, face).some(isSmooth));
+  const ends = facesOf(solid).filter(face => isFlatFace(face) && !slopesAround(solid, face).some(isSeamless));
   for (const end of wall > 0 ? ends : []) {
     const cup = attempt(() => byOffset({ ...asked, open: [end] }));
     const lid = cup && extrude(end, scale(planeOfFace(end).n, -wall));
@@ -187,7 +186,8 @@ function opensStraight({ solid, open, wall }: Wanted): boolean {
   if (open.some(face => surfaceType(face) !== 'PLANE')) return false;
   const slopes = open.flatMap(face => slopesAround(solid, face));
   return (
-    slopes.some(isSmooth) && slopes.every(slope => isSmooth(slope) || (wall > 0 && Math.abs(slope) < 1e-6))
+    slopes.some(isSeamless) &&
+    slopes.every(slope => isSeamless(slope) || (wall > 0 && Math.abs(slope) < 1e-6))
   );
 }
 

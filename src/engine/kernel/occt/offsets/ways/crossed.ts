@@ -1,11 +1,7 @@
-// Walls whose faces need all be crossed with each other. What the kernel did before changes by a fifth how long it takes, and
-// now and then whether it finds round corners: around a solid the edges decide whether sharp ones are looked for first.
-import { dot } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { attempt, KernelFailure, withPatience } from '../../runtime';
-import { edgesOf, facesByEdge, isInner, isPole, isValid, normalAt, pointOnEdge } from '../../shape';
+import { edgesOf, facesByEdge, isInner, isPole, isSeamless, isValid, turnAt } from '../../shape';
 import { carvedWall } from '../carved/carve';
-import { isSmooth } from '../proof/flat-borders';
 import { type Wanted, wallProof } from '../proof/proof';
 import type { Asked } from './asked';
 import { byCorners, closedShell, enoughFor, isTooTight, openedShell } from './by-kernel';
@@ -51,15 +47,13 @@ function crossed(asked: Asked): KernelShape {
 const goesAroundEdges = ({ solid, reach }: Wanted): boolean =>
   [...facesByEdge(solid)].some(([edge, [a, b]]) => {
     if (!b || isPole(edge)) return false;
-    const p = pointOnEdge(edge, 0.5);
-    return !isSmooth(dot(normalAt(a, p), normalAt(b, p))) && isInner(solid, edge) === reach.inwards > 0;
+    return !isSeamless(turnAt(edge, 0.5, [a, b])) && isInner(solid, edge) === reach.inwards > 0;
   });
 
 const smoothEdges = (shape: KernelShape): number =>
   [...facesByEdge(shape)].filter(([edge, [a, b]]) => {
     if (!b || isPole(edge)) return false;
-    const p = pointOnEdge(edge, 0.5);
-    return isSmooth(dot(normalAt(a, p), normalAt(b, p)));
+    return isSeamless(turnAt(edge, 0.5, [a, b]));
   }).length;
 
 /** What a larger solid has around this one. */

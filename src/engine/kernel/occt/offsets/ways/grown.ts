@@ -3,23 +3,26 @@ import { add, dot, near3, norm, scale, sub, type Vec3 } from '../../../../../bas
 import type { KernelShape } from '../../../types';
 import { cut, fuse, splitSolids } from '../../boolean';
 import { extrude, offsetSheet, polygonFace, refitted, wayOfFace } from '../../build';
-import { distanceTo, roughBounds, volume } from '../../measure';
+import { roughBounds, volume } from '../../measure';
 import {
   edgesOf,
   facesByEdge,
   isFlatFace,
+  isSeamless,
   isValid,
   normalAt,
   partsOf,
   placeOfVertex,
   planeOfFace,
   pointOnEdge,
+  rise,
   segmentOf,
   surfaceKey,
+  turnAt,
 } from '../../shape';
 import { attempt, KernelFailure } from '../../runtime';
 import { surfaceBehind } from '../carved/behind';
-import { goesOnThrough, isSmooth, runsOnSmoothly } from '../proof/flat-borders';
+import { goesOnThrough, runsOnSmoothly } from '../proof/flat-borders';
 
 export function wallAround(solid: KernelShape, open: readonly KernelShape[], wall: number): KernelShape {
   if (!open.every(isFlatFace)) throw new KernelFailure('an opening is not flat');
@@ -61,13 +64,8 @@ function asideAt(edge: KernelShape, face: KernelShape, other: KernelShape): Vec3
   return norm(sub(across, scale(n, dot(n, across))));
 }
 
-const isInnerCorner = (edge: KernelShape, face: KernelShape, other: KernelShape): boolean => {
-  const p = pointOnEdge(edge, 0.5);
-  return (
-    !isSmooth(dot(planeOfFace(face).n, normalAt(other, p))) &&
-    distanceTo(face, add(p, scale(asideAt(edge, face, other), 1e-3))) < 1e-6
-  );
-};
+const isInnerCorner = (edge: KernelShape, ...sides: KernelShape[]): boolean =>
+  !isSeamless(turnAt(edge, 0.5, sides)) && rise(edge, sides) > 0;
 
 /** A little more than the wall reaches. */
 const BEYOND = 1.1;
@@ -80,9 +78,7 @@ function inFrontOf(solid: KernelShape, face: KernelShape, wall: number): KernelS
     return [extrude(planeThrough(face, solid, 2 * wall), up)];
   const neighbours = facesByEdge(solid);
   const sharp = edgesOf(face).filter(edge =>
-    neighbours
-      .get(edge)!
-      .some(other => other !== face && !isSmooth(dot(normalAt(other, pointOnEdge(edge, 0.5)), n))),
+    neighbours.get(edge)!.some(other => other !== face && !isSeamless(turnAt(edge, 0.5, [other, face]))),
   );
   const strips = sharp.flatMap(edge => {
     const other = neighbours.get(edge)!.find(one => one !== face)!;

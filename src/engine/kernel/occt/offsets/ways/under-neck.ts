@@ -16,7 +16,6 @@ import {
   partsOf,
   placeOfVertex,
   planeOfFace,
-  pointOnEdge,
   pointsOnEdge,
   wiresOfFace,
 } from '../../shape';
@@ -68,10 +67,7 @@ function partsAt(solid: KernelShape, open: readonly KernelShape[]) {
   const neighbours = facesByEdge(solid);
   const isLedge = (face: KernelShape) => {
     const holes = isFlatFace(face) && !open.includes(face) ? wiresOfFace(face).holes : [];
-    return (
-      holes.length === 1 &&
-      edgesOf(holes[0]).every(edge => isInnerEdge(edge, neighbours.get(edge)!, pointOnEdge(edge, 0.5)))
-    );
+    return holes.length === 1 && edgesOf(holes[0]).every(edge => isInnerEdge(edge, neighbours.get(edge)!));
   };
   for (const ledge of facesOf(solid).filter(isLedge)) {
     const shoulder = new Set([ledge]);
