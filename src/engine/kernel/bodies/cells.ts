@@ -1,6 +1,6 @@
 // The closed spaces that bodies and planes enclose.
 import { add, dist, dot, mid, norm, sub, type Vec3 } from '../../../base/vec';
-import { areAllOf, attempt, bboxOverlap, bounds, boxBetween, common, compound, cut, distanceTo, facesOf, hasFreeFace, isFlatFace, partedBy, pointWithin, signedVolume, solidsOf, splitSolids, volOf } from '../occt'; // biome-ignore format: one line
+import { areAllOf, attempt, bboxOverlap, bounds, boxBetween, common, compound, cut, facesOf, hasFreeFace, holdsPoint, isFlatFace, partedBy, pointWithin, signedVolume, solidsOf, splitSolids, volOf } from '../occt'; // biome-ignore format: one line
 import { planeFromNormal } from '../planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../types';
 import { bigPlaneFace, halfSpace, namedPlane } from './cutting-tools';
@@ -56,7 +56,7 @@ export function cellNames(
   const holds = tools.map(tool => {
     const solid = solidOfTool(tool, bodies);
     const plane = planeOfTool(tool, planes);
-    return (p: Vec3) => (solid ? distanceTo(solid, p) < 1e-9 : !!plane && dot(sub(p, plane.o), plane.n) > 0);
+    return (p: Vec3) => (solid ? holdsPoint(solid, p) : !!plane && dot(sub(p, plane.o), plane.n) > 0);
   });
   const met = new Map<string, number>();
   return cells.map(({ shape }) => {
@@ -115,8 +115,7 @@ function addUp(
   if (!(Math.abs(lost) < room + 1e-7 * weigh([surroundings]))) return false;
   const places = spaces.map(pointWithin);
   return solids.flatMap(solidsOf).every(solid => {
-    const isIn = (space: KernelShape, i: number) =>
-      bboxOverlap(space, solid) && distanceTo(solid, places[i]) < 1e-9;
+    const isIn = (space: KernelShape, i: number) => bboxOverlap(space, solid) && holdsPoint(solid, places[i]);
     return Math.abs(weigh(spaces.filter(isIn)) - weigh([solid])) < room;
   });
 }

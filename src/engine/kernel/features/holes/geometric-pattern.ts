@@ -8,10 +8,10 @@ import { applyOp, lengthThrough, restsOn } from '../../bodies';
 import {
   circleWire,
   compound,
-  distanceTo,
   extrude,
   flatFace,
   fuse,
+  holdsPoint,
   polygonFace,
   translated,
 } from '../../occt';
@@ -74,7 +74,7 @@ feature('geopattern', (f, bodies, sketches) => {
 
 /** The body that goes on above the sketch, as one does whose floor has become thicker, and its shape before the cut. */
 function coverOf(bodies: readonly BodyRecord[], except: readonly BodyRecord[], above: Vec3) {
-  const body = bodies.find(b => !except.includes(b) && !b.shape.faceted && distanceTo(b.shape, above) < 1e-9);
+  const body = bodies.find(b => !except.includes(b) && !b.shape.faceted && holdsPoint(b.shape, above));
   return body && { body, shape: body.shape };
 }
 

@@ -3,7 +3,15 @@ import { THREADED } from '../../../fasteners/sizes';
 import { keepInRecord, lengthOr, warn } from '../../evaluation';
 import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { cutThread, threadDepth } from '../../bodies';
-import { distanceTo, normalAt, parameterRange, pointAt, surfaceKey, surfaceType } from '../../occt';
+import {
+  distanceTo,
+  holdsPoint,
+  normalAt,
+  parameterRange,
+  pointAt,
+  surfaceKey,
+  surfaceType,
+} from '../../occt';
 import { faceAxis } from '../../picks';
 import { planeFromNormal, toWorld } from '../../planes';
 import type { FeatureOf, KernelShape } from '../../types';
@@ -88,7 +96,7 @@ function cutsBeside(shape: KernelShape, t: Parameters<typeof cutThread>[1]): boo
   return [0.31, 0.67].some(share =>
     Array.from({ length: 16 }, (_, i) => (i * Math.PI) / 8 + 0.1).some(a => {
       const p: Vec3 = [beside * Math.cos(a), beside * Math.sin(a), share * t.length];
-      return distanceTo(shape, toWorld(foot, p)) < 1e-9;
+      return holdsPoint(shape, toWorld(foot, p));
     }),
   );
 }

@@ -10,13 +10,14 @@ import {
   distanceTo,
   edgesOf,
   faceCentre,
+  holdsPoint,
   isFlatFace,
+  isSameWall,
   normalAt,
   planeOfFace,
   pointsOnEdge,
   revolve,
   solidsOf,
-  isSameWall,
 } from '../../occt';
 import type { KernelShape } from '../../types';
 import { GAP_LEFT, leansAside, RIM_LEFT, wallAt } from './bent-end';
@@ -96,7 +97,7 @@ export function floorBeside(
   const depth = 2 * (len(out) - r);
   const isSolidAt = (part: number) => (angle: number) => {
     const p = add(sub(middle, out), scale(norm(out), r + part * depth));
-    return distanceTo(shape, m4Pt(m4Rot(-angle, o, d), p)) < 1e-9;
+    return holdsPoint(shape, m4Pt(m4Rot(-angle, o, d), p));
   };
   const places = [gap / 2, ASIDE, gap - ASIDE];
   if (places.some(isSolidAt(0.001)) || !places.some(isSolidAt(0.999))) return undefined;

@@ -12,6 +12,7 @@ import {
   facesOf,
   freeEdges,
   fuse,
+  holdsPoint,
   isFlatFace,
   isValid,
   KernelFailure,
@@ -308,7 +309,7 @@ function skinWall(solid: KernelShape, open: KernelShape[], sheet: KernelShape, r
   const [from, to] = [Math.min(...range), Math.max(...range)];
   const [face] = facesOf(sheet);
   const [p] = pointsWithin(face);
-  const looksIn = distanceTo(solid, add(p, scale(normalAt(face, p), 1e-3))) < 1e-9;
+  const looksIn = holdsPoint(solid, add(p, scale(normalAt(face, p), 1e-3)));
   const reach = looksIn ? { inwards: to, outwards: -from } : { inwards: -from, outwards: to };
   return hollow(solid, open, reach);
 }

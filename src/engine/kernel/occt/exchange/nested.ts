@@ -22,6 +22,7 @@ export function hollowedOut(solids: readonly KernelShape[], mostHollows = Infini
   return whole.length > 1 ? compound(whole) : whole[0];
 }
 
+/** By triangles, as an assembly may have hundreds of solids. */
 function liesWithin(one: KernelShape, other: KernelShape): boolean {
   if (one === other) return false;
   const [[min, max], [low, high]] = [one, other].map(roughBounds);

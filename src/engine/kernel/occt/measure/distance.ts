@@ -24,7 +24,13 @@ export function nearest(a: KernelShape, b: KernelShape): Nearest {
 /** From a point to a face, edge or solid, within its bounds. */
 export const distanceTo = (shape: KernelShape, p: Vec3): number => nearestTo(shape, p).distance;
 
-/** The same, with the place on the shape that is nearest. */
+/**
+ * Whether a point lies in a solid, as the kernel itself tells, in a millisecond. Up to a thousandth under the skin it may say no.
+ * `Skin` tells the same of thousands of points by triangles, and nothing of those beside a skin.
+ */
+export const holdsPoint = (solid: KernelShape, p: Vec3): boolean => distanceTo(solid, p) < 1e-9;
+
+/** The nearest distance, with the place on the shape where it is. */
 export const nearestTo = (shape: KernelShape, p: Vec3): { distance: number; a: Vec3 } =>
   scoped(keep => {
     const vertex = keep(keep(new (oc().BRepBuilderAPI_MakeVertex)(keep(pnt(p)))).Vertex());

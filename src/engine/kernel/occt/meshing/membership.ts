@@ -1,5 +1,5 @@
 // Which points lie in a solid, told by its triangles: for thousands of points, which the kernel would
-// take seconds for.
+// take seconds for. `holdsPoint` asks it of a single one.
 import { cross, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { TriMesh } from '../../../meshops';
 

@@ -3,7 +3,7 @@ import { add, cross, dist, len, scale, sub, type Vec3, mid } from '../../../../b
 import type { KernelShape } from '../../types';
 import { trianglesOf } from './triangles';
 import { compound, facesOf, isFlatFace, normalAt, surfacePoint } from '../shape';
-import { distanceTo, isHair, roughBounds, roughSize } from '../measure';
+import { distanceTo, holdsPoint, isHair, roughBounds, roughSize } from '../measure';
 
 const widest = new WeakMap<KernelShape, Vec3[]>();
 
@@ -40,7 +40,7 @@ export function pointWithin(solid: KernelShape): Vec3 {
     const n = normalAt(face, p);
     for (let depth = size / 2; depth > 1e-5 * size; depth /= 2) {
       const q = sub(p, scale(n, depth));
-      if (distanceTo(solid, q) > 1e-9) continue;
+      if (!holdsPoint(solid, q)) continue;
       // Right below the middle of one face often stands another.
       const clear = distanceTo(skin, q);
       if (clear > 1e-3 * size) return q;

@@ -4,7 +4,7 @@ import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { common, cut } from '../boolean';
 import { thickenShell } from '../fillets';
-import { distanceTo, gapToBounds, nearestTo, roughBounds } from '../measure';
+import { distanceTo, gapToBounds, holdsPoint, nearestTo, roughBounds } from '../measure';
 import {
   compound,
   edgesOf,
@@ -88,7 +88,7 @@ function isCutShort(
   wall: KernelShape,
 ): boolean {
   const rims = compound(open.flatMap(edgesOf));
-  const isMissing = (p: Vec3) => distanceTo(wall, p) > 0.01 * inwards + BLUR && distanceTo(solid, p) < 1e-9;
+  const isMissing = (p: Vec3) => distanceTo(wall, p) > 0.01 * inwards + BLUR && holdsPoint(solid, p);
   return stepsAt(solid, open, mouth).some(({ edge, step }) => {
     const others = facesOf(solid).filter(face => face !== step && !open.includes(face));
     const places = pointsOnEdge(edge, [0.1, 0.3, 0.5, 0.7, 0.9]).flatMap(p => {

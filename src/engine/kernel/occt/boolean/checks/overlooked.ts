@@ -2,7 +2,7 @@
 // now and then takes such two for apart: nothing is cut away, and they share nothing.
 import { add, dist, dot, scale, squareTo, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { bboxOverlap, distance, distanceTo, roughBounds, roughVolume } from '../../measure';
+import { bboxOverlap, distance, distanceTo, holdsPoint, roughBounds, roughVolume } from '../../measure';
 import { hollowsIn } from '../../build';
 import type { BooleanOperation } from '../run/operate';
 import {
@@ -32,12 +32,13 @@ function isBoxWithin(one: KernelShape, other: KernelShape): boolean {
   return min.every((v, i) => v > low[i] - room && max[i] < high[i] + room);
 }
 
+/** By the kernel itself, as triangles tell nothing so near to a skin. */
 function liesWithin(one: KernelShape, other: KernelShape): boolean {
   const below = depthIn(one);
   const places = facesOf(one)
     .slice(0, LOOKS)
     .map(face => sub(middleOf(face), scale(normalAt(face), below)));
-  return 2 * places.filter(p => distanceTo(other, p) < 1e-9).length > places.length;
+  return 2 * places.filter(p => holdsPoint(other, p)).length > places.length;
 }
 
 /** Whether an operation left all as it was, though one of the solids seems to lie in another. */

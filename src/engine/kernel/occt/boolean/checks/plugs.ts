@@ -1,7 +1,7 @@
 // Where two bores touch along a line, but for a hair, the kernel cuts them out and leaves a plug standing in one.
 import { cross, dot, len, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo } from '../../measure';
+import { holdsPoint } from '../../measure';
 import { pointWithin } from '../../meshing';
 import { axisOfFace, facesOf, solidsOf, surfaceType } from '../../shape';
 
@@ -40,6 +40,6 @@ export function leavesPlug(
   const cutters = tools.flatMap(solidsOf);
   return pieces.some(piece => {
     const p = pointWithin(piece);
-    return cutters.some(cutter => distanceTo(cutter, p) < 1e-9);
+    return cutters.some(cutter => holdsPoint(cutter, p));
   });
 }

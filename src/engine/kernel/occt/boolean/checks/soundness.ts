@@ -8,7 +8,7 @@ import {
   bboxOverlap,
   boxesMeet,
   comeNear,
-  distanceTo,
+  holdsPoint,
   isInBox,
   roughBounds,
   volOf,
@@ -188,8 +188,7 @@ const thickness = (shape: KernelShape): number => attempt(() => volOf(shape) / a
 
 /** How many solids a point lies in. Of a shred that is inside out, the kernel says that all the world lies in it. */
 const holding = (shapes: readonly KernelShape[], p: Vec3): number =>
-  shapes.flatMap(solidsOf).filter(solid => isInBox(p, roughBounds(solid)) && distanceTo(solid, p) < 1e-9)
-    .length;
+  shapes.flatMap(solidsOf).filter(solid => isInBox(p, roughBounds(solid)) && holdsPoint(solid, p)).length;
 
 /** Triangles of each solid take some milliseconds, and assemblies may have thousands. */
 const MOST_PAIRS = 50;

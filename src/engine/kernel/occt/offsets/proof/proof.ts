@@ -2,7 +2,7 @@
 // face are looked up in the triangles of the solid and of the wall.
 import { add, cross, dist, dot, len, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { distanceTo, nearestTo, roughBounds } from '../../measure';
+import { distanceTo, holdsPoint, nearestTo, roughBounds } from '../../measure';
 import {
   axisOfFace,
   compound,
@@ -21,6 +21,7 @@ import {
   surfacePoint,
   surfaceType,
   take,
+  turnAt,
   visit,
 } from '../../shape';
 import { pointsWithin, Skin, trianglesOf, trianglesOfEach } from '../../meshing';
@@ -183,11 +184,11 @@ function makeProof(
       );
       if (doubtful.filter(({ p }) => made.isAskew(p)).length > FEW) return false;
       deepest ??= inwards ? depthsWithin() : [];
-      if (!deepest.every(p => made.has(p) || distanceTo(result, p) < 1e-9)) return false;
+      if (!deepest.every(p => made.has(p) || holdsPoint(result, p))) return false;
       // The triangles may miss a small piece of a face, or cut it short. The kernel itself knows better where a point lies.
       return (
         doubtful.length <= 0.05 * places.length &&
-        doubtful.every(({ p, filled }) => distanceTo(result, p) < 1e-9 === filled || !isClear(p, filled))
+        doubtful.every(({ p, filled }) => holdsPoint(result, p) === filled || !isClear(p, filled))
       );
     },
   };
@@ -299,7 +300,6 @@ const leaningRims = (
   [...facesByEdge(solid)].flatMap(([edge, faces]) => {
     const [side, mouth] = [kept, open].map(group => faces.find(face => group.includes(face)));
     if (!side || !mouth) return [];
-    const p = pointOnEdge(edge, 0.5);
-    const slope = dot(normalAt(side, p), normalAt(mouth, p));
+    const slope = turnAt(edge, 0.5, [side, mouth]);
     return slope > 0.3 && slope < 0.9999 ? edge : [];
   });

@@ -2,7 +2,7 @@
 // triangles of both.
 import { add, dist, scale, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
-import { type Bounds, distanceTo, roughBounds } from '../../measure';
+import { type Bounds, distanceTo, holdsPoint, roughBounds } from '../../measure';
 import { pointsWithin, Skin, trianglesOf } from '../../meshing';
 import { freeEdges } from '../../lofts';
 import {
@@ -123,6 +123,6 @@ function proofByPoints(sheet: KernelShape, range: readonly [number, number]): (w
     // The triangles of a twisted face may lie off it. The kernel itself knows better where a point lies.
     return doubtful
       .slice(0, MOST)
-      .every(({ p, filled }) => distanceTo(wall, p) < 1e-9 === filled || distanceTo(rims, p) < 1.2 * thick);
+      .every(({ p, filled }) => holdsPoint(wall, p) === filled || distanceTo(rims, p) < 1.2 * thick);
   };
 }
