@@ -43,9 +43,28 @@ function cuttingOrder(region: Region): Loop[] {
   return ranked.sort((a, b) => b.depth - a.depth || a.size - b.size).map(({ loop }) => loop);
 }
 
-/** Answers the length that was cut along the loop itself. */
-function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds: number): number {
-  const { op } = path;
+/** The point so far along a polyline. */
+function pointAlong(line: Vec2[], way: number): Vec2 {
+  let left = way;
+  for (let i = 1; i < line.length; i++) {
+    const length = dist(line[i - 1], line[i]);
+    if (left <= length) return add(line[i - 1], mul(sub(line[i], line[i - 1]), left / (length || 1)));
+    left -= length;
+  }
+  return line.at(-1)!;
+}
+
+/** Where the beam goes off and on round a place, so that both ends lie so far apart: round a corner that takes more. */
+function gapRound(walk: Vec2[], at: number, width: number): [off: number, on: number] {
+  const apart = (half: number) => dist(pointAlong(walk, at - half), pointAlong(walk, at + half));
+  let half = width / 2;
+  while (apart(half) < width - 1e-6 && half < width) half += width / 200;
+  return [at - half, at + half];
+}
+
+/** Answers the length that was cut along the loop itself, and whether it got the tabs that were asked for. */
+function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds: number) {
+  const { op, tool } = path;
   const area = loopArea(loop);
   const walk = walkOf(loop);
   const [start, ahead] = [walk[0], unit(sub(walk[1], walk[0]))];
@@ -62,20 +81,17 @@ function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds
   path.cut(...start, z);
 
   const lap = polyLength(walk);
-  const tabWidth = Math.max(0.2, op.tabWidth || 1);
-  const wanted = Math.max(0, Math.round(op.tabs || 0));
-  const tabs = area > 0 && lap > 3 * wanted * tabWidth ? wanted : 0;
+  // At either end the beam burns half its width off the tab.
+  const gap = Math.max(0.2, op.tabWidth || 1) + tool.dia;
+  const wanted = area > 0 ? Math.max(0, Math.round(op.tabs || 0)) : 0;
+  const tabs = lap > 3 * wanted * gap ? wanted : 0;
   // The beam goes off at the even marks along the loop, and on at the odd ones.
-  const markAt = (m: number) => (((m >> 1) + 0.5) * lap) / tabs + (m % 2 ? tabWidth : -tabWidth) / 2;
+  const marks = Array.from({ length: tabs }, (_, m) => gapRound(walk, ((m + 0.5) * lap) / tabs, gap)).flat();
   let [gone, mark] = [0, 0];
   for (let i = 1; i < walk.length; i++) {
     const [from, length] = [walk[i - 1], dist(walk[i - 1], walk[i])];
-    for (; mark < 2 * tabs && markAt(mark) < gone + length; mark++) {
-      path.add(
-        mark % 2 ? 'r' : 'c',
-        ...add(from, mul(sub(walk[i], from), (markAt(mark) - gone) / length)),
-        z,
-      );
+    for (; mark < marks.length && marks[mark] < gone + length; mark++) {
+      path.add(mark % 2 ? 'r' : 'c', ...add(from, mul(sub(walk[i], from), (marks[mark] - gone) / length)), z);
       if (mark % 2) pierce();
     }
     path.add(mark % 2 ? 'r' : 'c', ...walk[i], z);
@@ -86,7 +102,8 @@ function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds
   const leadOut = Math.min(op.leadOut ?? 1, leadIn || Infinity) * Math.SQRT2;
   if (leadOut > 0)
     path.cut(...add(start, mul(away, Math.min(leadOut, 0.8 * freeWay(region, start, away)))), z);
-  return lap - tabs * tabWidth;
+  const uncut = marks.reduce((sum, at, m) => sum + (m % 2 ? at : -at), 0);
+  return { length: lap - uncut, hasTabs: tabs === wanted };
 }
 
 const opProfile2d: Strategy = (op, tool, ctx) => {
@@ -108,13 +125,16 @@ const opProfile2d: Strategy = (op, tool, ctx) => {
 
   const path = new Path3(op, tool, heights(op, ctx));
   const [z, seconds] = [max[2] + (op.standoff ?? 1), Math.max(0, op.pierce ?? tool.pierce ?? 0.3)];
-  const cutLength = cuttingOrder(region).reduce(
-    (sum, loop) => sum + cutLoopBeam(path, loop, region, z, seconds),
-    0,
-  );
+  const cuts = cuttingOrder(region).map(loop => cutLoopBeam(path, loop, region, z, seconds));
+  const cutLength = cuts.reduce((sum, { length }) => sum + length, 0);
   const { moves, rapidLength } = path;
   const pierces = moves.filter(({ k }) => k === 'p').length;
   const holes = region.filter(loop => loopArea(loop) < 0).length;
+  const warnings = [
+    region.length < part.length && 'Holes and gaps narrower than the kerf are left uncut',
+    cuts.some(({ hasTabs }) => !hasTabs) &&
+      'An outline is too short for its tabs, and is cut without: it may drop or tip up',
+  ];
   return {
     moves,
     length: path.cutLength + rapidLength,
@@ -125,7 +145,7 @@ const opProfile2d: Strategy = (op, tool, ctx) => {
     kerf,
     holes,
     outlines: region.length - holes,
-    warning: region.length < part.length ? 'Holes and gaps narrower than the kerf are left uncut' : undefined,
+    warning: warnings.filter(Boolean).join('. ') || undefined,
   };
 };
 

@@ -31,12 +31,54 @@ test('a beam pierces and leads out inside a narrow slot; holes come first, and t
     10.1, 11.9,
   ]);
   expect([slot.y, Math.abs(outline.y - 20), pierces].map(value => +value!.toFixed(3))).toEqual([11, 23.1, 7]);
-  expect(cutLength).toBeCloseTo(3.8 * Math.PI + 103.2 + 240 + 0.2 * Math.PI - 8, 1);
+  expect(cutLength).toBeCloseTo(3.8 * Math.PI + 103.2 + 240 + 0.2 * Math.PI - 8.8, 1);
   const lit = moves.reduce(
     (sum, b, i) => sum + (b.k === 'c' ? Math.hypot(b.x - moves[i - 1].x, b.y - moves[i - 1].y) : 0),
     0,
   );
   expect(lit - cutLength!).toBeCloseTo(1.52 + 0.9 + 3 + 2 * Math.SQRT2 + 0.9 * Math.SQRT2, 1);
+});
+
+// biome-ignore format: a table
+test.each([
+  ['plasma, on the corners of a square', 61, 71, 4, 2.5],
+  ['plasma', 61, 93, 3, 1],
+  ['waterjet', 60, 58, 5, 1.8],
+])('tabs stay as long as they are to be: %s', (_, n, depth, tabs, tabWidth) => {
+  const ctx = contextOf(block(71, depth, 4));
+  const op = machined(ctx, 'profile2d', n, { tabs, tabWidth });
+  const kerf = ctx.tools.find(tool => tool.n === n)!.dia;
+  const [width, height] = [71, depth];
+  // Wherever it is lit, the beam burns a disc as wide as its kerf.
+  const burnt: [number, number][] = [];
+  let [lit, at] = [false, [0, 0]];
+  for (const line of program(ctx, op).split('\n')) {
+    if (line.startsWith('M3')) lit = true;
+    if (line.startsWith('M5')) lit = false;
+    const [, x, y] = /^G[01] X(\S+) Y(\S+)/.exec(line) ?? [];
+    if (!x) continue;
+    const to = [+x - 1, +y - 1];
+    const steps = Math.ceil(Math.hypot(to[0] - at[0], to[1] - at[1]) / 0.02) || 1;
+    if (lit)
+      for (let k = 0; k <= steps; k++)
+        burnt.push([at[0] + ((to[0] - at[0]) * k) / steps, at[1] + ((to[1] - at[1]) * k) / steps]);
+    at = to;
+  }
+  // Round the part just outside its edge, where tabs join it to the sheet.
+  const off = kerf / 2;
+  const around: [number, number][] = [];
+  for (let x = -off; x < width + off; x += 0.05) around.push([x, -off]);
+  for (let y = -off; y < height + off; y += 0.05) around.push([width + off, y]);
+  for (let x = width + off; x > -off; x -= 0.05) around.push([x, height + off]);
+  for (let y = height + off; y > -off; y -= 0.05) around.push([-off, y]);
+  const stands = around.map(([x, y]) => !burnt.some(([a, b]) => Math.hypot(a - x, b - y) < kerf / 2));
+  const start = stands.indexOf(false);
+  const turned = [...stands.slice(start), ...stands.slice(0, start)];
+  const runs = turned.map(stand => (stand ? 'x' : ' ')).join('').split(/ +/).filter(Boolean);
+  expect(runs).toHaveLength(tabs);
+  const least = Math.min(...runs.map(({ length }) => 0.05 * length));
+  expect(least).toBeGreaterThan(tabWidth - 0.11);
+  if (depth !== width) expect(least).toBeLessThan(tabWidth + 0.11);
 });
 
 test.each([
