@@ -3,7 +3,7 @@ import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import { isAxial } from './cycles';
 import { latheOrigin, wcsOrigin } from './records';
-import { toolOf } from './tools';
+import { heldTo, speedsFor, toolOf } from './tools';
 import { TOOL_TYPES } from './tool-kinds';
 import type { CamMachine, CamOperation, CamSetup, MachiningContext, Toolpath } from './types';
 
@@ -115,7 +115,7 @@ export function machineCheck(
       rpm.push({ op: op.name, asked, max: machine.rpm });
     const feed = lathe
       ? lathe.feedRev * Math.min(tool?.maxRpm || 3000, surfaceRpm(lathe.css, lathe.rStock))
-      : 60 * (path.print?.settings.speed ?? 0) || op.feed || tool?.feed || 1000;
+      : 60 * (path.print?.settings.speed ?? 0) || heldTo(machine.rpm, speedsFor(op, tool)).feed || 1000;
     const [cutting, moving] = lengthsOf(path);
     minutes += cutting / Math.max(1, feed) + moving / (machine.rapid || 5000);
     [moves, cut, rapid] = [moves + path.moves.length, cut + cutting, rapid + moving];

@@ -1,6 +1,8 @@
 // The page that goes to the machine with the program.
+import { roundTo } from '../../base/numbers';
 import { kindName } from './kinds';
 import { boxSize, latheOrigin, wcsOrigin } from './records';
+import { heldTo, speedsFor } from './tools';
 import type { CamOperation, CamSetup, MachiningContext } from './types';
 
 export function fmtTime(minutes: number): string {
@@ -23,14 +25,16 @@ export function setupSheet(
   ops: CamOperation[],
   { stock, tools }: Pick<MachiningContext, 'stock' | 'tools'>,
 ): string {
-  const rows = ops.map(({ name, type, tool: id, rpm, feed, toolpath }) => {
-    const tool = tools.find(one => one.id === id);
+  const rows = ops.map(op => {
+    const { name, type, toolpath } = op;
+    const tool = tools.find(({ id }) => id === op.tool);
+    const { rpm, feed } = heldTo(setup.machine?.rpm, speedsFor(op, tool));
     return row('td', [
       name,
       kindName(type),
       tool ? `T${tool.n} ${tool.desc}` : 'T?',
-      rpm || tool?.rpm || '',
-      feed || tool?.feed || '',
+      roundTo(rpm, 1) || '',
+      roundTo(feed, 1) || '',
       toolpath ? fmtMetres(toolpath.length) : '-',
       toolpath ? fmtTime(toolpath.time) : '-',
     ]);

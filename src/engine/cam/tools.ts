@@ -30,6 +30,19 @@ export const toolOf = (op: CamOperation, tools: CamTool[]): CamTool | undefined 
 
 export const speedsOf = ({ rpm, feed, plunge }: CamTool) => ({ rpm, feed, plunge });
 
+/** As a machine of that top speed runs them: at the old feed, a slower spindle would take thicker chips. */
+export function heldTo(top: number | undefined, { rpm, feed, plunge }: ReturnType<typeof speedsOf>) {
+  if (!top || rpm <= top) return { rpm, feed, plunge };
+  return { rpm: top, feed: (feed * top) / rpm, plunge: (plunge * top) / rpm };
+}
+
+/** Those of an operation; what it does not say is the tool's. */
+export const speedsFor = (op: CamOperation, tool: CamTool | undefined) => ({
+  rpm: op.rpm || tool?.rpm || 0,
+  feed: op.feed || tool?.feed || 0,
+  plunge: op.plunge || tool?.plunge || 0,
+});
+
 /** The underside of an end mill: flat in the middle, rounded by `corner` at the rim. */
 export interface MillShape {
   radius: number;

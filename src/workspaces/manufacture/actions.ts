@@ -2,15 +2,18 @@
 import { modelSettled } from '../../app/document/background';
 import { exportFile } from '../../app/document/write';
 import { safeName, withEnding } from '../../base/file-names';
+import { someInWords } from '../../base/words';
 import { isTurning } from '../../engine/cam/kinds';
 import { postProcess } from '../../engine/cam/post';
 import { dialectOf } from '../../engine/cam/post/dialects';
 import { overBed } from '../../engine/cam/post/printer';
 import { setupSheet } from '../../engine/cam/setup-sheet';
+import { speedsFor, toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { redraw } from './changes';
 import { camCtx, generated, invalidate } from './generation';
+import { camTools } from './library';
 import { checkParts, watchStock } from './parts';
 import { camSetup, opsInScope } from './state';
 
@@ -49,6 +52,19 @@ export async function generateAll(setup: CamSetup | null, only?: CamOperation | 
   const ops = only ? [only] : setup.ops;
   invalidate(ops);
   if (await generated(setup, ops)) sayGenerated(setup, start, only);
+}
+
+/** The program differs from what the dialogs say where the machine was chosen first. */
+function sayHeld({ machine }: CamSetup, ops: CamOperation[]): void {
+  const held = ops.filter(op => {
+    const { toolpath } = op;
+    if (!machine?.rpm || !toolpath || toolpath.lathe || toolpath.beam || toolpath.print) return false;
+    return speedsFor(op, toolOf(op, camTools())).rpm > machine.rpm;
+  });
+  if (held.length)
+    toast(
+      `${machine!.name} turns at ${machine!.rpm} rpm at most: in the program, the speed and the feed of ${someInWords(held.map(({ name }) => name))} are lowered to that`,
+    );
 }
 
 export interface PostRequest {
@@ -94,6 +110,7 @@ export async function postCurrent({
   if (!written) return null;
   for (const op of failed) toast(`${op.name} is not in the program: ${op.error}`, 'err');
   sayWarnings(ops);
+  sayHeld(setup, ops);
   for (const text of ops.map(op => overBed(setup, op))) if (text) toast(text, 'err');
   return written;
 }

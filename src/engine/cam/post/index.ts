@@ -2,7 +2,7 @@
 import type { Vec3 } from '../../../base/vec';
 import { isAxial, taps } from '../cycles';
 import { latheOrigin, wcsOrigin } from '../records';
-import { BEAM_TOOLS, toolOf } from '../tools';
+import { BEAM_TOOLS, heldTo, toolOf } from '../tools';
 import type { CamOperation, CamSetup, CamTool, MachiningContext, Toolpath } from '../types';
 import { dialectOf } from './dialects';
 import { axialMoves, latheMoves, latheToolChange, leaveLathe, retreatFromHole, stockTransfer } from './lathe';
@@ -67,12 +67,11 @@ function stepOf({ machine }: CamSetup, op: CamOperation, tools: CamTool[]): Step
     tool,
     path: op.toolpath!,
     n: whole(tool.n, 'The tool number'),
-    rpm: Math.min(
-      finite(op.rpm || tool.rpm, 'The spindle speed'),
-      finite(machine?.rpm || 0, "The machine's top speed") || Infinity,
-    ),
-    feed: finite(op.feed || tool.feed, 'The feed'),
-    plunge: finite(op.plunge || tool.plunge, 'The plunge feed'),
+    ...heldTo(finite(machine?.rpm || 0, "The machine's top speed"), {
+      rpm: finite(op.rpm || tool.rpm, 'The spindle speed'),
+      feed: finite(op.feed || tool.feed, 'The feed'),
+      plunge: finite(op.plunge || tool.plunge, 'The plunge feed'),
+    }),
   };
 }
 

@@ -3,8 +3,10 @@ import { cut, cylinder, fuse, rotated } from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
 import { checkRuns, readProgram } from '../checker.test-kit';
 import { block, contextOf, machined, post } from '../parts.test-kit';
+import { MACHINES } from '../machines';
 import { newOp, newSetup } from '../records';
 import { defaultTools } from '../sample-tools';
+import { heldTo, speedsFor } from '../tools';
 import type { Box, CamOperation, Toolpath, ToolpathMove } from '../types';
 import { postProcess } from '.';
 import { POSTS } from './dialects';
@@ -66,6 +68,17 @@ test.each<[string, CamOperation[], string]>([
   ['grbl', [op(1), op(1, {}, { rpm: 500 })], '(Face1)|S500 M3|G0'],
 ])('%s, case %#', (id, ops, expected) => {
   expect(program(id, ops)).toContain(expected);
+});
+
+test('a spindle that is held back takes the feeds with it, once', () => {
+  const machine = MACHINES.find(({ id }) => id === 'haasmini')!;
+  const fast = op(2, {}, { rpm: 18_000, feed: 2160, plunge: 450 });
+  const { rpm, feed, plunge } = heldTo(machine.rpm, speedsFor(fast, undefined));
+  for (const given of [fast, { ...fast, rpm, feed, plunge }]) {
+    const text = program('haas', [given], { ...newSetup(), machine });
+    expect([text.match(/S\d+/g), text.match(/F\d+/g)]).toEqual([['S6000'], ['F150', 'F720']]);
+  }
+  expect(program('haas', [fast], { ...newSetup(), machine: { ...machine, rpm: 20_000 } })).toContain('F2160');
 });
 
 test('one flip turns both axes, and what cannot run is refused', () => {

@@ -1,17 +1,19 @@
 // The machine check and the Machine Library.
 import { html } from 'lit-html';
 import { row, table } from '../../../ui/table';
+import { roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';
 import { axesOf, MACHINES, machineCheck, machineFor } from '../../../engine/cam/machines';
 import { dialectOf } from '../../../engine/cam/post/dialects';
 import { boxSize } from '../../../engine/cam/records';
 import { fmtTime } from '../../../engine/cam/setup-sheet';
+import { heldTo, speedsFor, toolOf } from '../../../engine/cam/tools';
 import type { CamMachine, CamSetup } from '../../../engine/cam/types';
 import { CLOSE, choice, field, liveWindow } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import { change } from '../changes';
 import { camCtx, generated } from '../generation';
-import { keepPostChoice } from '../library';
+import { camTools, keepPostChoice } from '../library';
 import { camSetup } from '../state';
 import { verdict } from './frame';
 
@@ -72,7 +74,7 @@ function showCheck(setup: CamSetup, machine: CamMachine): void {
         'Spindle speed',
         rpm.map(
           ({ op, asked, max }) =>
-            `${op} asks for ${asked} rpm; this machine tops out at ${max}. The posted program is held to ${max}.`,
+            `${op} asks for ${asked} rpm; this machine tops out at ${max}. The posted program is held to ${max}, and its feeds go down with it.`,
         ),
       )}
       <p class="dim">This checks reach, speed and the kind of machine. It does not check the tool holder or fixtures against the part: watch the first run.</p>`,
@@ -86,10 +88,15 @@ function useMachine(setup: CamSetup, machine: CamMachine): void {
   const capped = setup.ops.filter(({ rpm }) => machine.rpm > 0 && (rpm ?? 0) > machine.rpm);
   change(() => {
     setup.machine = structuredClone(machine);
-    for (const op of capped) op.rpm = machine.rpm;
+    for (const op of capped) {
+      const { rpm, feed, plunge } = heldTo(machine.rpm, speedsFor(op, toolOf(op, camTools())));
+      Object.assign(op, { rpm, feed: roundTo(feed, 1), plunge: roundTo(plunge, 1) });
+    }
   });
   keepPostChoice({ post: machine.post });
-  const speeds = capped.length ? `, ${counted(capped.length, 'spindle speed')} capped at ${machine.rpm}` : '';
+  const speeds = capped.length
+    ? `, ${counted(capped.length, 'spindle speed')} capped at ${machine.rpm}, and the feeds lowered with ${capped.length > 1 ? 'them' : 'it'}`
+    : '';
   const warning = tooBig
     ? ` — the stock (${size.map(Math.round).join(' × ')} mm) is bigger than this machine's travel`
     : '';
