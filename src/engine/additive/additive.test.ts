@@ -86,6 +86,23 @@ test('the brim comes first, from the outside in; what cannot be printed is said'
   );
 });
 
+test('ribs, pins and walls that are thinner than a printed line are named with their place', () => {
+  const plate = [block(40, 30, 1.2, [10, 0, 0]), block(0.37, 17, 6, [21.4, 5, 1.2]), post(0.4, 44, 20, 1, 7)];
+  const warning = (...bodies: Parameters<typeof contextOf>) =>
+    printed(contextOf(...bodies)).toolpath!.warning;
+  const said = warning(fuse([...plate, block(0.6, 9, 5, [33, 5, 1])]));
+  expect(said).toMatch(/^2 places no thicker than one line of 0\.45 mm are not printed: /);
+  expect(said).toContain('0.37 mm at X 21.6, Y 13.5, Z 1.4');
+  expect(said).toMatch(/0\.(38|39|4) mm at X 44, Y 20, Z 1\.4/);
+  // Sharp corners and tips only get a little rounder.
+  const tip = polygonFace([
+    [0, 0, 0],
+    [20, 0, 0],
+    [20, 12, 0],
+  ]);
+  expect(warning(extrude(tip, [0, 0, 3]))).toBeUndefined();
+});
+
 test('the program feeds all the filament, round the middle of the bed, and never prints retracted', () => {
   const ctx = contextOf(block(20, 20, 10, [0, -15, 3]));
   const op = printed(ctx);

@@ -16,6 +16,7 @@ import { type Lines, packed } from './lines';
 import { fillLines } from './scan';
 import type { Level, SliceLayer } from './sections';
 import { overhang, overhangReach } from './supports';
+import { type ThinPart, thinParts } from './thin-parts';
 
 export interface DrawnLayer extends Level {
   /** In the order in which they are printed. */
@@ -23,6 +24,8 @@ export interface DrawnLayer extends Level {
   solid: boolean;
   walls: number;
   area: number;
+  /** What is too thin to be printed. */
+  thin: ThinPart[];
   /** Where there are to be supports: the section, and what of the next one hangs over it. */
   below?: { section: Lines; hangs: Lines };
 }
@@ -69,6 +72,7 @@ export function drawLayers(
 ): DrawnLayer[] {
   const { lineWidth: w, solidLayers } = settings;
   const shell = once((loops: Region) => shellOf(loops, settings));
+  const thin = once((loops: Region) => thinParts(loops, shell(loops).walls[0] ?? [], w));
   const fillOf = (k: number) => shell(slices[k].loops).fill;
   const area = once((k: number) => (slices[k] ? regionArea(slices[k].loops) : 0));
   const within = Array.from({ length: Math.min(solidLayers, slices.length) }, (_, j) => j);
@@ -92,7 +96,15 @@ export function drawLayers(
   let points = 0;
   function draw(k: number): DrawnLayer {
     const { z, h, loops } = slices[k];
-    const layer: DrawnLayer = { z, h, strokes: [], solid: false, walls: 0, area: area(k) };
+    const layer: DrawnLayer = {
+      z,
+      h,
+      strokes: [],
+      solid: false,
+      walls: 0,
+      area: area(k),
+      thin: settings.perimeters ? thin(loops) : [],
+    };
     if (settings.support !== 'none') layer.below = belowNext(slices, k, settings);
     if (!loops.length) return layer;
     const lay = (part: PrintPart, polylines: Vec2[][]) => {

@@ -125,6 +125,17 @@ export function offsetRegion(region: Region, d: number): Region {
   return grown;
 }
 
+/** The diameter of the largest disc that fits in, up to `most`. */
+export function widthOf(region: Region, most: number): number {
+  let [fits, tooWide] = [0, most];
+  while (tooWide - fits > 0.002) {
+    const tried = (fits + tooWide) / 2;
+    if (offsetRegion(region, -tried / 2).length) fits = tried;
+    else tooWide = tried;
+  }
+  return fits;
+}
+
 /** The parts of a region that do not touch, each with its outer boundary first. */
 export function piecesOf(region: Region): Region[] {
   const outer = region.filter(loop => polyArea(loop) > 0).sort((a, b) => polyArea(a) - polyArea(b));

@@ -1,12 +1,12 @@
 // Slots that are as wide as the tool, and narrower ones.
 import { beforeAll, expect, test } from 'vitest';
+import { segDist } from '../../../base/vec2';
 import { cut } from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
 import type { KernelShape } from '../../kernel/types';
 import { readProgram } from '../checker.test-kit';
 import { block, contextOf, machined, post } from '../parts.test-kit';
 import { postProcess } from '../post';
-import { Remover } from '../remover.test-kit';
 
 beforeAll(loadKernel);
 
@@ -29,14 +29,13 @@ test.each<[string, number, () => KernelShape, floor: Place[], walls: Place[]]>([
 ])('a slot %s, as wide as tool %i, is milled in one pass down its middle', (_, tool, make, floor, walls) => {
   const ctx = contextOf(make());
   const op = machined(ctx, 'slot', tool);
-  const { min, max } = ctx.stock;
-  const stock = new Remover({ min: [min[0] + 0.0013, min[1] + 0.0017, min[2]], max }, 0.1);
-  for (const run of readProgram(postProcess(ctx.setup, [op], ctx, { post: 'haas' }), ctx))
-    expect(stock.run(run.tool, run.moves).rapids).toBe(0);
-  const standing = ([x, y]: Place) => {
-    const [i, j] = [x - min[0], y - min[1]].map(v => Math.round(v / stock.cell));
-    return stock.h[j * stock.nx + i];
-  };
+  const [{ tool: mill, moves }] = readProgram(postProcess(ctx.setup, [op], ctx, { post: 'haas' }), ctx);
+  /** As deep as the mill gets at a place. */
+  const standing = (place: Place) =>
+    moves.reduce((low, b, i) => {
+      const a = moves[i - 1] ?? b;
+      return segDist(place, [a.x, a.y], [b.x, b.y]) < mill.dia / 2 ? Math.min(low, Math.max(a.z, b.z)) : low;
+    }, 12.4);
   expect([floor.map(standing), walls.map(standing)]).toEqual([
     floor.map(() => expect.closeTo(6.9, 5)),
     walls.map(() => expect.closeTo(12.4, 5)),

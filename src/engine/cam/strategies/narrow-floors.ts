@@ -15,6 +15,7 @@ import {
   regionSpan,
   sweptBy,
   unite,
+  widthOf,
 } from '../geometry/regions';
 import { Zone } from '../geometry/zone';
 import type { Loop, Region } from '../types';
@@ -27,17 +28,6 @@ const CORNER = 0.3;
 const SCRAP = 0.006;
 /** Smaller than this is no place to cut, in mm². */
 const NOTHING = 0.01;
-
-/** The diameter of the largest disc that fits in. */
-function widthOf(region: Region, most: number): number {
-  let [fits, tooWide] = [0, most];
-  while (tooWide - fits > 0.002) {
-    const tried = (fits + tooWide) / 2;
-    if (offsetRegion(region, -tried / 2).length) fits = tried;
-    else tooWide = tried;
-  }
-  return fits;
-}
 
 /** A line that ends short of what is free goes on to there, or to `most`. */
 function extended(line: Vec2[], free: Zone, most: number): Vec2[] {

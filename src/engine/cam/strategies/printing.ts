@@ -5,6 +5,7 @@ import { mid } from '../../../base/vec';
 import { printOf } from '../../additive';
 import { drawSome, type PrintWork } from '../../additive/draw-layers.job';
 import type { DrawnLayer } from '../../additive/layers';
+import { tooThin } from '../../additive/thin-parts';
 import { PRINT_DEFAULTS } from '../kinds';
 import { positive } from '../path';
 import { toolOf } from '../tools';
@@ -66,13 +67,16 @@ function printed(
   // The tip of a point may go missing, but not what has more standing on it.
   const printed = print.layers.map(({ from, to }) => to > from);
   const gap = printed.slice(0, printed.lastIndexOf(true)).indexOf(false);
+  const warnings = [
+    gap >= 0 && `Nothing is printed in layer ${gap + 1}, so what lies above it hangs in the air`,
+    tooThin(drawn, settings.lineWidth),
+  ];
   return {
     moves,
     length: print.cut + print.travel,
     time: print.time,
     print: { ...print, nozzle, zBed: min[2], cx, cy },
-    warning:
-      gap < 0 ? undefined : `Nothing is printed in layer ${gap + 1}, so what lies above it hangs in the air`,
+    warning: warnings.filter(Boolean).join('. ') || undefined,
   };
 }
 
