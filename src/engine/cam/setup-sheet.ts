@@ -3,7 +3,7 @@ import { roundTo } from '../../base/numbers';
 import { kindName } from './kinds';
 import { boxSize, latheOrigin, wcsOrigin } from './records';
 import { heldTo, speedsFor } from './tools';
-import type { CamOperation, CamSetup, MachiningContext } from './types';
+import type { CamOperation, CamSetup, MachiningContext, Toolpath } from './types';
 
 export function fmtTime(minutes: number): string {
   const seconds = Math.round(minutes * 60);
@@ -12,6 +12,10 @@ export function fmtTime(minutes: number): string {
 }
 
 export const fmtMetres = (mm: number): string => `${(mm / 1000).toFixed(2)} m`;
+
+/** Of a print also what it takes off the spool, which is far shorter. */
+export const fmtWay = ({ length, print }: Toolpath): string =>
+  print ? `${fmtMetres(length)} of path, ${fmtMetres(print.filament)} of filament` : fmtMetres(length);
 
 export const totalTime = (ops: CamOperation[]): number =>
   ops.reduce((sum, op) => sum + (op.suppressed ? 0 : (op.toolpath?.time ?? 0)), 0);
@@ -35,7 +39,7 @@ export function setupSheet(
       tool ? `T${tool.n} ${tool.desc}` : 'T?',
       roundTo(rpm, 1) || '',
       roundTo(feed, 1) || '',
-      toolpath ? fmtMetres(toolpath.length) : '-',
+      toolpath ? fmtWay(toolpath) : '-',
       toolpath ? fmtTime(toolpath.time) : '-',
     ]);
   });

@@ -16,6 +16,7 @@ import { unpacked } from '../../engine/cam/packed-moves';
 import { mayBeShort } from '../../engine/cam/reach';
 import { carryStock } from '../../engine/cam/records';
 import { keepPlaces } from '../../engine/cam/recognition/left-out';
+import { recounted } from '../../engine/cam/recognition/hole-groups';
 import { toolpaths } from '../../engine/cam/toolpaths.job';
 import { toolOf } from '../../engine/cam/tools';
 import type {
@@ -30,6 +31,7 @@ import type {
 import { sketchChains, toWorld } from '../../engine/kernel';
 import { facesOf, hashOf } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
+import { polylinesOf } from '../../engine/sketchcore';
 import { isBent } from '../../engine/sheetmetal/still-folded';
 import { camTools } from './library';
 import { partsOf, displayedBodies, withPieces } from './parts';
@@ -85,8 +87,10 @@ function sketchFor({ type, sketch: id }: CamOperation) {
 function curvesFor(op: CamOperation) {
   const sketch = sketchFor(op);
   if (!sketch) return [];
-  return sketchChains(sketch).map(({ pts, closed }) =>
-    (closed ? [...pts, pts[0]] : pts).map(p => toWorld(sketch.plane, p)),
+  const curves = sketchChains(sketch).map(({ pts, closed }) => (closed ? [...pts, pts[0]] : pts));
+  const texts = sketch.feature.entities.filter(entity => entity.t === 'text' && !entity.cons);
+  return [...curves, ...texts.flatMap(text => polylinesOf(text))].map(points =>
+    points.map(p => toWorld(sketch.plane, p)),
   );
 }
 
@@ -137,6 +141,7 @@ function keep(
   basis?: string,
 ): void {
   Object.assign(op, { toolpath, error, basis, dirty: false });
+  op.name = recounted(op);
 }
 
 function markChecked(ops: CamOperation[], setup: CamSetup): void {

@@ -8,7 +8,7 @@ import { A } from '../../app/state';
 import { kindName, type OpKind } from '../../engine/cam/kinds';
 import { freshOp } from '../../engine/cam/fresh';
 import { bareOp } from '../../engine/cam/records';
-import { fmtMetres, fmtTime } from '../../engine/cam/setup-sheet';
+import { fmtTime, fmtWay } from '../../engine/cam/setup-sheet';
 import { toolOf } from '../../engine/cam/tools';
 import type { CamOperation, CamSetup, CamTool } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
@@ -53,7 +53,7 @@ function valuesOf(op: CamOperation): CamOperation {
 async function report(setup: CamSetup, op: CamOperation): Promise<void> {
   if (!(await generated(setup, [op]))) return;
   if (op.error) toast(`${op.name}: ${op.error}`, 'err');
-  else if (op.toolpath) toast(`${op.name}: ${fmtMetres(op.toolpath.length)}, ${fmtTime(op.toolpath.time)}`);
+  else if (op.toolpath) toast(`${op.name}: ${fmtWay(op.toolpath)}, ${fmtTime(op.toolpath.time)}`);
   sayWarnings([op]);
 }
 

@@ -53,6 +53,14 @@ export function holeGroups(ctx: MachiningContext): HoleGroup[] {
 export const sizesOf = (dia: number, tool?: CamTool): string =>
   tool && tool.dia !== dia ? `Ø${dia} with Ø${tool.dia}` : `Ø${dia}`;
 
+const holesIn = (n: number) => `(${counted(n, 'hole')})`;
+
+/** The name of an operation that was named here, with the holes that it makes now. */
+export const recounted = ({ name, toolpath }: CamOperation): string =>
+  toolpath?.cycle
+    ? name.replace(/^(Drill Ø[\d.]+ (?:with Ø[\d.]+ )?)\(\d+ holes?\)/, `$1${holesIn(toolpath.cycle.length)}`)
+    : name;
+
 /** One operation for each size, and the drills that the library lacks for them. `skip` are places in `all`. */
 export function drillingOps(all: HoleGroup[], tools: CamTool[], spot: boolean, skip: number[] = []) {
   const groups = all.filter((_, i) => !skip.includes(i));
@@ -76,10 +84,7 @@ export function drillingOps(all: HoleGroup[], tools: CamTool[], spot: boolean, s
     const { dia, tool = newDrill(dia, highestNumber([...tools, ...added]) + 1) } = same[0];
     if (!same[0].tool) added.push(tool);
     make(tool, same, {
-      name: `Drill ${sizesOf(dia, tool)} (${counted(
-        same.reduce((sum, { n }) => sum + n, 0),
-        'hole',
-      )})`,
+      name: `Drill ${sizesOf(dia, tool)} ${holesIn(same.reduce((sum, { n }) => sum + n, 0))}`,
       cycle: same.some(({ deep }) => deep) ? 'peck' : 'drill',
       peckDepth: roundTo(1.5 * dia, 2),
     });
