@@ -130,7 +130,9 @@ function glyphs(s: SketchEditor, { ents, cons }: Part): Label[] {
   const of = new Map<string, SketchConstraint[]>();
   for (const con of cons) {
     if (con.t === 'coincident' || isDimension(con)) continue;
-    for (const id of new Set(con.refs.map(ref => ref.e))) addTo(of, id, con);
+    // An offset marks its copies, which come before their sources.
+    const marked = con.refs.filter((_, i) => con.t !== 'offset' || i % 2 === 0);
+    for (const id of new Set(marked.map(ref => ref.e))) addTo(of, id, con);
   }
   const px = s.v.pixelSize();
   return ents.flatMap(e => {

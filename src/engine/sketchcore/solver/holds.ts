@@ -1,11 +1,15 @@
 // What shall stay as it was drawn while a size changes, as long as that is possible.
 import { dist, sub } from '../../../base/vec2';
 import { entPt, paramSlots } from '../points';
-import type { SketchConstraint, SketchEntity } from '../types';
+import type { LineEntity, SketchConstraint, SketchEntity } from '../types';
+
+const SAME = 1e-6;
 
 export interface Held {
   /** What an offset was made from stays in its place when the distance changes. */
   sources?: boolean;
+  /** Sides that lie on one level or upright line stay in line, as both tops of a U. */
+  levels?: boolean;
   directions?: boolean;
   radii?: boolean;
 }
@@ -29,7 +33,7 @@ export function holds(ents: SketchEntity[], cons: SketchConstraint[], held: Held
   const sources = new Set<string>();
   for (const { t, refs, off } of cons)
     if (t === 'offset' && !off) for (const [i, { e }] of refs.entries()) (i % 2 ? sources : copies).add(e);
-  return ents.flatMap((e): SketchConstraint[] => {
+  const each = ents.flatMap((e): SketchConstraint[] => {
     if (e.proj) return [];
     if (held.sources && sources.has(e.id) && !copies.has(e.id)) {
       return [con('fix', e, { vals: paramSlots(e).map(({ o, k }) => o[k] ?? 0) })];
@@ -38,6 +42,22 @@ export function holds(ents: SketchEntity[], cons: SketchConstraint[], held: Held
     const isFree = !held.radii || copies.has(e.id) || (e.t !== 'circle' && e.t !== 'arc');
     const rim = isFree ? [] : [con('keepr', e, { r: e.r })];
     return held.directions ? [...rim, ...directions(e)] : rim;
+  });
+  return held.levels ? [...each, ...levels(ents)] : each;
+}
+
+function levels(ents: SketchEntity[]): SketchConstraint[] {
+  const lines = ents.filter(e => e.t === 'line' && !e.proj && !e.cons) as LineEntity[];
+  return [1, 0].flatMap(k => {
+    const first = new Map<number, LineEntity>();
+    return lines.flatMap((e): SketchConstraint[] => {
+      if (Math.abs(e.a[k] - e.b[k]) > SAME) return [];
+      const at = Math.round(e.a[k] / SAME);
+      const other = first.get(at);
+      if (!other) first.set(at, e);
+      const refs = [other, e].map(line => ({ e: line?.id ?? '', k: 'a' }));
+      return other ? [con(k ? 'horizontal' : 'vertical', e, { refs })] : [];
+    });
   });
 }
 

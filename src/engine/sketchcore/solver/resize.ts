@@ -48,7 +48,12 @@ export function resize(
 }
 
 /** What is drawn level, square or round stays so; where that cannot be, as much of it as can. */
-const HELD: Held[] = [{ directions: true, radii: true }, { directions: true }, {}];
+const HELD: Held[] = [
+  { levels: true, directions: true, radii: true },
+  { directions: true, radii: true },
+  { directions: true },
+  {},
+];
 
 function whatToHold(changes: Change[], cons: SketchConstraint[]): Held[] {
   if (changes.some(({ dim }) => dim.t === 'angle')) return [{}];
