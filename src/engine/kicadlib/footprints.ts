@@ -5,6 +5,7 @@ import { clamp, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { round3, roundPoint } from '../elec/geometry';
+import { ROUND_SLOTS } from '../elec/library/registry';
 import type { Body3d, Circle, Footprint, Line, Pad } from '../elec/types';
 import {
   bareName,
@@ -66,7 +67,7 @@ function drillOf(pad: List, notes: Set<string>): number {
   const atoms = child(pad, 'drill')?.filter(item => !isList(item)) ?? [];
   if (textOf(atoms[1]) !== 'oval') return numberOf(atoms[1]);
   const [w, h] = [numberOf(atoms[2]), numberOf(atoms[3] ?? atoms[2])];
-  if (w !== h) notes.add('Slots were turned into round holes of their width, so flat pins may not fit.');
+  if (w !== h) notes.add(ROUND_SLOTS);
   return Math.min(w, h);
 }
 

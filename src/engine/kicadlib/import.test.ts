@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { registerDevice, removeDevice } from '../elec/library/registry';
 import { importFiles } from '.';
 import { readFootprint } from './footprints';
 import { readLegacySymbols } from './legacy';
@@ -148,4 +149,21 @@ test('symbols get footprints by name, else by pad numbers; a bad file costs only
   expect([notes, unused]).toEqual([['d.kicad_mod: This footprint has no pads'], ['e.lib']]);
   expect(importFiles([files[2]])).toMatchObject({ devices: [], notes: [expect.stringContaining('(Chip)')] });
   expect(() => importFiles(files.slice(3))).toThrow('d.kicad_mod: This footprint has no pads');
+});
+
+test('a library that comes again replaces packages of the same name, and keeps the others', () => {
+  const symbol = { name: 'u.kicad_sym', text: library(`(symbol "U" ${pin(1, 0, 0) + pin(2, 0, 2.54)})`) };
+  const comes = (name: string, at: number) => {
+    const file = { name: `${name}.kicad_mod`, text: `(footprint "${name}" ${pad(1)} ${pad(2)})` };
+    const { devices } = importFiles([symbol, { ...file, text: file.text.replace('(at 0', `(at ${at}`) }]);
+    return registerDevice(devices[0])!.footprints;
+  };
+  const first = comes('SOIC', 0);
+  expect(comes('SOT', 0).map(({ id }) => id)).toEqual(['SOIC', 'SOT']);
+  expect(comes('SOT', 0)[0]).toEqual(first[0]);
+  expect(importFiles([symbol]).devices[0]).toMatchObject({
+    footprints: [{ id: 'SOIC' }, { id: 'SOT' }],
+    notes: [],
+  });
+  removeDevice(importFiles([symbol]).devices[0].id);
 });

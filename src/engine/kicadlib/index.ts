@@ -1,6 +1,7 @@
 // A batch of KiCad files becomes devices: each symbol with the footprints that came with it.
 import { groupBy } from '../../base/maps';
 import { listInWords } from '../../base/words';
+import { withEarlierPackages } from '../elec/library/registry';
 import { soundDevices } from '../elec/normalise';
 import type { Device, Footprint } from '../elec/types';
 import type { ImportedSymbol } from './body';
@@ -22,6 +23,15 @@ export interface KicadImportResult {
 }
 
 const NUMBERS_NAMED = 8;
+const NO_FOOTPRINT =
+  'No footprint came with this part, so it can be drawn in a schematic but not placed on a board yet.';
+
+/** Of a part that was there before: its packages stay, unless the files hold new ones of the same name. */
+function besideEarlier(device: Device): Device {
+  const now = withEarlierPackages(device);
+  if (device.footprints.length || !now.footprints.length) return now;
+  return { ...now, notes: now.notes?.filter(note => note !== NO_FOOTPRINT) };
+}
 
 const plain = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');
 const padNumbers = ({ pads }: Footprint) => new Set(pads.map(pad => pad.n).filter(Boolean));
@@ -62,7 +72,7 @@ function deviceOf(symbol: ImportedSymbol, all: Footprint[], isOnlySymbol: boolea
   const { footprintHint, ...fields } = symbol;
   const notes = footprints.length
     ? footprints.flatMap(footprint => [...mismatches(symbol, footprint), ...(footprint.notes ?? [])])
-    : ['No footprint came with this part, so it can be drawn in a schematic but not placed on a board yet.'];
+    : [NO_FOOTPRINT];
   for (const footprint of refused)
     notes.push(
       `Footprint ${footprint.id} was left out: it is not named by the part and lacks pads for its pins.`,
@@ -107,5 +117,5 @@ export function importFiles(files: LibraryFile[]): KicadImportResult {
     if (names.length > 1)
       notes.push(`${listInWords(names)} have one name here (${id}): only the last was added.`);
   }
-  return { devices: [...byId.values()].map(alike => alike.at(-1)!), notes, unused };
+  return { devices: [...byId.values()].map(alike => besideEarlier(alike.at(-1)!)), notes, unused };
 }

@@ -6,8 +6,8 @@ import { readFile, textOf } from '../../app/insert/pick';
 import { provided } from '../../app/shell/actions';
 import { dropStore, readJson, readStore, tryStore } from '../../app/shell/store';
 import { A } from '../../app/state';
-import { counted } from '../../base/words';
-import { deviceById, importedDevices, registerDevice } from '../../engine/elec/library/registry';
+import { counted, listInWords } from '../../base/words';
+import { deviceById, footprintOf, importedDevices, registerDevice } from '../../engine/elec/library/registry';
 import { besideOthers, keepWhatFits } from '../../engine/elec/library/shelf';
 import { soundDevices } from '../../engine/elec/normalise';
 import { syncBoard } from '../../engine/elec/sync';
@@ -130,16 +130,37 @@ export function elecImportFiles(files: LibraryFile[], from = ''): Imported | Pro
   return confirmWindow('IMPORT PARTS', text, `Add ${parts}`).then(yes => (yes ? takeIn(result, from) : null));
 }
 
+/** What is built of each part on the board, by its reference. */
+const builtPackages = () =>
+  new Map(A.elec.brd.parts.map(part => [part.ref, JSON.stringify(footprintOf(part))]));
+
+/** What an import has changed on a board that may be routed already. */
+function changesSince(before: Map<string, string>): string {
+  const now = builtPackages();
+  const other = [...now.keys()].filter(ref => before.has(ref) && before.get(ref) !== now.get(ref));
+  const gone = [...before.keys()].filter(ref => !now.has(ref));
+  return [
+    other.length &&
+      `${listInWords(other)} ${other.length > 1 ? 'have' : 'has'} other pads now: check the traces there`,
+    gone.length && `${listInWords(gone)} ${gone.length > 1 ? 'are' : 'is'} no longer on the board`,
+  ]
+    .filter(Boolean)
+    .join('. ');
+}
+
 function takeIn(result: KicadImportResult, from: string): KicadImportResult {
   const { devices } = result;
+  const before = builtPackages();
   for (const device of devices) registerDevice(device);
   // A new version of a part that is in use may have other pins.
   if (A.elec.sch.parts.some(part => devices.some(device => device.id === part.dev))) {
     syncBoard(A.elec.sch, A.elec.brd);
     elecRefresh();
   }
+  const changes = changesSince(before);
   showAdded(result, from);
   toast(`Added ${namesOf(devices)} to your parts`);
+  if (changes) toast(changes, 'err');
   elecLibStore();
   return result;
 }

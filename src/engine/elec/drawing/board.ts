@@ -7,6 +7,7 @@ import { placeOf } from '../geometry';
 import type { ElecHit } from '../hits';
 import { footprintOf } from '../library/registry';
 import { allPads, boardOutline, padCentre, padNet } from '../placement';
+import { poursOn } from '../pour-order';
 import type { Board, BoardPad, BoardPart, CopperZone, PlacedPad, Side } from '../types';
 import { BC } from './colours';
 import { remembered } from './remembered';
@@ -85,7 +86,7 @@ export function boardSvg(brd: Board, sel: ElecHit | null, active: Side, pads = a
 
 /** Clearances are painted in the colour of the board, inside the pour that keeps them and nowhere else. */
 function pours(brd: Board, side: Side, pads: BoardPad[]): Piece[] {
-  const zones = brd.zones.filter(zone => zone.layer === side);
+  const zones = poursOn(brd.zones, side);
   const gapOf = (zone: CopperZone) => zone.clearance ?? brd.rules.clearance;
   return zones.flatMap((zone, i): Piece[] => {
     const gap = gapOf(zone);

@@ -99,6 +99,16 @@ test('pours clear only foreign copper, and only within themselves', () => {
   expect(section(brd, [4.9, 37.7, 37.9, 38.1, 40.9])).toBe('##.##');
 });
 
+test('pours that a later one covers keep their copper in it, with the clearance around them', () => {
+  const brd = newBoard();
+  pour(brd, '5V', 10, 20, 10, 30);
+  pour(brd, '3V3', 30, 40, 10, 30);
+  pour(brd, '3V3', 55, 70, 10, 30);
+  pour(brd, 'GND', 0, 60);
+  // The last of them reaches beyond the ground, which wins there.
+  expect(section(brd, [5, 9.9, 10.1, 19.9, 20.1, 25, 29.9, 30.1, 57, 59.9, 60.1, 65])).toBe('#.##.#.###.#');
+});
+
 test('a pour without a net does not join the open pins', () => {
   const brd = newBoard();
   place(brd, 'TP', 10, 20, []);
@@ -185,4 +195,17 @@ test('the package, its lists, and what speaks against it', () => {
     'My_Board_2-PnP.csv',
   ]);
   expect(Object.keys(unzipSync(zip))).toEqual(files);
+});
+
+test('copper that the cutter meets speaks against ordering, by name', () => {
+  const { sch, brd } = newDocument();
+  const against = () => objections({ sch, brd }).join(' and ');
+  Object.assign(brd, { w: 60, h: 40 });
+  place(brd, 'TP', 30, 20, []);
+  pour(brd, 'GND', 0, 60);
+  expect(against()).not.toContain('beyond the edge');
+  place(brd, 'TP', 0.5, 20, []);
+  pour(brd, 'VCC', 50, 61);
+  brd.traces.push({ id: 't', net: 'A', layer: 'top', a: [9, 0.1], b: [20, 0.1], w: 0.5 });
+  expect(against()).toContain('P2 pad 1, a trace of A, the pour of VCC reach beyond the edge of the board');
 });

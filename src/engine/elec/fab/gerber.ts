@@ -1,11 +1,12 @@
 // What a board house needs: the Gerber layers and the drill file of a board, and the package with its lists.
 import { counted } from '../../../base/words';
 import { zip2 } from '../../../base/zip';
+import { beyondEdge } from '../beyond-edge';
 import { layersMeet } from '../copper';
 import { drc } from '../drc';
 import { erc } from '../erc';
 import { placeOf } from '../geometry';
-import { footprintOf } from '../library/registry';
+import { deviceById, footprintOf, ROUND_SLOTS } from '../library/registry';
 import { allPads, boardOutline } from '../placement';
 import { ratsnest } from '../ratsnest';
 import type { Board, ElecIssue, ElectronicsDocument, Side } from '../types';
@@ -96,5 +97,13 @@ export function objections({ sch, brd }: ElectronicsDocument): string[] {
   // Such a part never comes onto the board, so no airwire tells of it.
   const bare = boughtParts(sch).flatMap(part => (footprintOf(part) ? [] : part.ref));
   if (bare.length) found.push(`${named(bare)} ${bare.length > 1 ? 'have' : 'has'} no footprint`);
+  const slotted = brd.parts.flatMap(({ ref, dev }) =>
+    deviceById(dev)?.notes?.includes(ROUND_SLOTS) ? ref : [],
+  );
+  if (slotted.length)
+    found.push(`the slots of ${named(slotted)} are drilled as round holes, which flat pins may not fit`);
+  const cut = beyondEdge(brd);
+  if (cut.length)
+    found.push(`${named(cut)} ${cut.length > 1 ? 'reach' : 'reaches'} beyond the edge of the board`);
   return found;
 }

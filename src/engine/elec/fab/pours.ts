@@ -8,6 +8,7 @@ import { dot, polar, sub } from '../../../base/vec2';
 import { offsetRegion, regionMinus, unite } from '../../cam/geometry/regions';
 import { type CopperShape, discShape, layersMeet, padShape, traceShape } from '../copper';
 import { placeOf } from '../geometry';
+import { poursOn } from '../pour-order';
 import type { Board, BoardPad, CopperZone, Side } from '../types';
 import type { Layer } from './layer';
 
@@ -91,7 +92,7 @@ function lonePour(layer: Layer, zone: CopperZone, brd: Board, pads: BoardPad[]):
 
 /** The first thing drawn on a copper layer. */
 export function drawPours(layer: Layer, brd: Board, pads: BoardPad[], side: Side): void {
-  const zones = brd.zones.filter(zone => zone.layer === side && zone.pts.length >= 3);
+  const zones = poursOn(brd.zones, side);
   if (zones.length === 1) lonePour(layer, zones[0], brd, pads);
   else if (zones.length) fill(layer, copperOf(zones, brd, pads));
 }

@@ -20,12 +20,25 @@ export function registerDevice(device: Device): Device | null {
   return device;
 }
 
+/** A device that is imported anew, with the packages that it had: those of the same name are replaced, the others stay. */
+export function withEarlierPackages(device: Device): Device {
+  const old = byId.get(device.id);
+  if (!old?.imported) return device;
+  const fresh = new Map(device.footprints.map(footprint => [footprint.id, footprint]));
+  const had = old.footprints.map(footprint => fresh.get(footprint.id) ?? footprint);
+  const more = device.footprints.filter(({ id }) => !had.some(footprint => footprint.id === id));
+  return { ...device, footprints: [...had, ...more], fp: device.fp ?? old.fp };
+}
+
 export function removeDevice(id: string): boolean {
   const device = byId.get(id);
   if (!device?.imported) return false;
   rows.splice(rows.indexOf(device), 1);
   return byId.delete(id);
 }
+
+/** What the import notes of a package whose slots are drilled as round holes. */
+export const ROUND_SLOTS = 'Slots were turned into round holes of their width, so flat pins may not fit.';
 
 export const importedDevices = (): Device[] => rows.filter(device => device.imported);
 
