@@ -93,6 +93,12 @@ test('a scripted board becomes a solid, and is the same after saving and opening
   expect(JSON.stringify(JSON.parse(await run('__T.docJSON()')).elec)).toBe(JSON.stringify(elec));
   expect(await run('__ELEC.steps.steps()')).toEqual([0, 0]);
 
+  const behind = `[...document.querySelectorAll('.toast')].some(one => one.textContent.includes('has changed since'))`;
+  await script(`kn.elecOpen('3d')`);
+  expect(await run(behind)).toBe(false);
+  await script(`kn.elecOpen('pcb'); kn.elecHole(36, 4); kn.elecOpen('3d')`);
+  await said('The board has changed since it was made solid');
+
   // A design without a board does not get one by being opened on the tab that shows the solid.
   await script(`kn.elecOpen('3d')`);
   await run(`__T.loadDoc('{ "app": "Kelderon", "features": [] }')`);

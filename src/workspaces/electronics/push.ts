@@ -30,6 +30,12 @@ const lookOf = (dev: string) => ({
   roughness: 0.5,
 });
 
+/** Whether the flat board has changed since the solid was made. */
+export function isSolidBehind(): boolean {
+  const data = A.features.find(f => f.type === 'pcb3d')?.data;
+  return !!data && JSON.stringify(boardSolid(A.elec.sch, A.elec.brd, data)) !== JSON.stringify(data);
+}
+
 /** Makes the design's PCB feature or brings it up to date. That is a step to undo, unless it belongs to a script's. */
 export function pushBoard(isStep = true) {
   const { sch, brd } = A.elec;

@@ -5,8 +5,9 @@ import { openTab } from '../../app/shell/toolbar/toolbar';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
 import { syncBoard } from '../../engine/elec/sync';
+import { toast } from '../../ui/messages';
 import { elecSurface, hideSurface, ui } from './edits';
-import { pushBoard } from './push';
+import { isSolidBehind, pushBoard } from './push';
 import { type ElecTab, elecTab } from './state';
 
 /** Enters the workspace if need be. False when the window cannot leave what it is doing. */
@@ -38,8 +39,10 @@ export function showTab(): void {
   const tab = elecTab();
   if (tab === '3D PCB') {
     leaveSheet();
-    if (hasSolid()) A.viewer.fit();
-    else pushBoard();
+    if (!hasSolid()) pushBoard();
+    else A.viewer.fit();
+    if (isSolidBehind())
+      toast('The board has changed since it was made solid. Push to 3D PCB brings this one up to date');
     return void drawBrowser();
   }
   if (tab === '2D PCB') syncBoard(A.elec.sch, A.elec.brd);

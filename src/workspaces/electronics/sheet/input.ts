@@ -1,6 +1,5 @@
 // Pointer and keys of the editor. Points are millimetres on the sheet, not snapped.
 import type { Vec2 } from '../../../base/vec';
-import { joinedNets } from '../../../engine/elec/nets';
 import { askPourNet, brdDown, finishCorners, switchLayer } from './board-tools';
 import { deleteItem, dragMove, mirrorPart, quarterOn, rotatePart } from './items';
 import { askNetName, schDown } from './schematic-tools';
@@ -26,8 +25,7 @@ export function onUp(ui: ElecUI): void {
   if (!drag?.moved) return;
   ui.changed();
   // A pin that is dropped on another wire connects, which may not have been meant.
-  const [joined] = drag.part ? joinedNets(drag.part.from, ui.sch) : [];
-  if (joined) ui.hooks.toast(`${joined.join(' and ')} are one net now (Ctrl+Z takes it back)`);
+  if (drag.part) ui.sayJoined(drag.part.from);
 }
 
 export function onDouble(ui: ElecUI, p: Vec2): void | Promise<void> {

@@ -68,7 +68,10 @@ async function addLabel(ui: ElecUI, hit: ElecHit | null, sp: Vec2): Promise<void
 
 export async function askNetName(ui: ElecUI, { net }: NetLabel): Promise<void> {
   const name = await ui.hooks.ask('Net name', net);
-  if (name) ui.edit(() => renameNet(ui.doc, net, name));
+  if (!name) return;
+  const before = structuredClone(ui.sch);
+  ui.edit(() => renameNet(ui.doc, net, name));
+  ui.sayJoined(before);
 }
 
 /** Says so when it is. */

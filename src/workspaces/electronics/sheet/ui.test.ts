@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { polyArea } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
-import { boardWith, join, netsOf, trace, withParts } from '../../../engine/elec/circuits.test-kit';
+import { boardWith, join, label, netsOf, trace, withParts } from '../../../engine/elec/circuits.test-kit';
 import { addPart, addWire, newDocument } from '../../../engine/elec/document';
 import { addVia, path45, resizeBoard, setOutline, setRectangle } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
@@ -9,6 +9,8 @@ import { deviceById, registerDevice, removeDevice } from '../../../engine/elec/l
 import { ratsnest } from '../../../engine/elec/ratsnest';
 import { syncBoard } from '../../../engine/elec/sync';
 import type { ElectronicsDocument } from '../../../engine/elec/types';
+import { deleteItem } from './items';
+import { askNetName } from './schematic-tools';
 import { onDouble, onDown, onEscape, onKey, onMove, onUp } from './input';
 import type { Mode, Tool } from './tools';
 import { ElecUI } from './ui';
@@ -85,6 +87,31 @@ test('a part dropped with its pin on another wire says which nets are one now', 
   // Its wired pin 2 comes to lie on pin 1 of R4.
   drop(-15.24, -76.2);
   expect(said).toEqual(['N$1 and N$2 are one net now (Ctrl+Z takes it back)']);
+});
+
+test('a label that is renamed to a name in use says which nets are one now', async () => {
+  const doc = withParts('R', 'R', 'R', 'R');
+  join(doc.sch, 'R1.2', 'R2.1');
+  join(doc.sch, 'R3.2', 'R4.1');
+  const { ui, said, answers } = editing(doc, 'sch');
+  label(doc.sch, 'GATE_A', 'R1.2');
+  label(doc.sch, 'GATE_B', 'R3.2');
+  syncBoard(doc.sch, doc.brd);
+  answers.push('GATE_C', 'GATE_B');
+  for (const _ of answers.slice()) await askNetName(ui, doc.sch.labels[0]);
+  expect(said).toEqual(['GATE_B and GATE_C are one net now (Ctrl+Z takes it back)']);
+});
+
+test('a wire that is deleted says how many traces its net took along', () => {
+  const doc = withParts('R', 'R');
+  join(doc.sch, 'R1.2', 'R2.1');
+  syncBoard(doc.sch, doc.brd);
+  for (const x of [1, 5]) trace(doc.brd, 'N$1', [x, 1], [x + 4, 1]);
+  const { ui, said } = editing(doc, 'sch');
+  const [{ id }] = doc.sch.wires;
+  deleteItem(ui, { kind: 'wire', id });
+  while (doc.sch.wires.length) deleteItem(ui, { kind: 'wire', id: doc.sch.wires[0].id });
+  expect(said).toEqual(['2 traces of N$1 went from the board with the net (Ctrl+Z takes it back)']);
 });
 
 test('a wire goes on over empty sheet, steps back with undo, and ends on a pin or a wire', async () => {

@@ -1,9 +1,11 @@
 // The editor of schematic and board without its window: history, selection, the armed tool and its gesture.
 import { UndoStack } from '../../../base/undo-stack';
 import type { Vec2 } from '../../../base/vec';
+import { counted, listInWords } from '../../../base/words';
 import { boardExtent, schematicExtent } from '../../../engine/elec/extents';
 import { SCHEMATIC_GRID, snapPoint } from '../../../engine/elec/geometry';
 import { brdHit, type ElecHit, schHit } from '../../../engine/elec/hits';
+import { joinedNets } from '../../../engine/elec/nets';
 import { syncBoard } from '../../../engine/elec/sync';
 import type {
   BoardPart,
@@ -130,9 +132,28 @@ export class ElecUI {
 
   /** After every change. */
   changed(): void {
-    if (this.mode === 'sch') syncBoard(this.sch, this.brd);
+    if (this.mode === 'sch') this.updateBoard();
     this.hooks.changed();
     this.render();
+  }
+
+  /** Copper goes with its net, which may be drawn anew a moment later. */
+  private updateBoard(): void {
+    const before = this.brd.traces.map(({ id, net }) => ({ id, net }));
+    syncBoard(this.sch, this.brd);
+    const left = new Set(this.brd.traces.map(({ id }) => id));
+    const gone = before.filter(({ id }) => !left.has(id));
+    const nets = listInWords([...new Set(gone.flatMap(({ net }) => net ?? []))]);
+    if (gone.length)
+      this.hooks.toast(
+        `${counted(gone.length, 'trace')} of ${nets} went from the board with the net (Ctrl+Z takes it back)`,
+      );
+  }
+
+  /** Tells of nets that an edit has made one, which may not have been meant. */
+  sayJoined(before: Schematic): void {
+    const [joined] = joinedNets(before, this.sch);
+    if (joined) this.hooks.toast(`${joined.join(' and ')} are one net now (Ctrl+Z takes it back)`);
   }
 
   /** One undo step. */
