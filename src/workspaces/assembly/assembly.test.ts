@@ -166,6 +166,9 @@ test('an as-built joint moves nothing, also after it is made a hinge', () => {
   editFeature(last().id);
   fill({ jtype: 'revolute' });
   closeCommand(true);
+  expect(A.cmd?.error).toContain('Pick the point');
+  fill({ at: point('b', [100, 0, 30]) });
+  closeCommand(true);
   expect([last().comp1, last().kind, post()]).toEqual(['A', 'revolute', before]);
 });
 

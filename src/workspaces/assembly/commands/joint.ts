@@ -3,6 +3,7 @@ import { Wanted } from '../../../app/commands/kit/needed';
 import { addCommands, command, made } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import type { SelectionItem } from '../../../app/selection/types';
+import type { Vec3 } from '../../../base/vec';
 import type { FeatureOf } from '../../../engine/kernel/types';
 import { slides, turns } from '../../../engine/motion/joints';
 import type { JointLimits } from '../../../engine/motion/types';
@@ -12,6 +13,8 @@ import { movingComp, type Seat, seatOf, storedSeat, UP } from './picks';
 interface JointValues {
   c1: SelectionItem[];
   c2: SelectionItem[];
+  /** Where components turn or slide that are joined as they stand. */
+  at: SelectionItem[];
   jtype: JointKind;
   path: SelectionItem[];
   reversePath: boolean;
@@ -38,7 +41,7 @@ const KINDS: Option[] = [
 const onPath = (v: JointValues) => v.jtype === 'path';
 const turning = (v: JointValues) => turns(v.jtype);
 const sliding = (v: JointValues) => slides(v.jtype) && !onPath(v);
-const seatField = { type: 'sel', filter: 'cpoints', single: true, snap: true } as const;
+const seatField = { type: 'sel', filter: 'cpoints', single: true, snap: true, seat: 'pins' } as const;
 
 // biome-ignore format: a field a line
 const POSITION: FieldOf<JointValues>[] = [
@@ -51,6 +54,13 @@ const POSITION: FieldOf<JointValues>[] = [
   { key: 'flip', type: 'check', label: 'Flip', when: v => !onPath(v) },
   { key: 'info', type: 'info',
     text: "Component 2 moves so its joint origin lands on Component 1's. Drive the joint later from Assemble › Drive Joints or by right-clicking the joint in the browser." },
+];
+
+// biome-ignore format: a field a line
+const AS_BUILT: FieldOf<JointValues>[] = [
+  { key: 'jtype', type: 'select', label: 'Type', options: KINDS.filter(([kind]) => kind !== 'path') },
+  { key: 'at', ...seatField, label: 'Position', hint: 'the point and the direction about which it moves', when: v => v.jtype !== 'rigid' },
+  { key: 'info', type: 'info', text: 'The components stay where they are.' },
 ];
 
 const NO_LIMITS: Partial<Record<JointKind, string>> = {
@@ -85,6 +95,16 @@ function defaults(f: FeatureOf<'joint'> | null): JointValues {
           at: f.at2,
         })
       : [],
+    at:
+      f?.asBuilt && f.n1
+        ? storedSeat('point', {
+            point: f.origin1,
+            normal: f.n1,
+            body: null,
+            comp: f.comp1 ?? null,
+            at: f.at1,
+          })
+        : [],
     jtype: f?.kind ?? 'rigid',
     path: f?.path ? [{ kind: 'curve', sketch: f.path.s, entity: f.path.e! }] : [],
     reversePath: !!f?.reversePath,
@@ -102,13 +122,26 @@ function limitsOf({ limA, amin, amax, limD, dmin, dmax }: JointValues): JointLim
 
 const GROUND: Seat = { point: [0, 0, 0], normal: UP, body: null, comp: null };
 
+/** Moves nothing by itself: both sides sit at the one point that was picked. */
+function asBuilt(v: JointValues, { comp1, comp2, carries, name }: FeatureOf<'joint'>) {
+  const seat = seatOf(v.at[0]);
+  if (!seat && v.jtype !== 'rigid') throw new Wanted('Pick the point about which the components move');
+  const { point = [0, 0, 0], normal, at } = seat ?? {};
+  return made('joint', {
+    ...{ name: name ?? 'As-Built Joint', kind: v.jtype, comp1, comp2, asBuilt: true, align: false, carries },
+    ...{ origin1: point as Vec3, n1: normal, at1: at, origin2: point as Vec3, n2: normal, at2: at },
+    limits: limitsOf(v),
+  });
+}
+
 const joint = command<JointValues, 'joint'>({
   tip: 'Puts one component in its place at another, and says how it may move there.',
   feature: 'joint',
   tabs: ['Position', 'Motion'],
   defaults,
-  fields: cmd => (cmd.tab ? MOTION : POSITION),
+  fields: ({ tab, record }) => (tab ? MOTION : record?.asBuilt ? AS_BUILT : POSITION),
   build(v, { record }) {
+    if (record?.asBuilt) return asBuilt(v, record as FeatureOf<'joint'>);
     const curve = onPath(v) && v.path[0]?.kind === 'curve' ? v.path[0] : undefined;
     if (onPath(v) && !curve) throw new Wanted('Pick the path curve');
     const [one, two] = [seatOf(v.c1[0]) ?? (curve && GROUND), seatOf(v.c2[0])];

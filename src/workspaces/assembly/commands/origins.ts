@@ -37,7 +37,7 @@ const jointorigin = command<Offsets & { pick: SelectionItem[]; flip: boolean }, 
   }),
   // biome-ignore format: a field a line
   fields: () => [
-    { key: 'pick', ...pointField, label: 'Position', hint: 'a face (its centre), edge or vertex' },
+    { key: 'pick', ...pointField, seat: 'holes', label: 'Position', hint: 'a face (its centre), edge or vertex' },
     { key: 'gO', type: 'group', label: 'Offset' },
     { key: 'ox', type: 'number', label: 'X Offset' },
     { key: 'oy', type: 'number', label: 'Y Offset' },
@@ -111,7 +111,7 @@ const dupjoints = command<Record<'comp' | 'targets', SelectionItem[]>, 'dupjoint
   // biome-ignore format: a field a line
   fields: () => [
     { key: 'comp', type: 'sel', filter: 'bodies', single: true, label: 'Component', hint: 'a body of the jointed component to duplicate' },
-    { key: 'targets', type: 'sel', filter: 'cpoints', snap: true, label: 'Joint Origins', hint: 'faces or Joint Origins where the copies go' },
+    { key: 'targets', type: 'sel', filter: 'cpoints', snap: true, seat: 'pins', label: 'Joint Origins', hint: 'faces or Joint Origins where the copies go' },
     { key: 'hint', type: 'info',
       text: 'Each copy is placed by the same joint as the original, so it moves with Drive Joints too.' },
   ],

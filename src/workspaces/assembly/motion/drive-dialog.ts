@@ -54,11 +54,7 @@ function rangesOf({
       : [];
   return {
     angle: turns(kind) ? { min: amin, max: amax, step: 1 } : undefined,
-    dist: !slides(kind)
-      ? undefined
-      : axis?.path
-        ? { min: Math.floor(dmin), max: Math.ceil(dmax), step: 0.5 }
-        : { min: dmin, max: dmax, step: 1 },
+    dist: slides(kind) ? { min: dmin, max: dmax, step: axis?.path ? 0.5 : 1 } : undefined,
   };
 }
 
@@ -132,12 +128,18 @@ function controls(joint: Joint | undefined) {
   const ranges = rangesOf(joint);
   const now = driveOf(joint);
   const { captured = AT_REST } = joint;
-  const slider = (key: keyof Drive, label: string, shown: string) =>
-    ranges[key] &&
-    sliderRow(label, ranges[key], now[key], shown, value => move(joint, { ...now, [key]: value }));
+  const slider = (key: keyof Drive, label: string, text: (value: number) => string) => {
+    const { [key]: range } = ranges;
+    if (!range) return undefined;
+    // The joint counts from its own zero, wherever it was captured.
+    const from = captured[key];
+    const whole = { ...range, min: range.min + from, max: range.max + from };
+    const value = now[key] + from;
+    return sliderRow(label, whole, value, text(value), to => move(joint, { ...now, [key]: to - from }));
+  };
   return html`
-    ${slider('angle', 'Rotation', `${showNumber(now.angle + captured.angle)} deg`)}
-    ${slider('dist', 'Slide', `${showLength(now.dist + captured.dist, A.units)} ${A.units}`)}
+    ${slider('angle', 'Rotation', value => `${showNumber(value)} deg`)}
+    ${slider('dist', 'Slide', value => `${showLength(value, A.units)} ${A.units}`)}
     <div class="motion-buttons">
       <button class="btn" @click=${() => animate(joint)}>Animate</button>
       <button class="btn" @click=${() => reset(joint)}>Reset</button>

@@ -5,6 +5,7 @@ import { smThickness } from '../../kit/shared-fields';
 import { edgePicks, facePicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
 import type { Edited } from '../../types';
+import type { FeatureRecord } from '../../../../engine/kernel/types';
 
 const RUNS_ALONG = pickOne('edge', 'Runs Along', 'edges', 'a straight edge of that face');
 const SLIT = [length('gap', 'Gap', 0.1), length('thickness', 'Sheet Thickness', 0.1)];
@@ -14,6 +15,9 @@ const PLACE = [
 ];
 
 const placeOf = (offset?: number | null) => ({ centered: offset == null, offset: offset ?? 10 });
+/** What an older design has centred stays where it is. */
+const isOnOutline = (record: FeatureRecord | null) =>
+  record ? (record.onOutline as boolean | undefined) : true;
 const slitOf = (record: Edited<'rip'>) => ({
   edge: edgePicks(record?.edge),
   gap: record?.gap ?? 0.5,
@@ -60,7 +64,7 @@ const seam = command({
       'Cuts a narrow slit through the sheet across a flat wall, so a closed shape (a tube or a box with no open corner) has somewhere to open and unfold.',
     ),
   ],
-  build: v =>
+  build: (v, { record }) =>
     made('rip', {
       name: 'Seam',
       face: neededFace(v.face, 'Pick the flat face'),
@@ -68,6 +72,7 @@ const seam = command({
       gap: v.gap,
       thickness: v.thickness,
       offset: v.centered ? null : v.offset,
+      onOutline: isOnOutline(record),
     }),
 });
 
@@ -101,7 +106,7 @@ const dovetail = command({
       'The width is the narrow part, at the face; the sides spread out below it at the angle (60° is the usual dovetail). Put a Slot on one part and a Tail with the same numbers on the other: the clearance makes the tail that much smaller on every side so they slide together.',
     ),
   ],
-  build(v) {
+  build(v, { record }) {
     const tail = v.kind === 'tail';
     return made('dovetail', {
       name: tail ? 'Dovetail Tail' : 'Dovetail Slot',
@@ -114,6 +119,7 @@ const dovetail = command({
       angle: v.angle,
       clearance: tail ? v.clearance : 0,
       offset: v.centered ? null : v.offset,
+      onOutline: isOnOutline(record),
       through: !tail && v.through,
     });
   },

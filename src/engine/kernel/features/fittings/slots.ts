@@ -9,6 +9,7 @@ import {
   faceCentre,
   line,
   normalAt,
+  outlineCentre,
   polygonFace,
   segmentOf,
   surfaceType,
@@ -23,7 +24,14 @@ import { feature } from '../registry';
 declare module '../../types' {
   interface FeatureFields {
     /** A seam when it has a face. */
-    rip: { edge: Vec3; face?: FaceRef; thickness: number; gap?: number; offset?: number | null };
+    rip: {
+      edge: Vec3;
+      face?: FaceRef;
+      thickness: number;
+      gap?: number;
+      offset?: number | null;
+      onOutline?: boolean;
+    };
     dovetail: {
       face: FaceRef;
       edge: Vec3;
@@ -34,6 +42,8 @@ declare module '../../types' {
       clearance?: number;
       offset?: number | null;
       through?: boolean;
+      /** Centred on the outline. In older designs the holes of the face shift the middle. */
+      onOutline?: boolean;
     };
   }
 }
@@ -57,9 +67,13 @@ interface Track {
 }
 
 /** Without an offset from the edge, the track runs through the centre of the face. */
-function trackOn(face: KernelShape, ends: [Vec3, Vec3], offset: unknown): Track {
+function trackOn(
+  face: KernelShape,
+  ends: [Vec3, Vec3],
+  { offset, onOutline }: { offset?: unknown; onOutline?: boolean },
+): Track {
   const up = normalAt(face);
-  const centre = faceCentre(face);
+  const centre = (onOutline ? outlineCentre : faceCentre)(face);
   const [a, b] = ends.map(p => sub(p, scale(up, dot(sub(p, centre), up))));
   const length = len(sub(b, a));
   if (length < 1e-6)
@@ -105,7 +119,7 @@ feature('rip', (f, bodies) => {
     [half, -thickness],
     [-half, -thickness],
   ];
-  applyOp(bodies, drawnAlong(trackOn(found.face, pieces[0], f.offset), slit), 'cut', f.id);
+  applyOp(bodies, drawnAlong(trackOn(found.face, pieces[0], f), slit), 'cut', f.id);
 });
 
 function barAround([a, b]: [Vec3, Vec3], half: number): KernelShape {
@@ -128,7 +142,7 @@ feature('dovetail', (f, bodies) => {
     f.edge,
     'Pick a straight edge of that face: the dovetail runs along it',
   );
-  const track = trackOn(found.face, ends, f.offset);
+  const track = trackOn(found.face, ends, f);
 
   const tail = f.kind === 'tail';
   const clearance = tail ? orNone(f.clearance, 'clearance') : 0;

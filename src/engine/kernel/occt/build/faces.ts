@@ -1,8 +1,20 @@
 // Planar faces from closed wires.
-import { dist } from '../../../../base/vec';
+import { dist, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { wireAlong } from './curves';
-import { curveType, dir, edgesOf, pnt, pointsOnEdge, scoped, wiresOf, wrap } from '../shape';
+import {
+  curveType,
+  dir,
+  edgesOf,
+  faceCentre,
+  outerWireOf,
+  pnt,
+  pointsOnEdge,
+  scoped,
+  wireCount,
+  wiresOf,
+  wrap,
+} from '../shape';
 import { attempt, KernelFailure, oc } from '../runtime';
 import { besideFree, splineAlong } from './beside-outlines';
 
@@ -27,6 +39,25 @@ export const flatFace = (
     for (const hole of holes) face.Add(hole.wrapped);
     if (!face.IsDone()) throw new Error('Exception: no face within this outline');
     return wrap(face.Face());
+  });
+
+const middles = new WeakMap<KernelShape, Vec3>();
+
+/** The centre of all that a face's outer outline encloses: unlike the face's own, holes do not shift it. */
+export function outlineCentre(face: KernelShape): Vec3 {
+  if (wireCount(face) < 2) return faceCentre(face);
+  let centre = middles.get(face);
+  if (!centre) middles.set(face, (centre = faceCentre(filled(face))));
+  return [...centre];
+}
+
+const filled = (face: KernelShape): KernelShape =>
+  scoped(keep => {
+    const k = oc();
+    const surface = keep(k.BRep_Tool.Surface(face.wrapped));
+    const builder = keep(new k.BRepBuilderAPI_MakeFace(surface, outerWireOf(face).wrapped, true));
+    if (!builder.IsDone()) throw new KernelFailure('the holes of a face cannot be filled');
+    return wrap(builder.Face());
   });
 
 /**

@@ -17,7 +17,7 @@ export {
   wireOf,
 } from './curves';
 export { detached, scaled } from './detached';
-export { flatFace, offsetOutlines } from './faces';
+export { flatFace, offsetOutlines, outlineCentre } from './faces';
 export { besideHollows, filledUp, hollowsIn } from './hollows';
 export { inOrder } from './in-order';
 export { closedWire, faceLike, innermostAround, type Loop, loopsOf, type Piece } from './loops';

@@ -31,6 +31,7 @@ import {
   groundOf,
   hashOf,
   normalAt,
+  outlineCentre,
   placeOfVertex,
   pointsOnEdge,
   roughBounds,
@@ -193,7 +194,9 @@ export const rimAcross: Finder = (shape, p, n) => {
 };
 
 const middleAt: Finder = (shape, p) => {
-  const face = facesOf(shape).find(one => near3(faceCentre(one), p, SAME));
+  const isMiddle = (one: KernelShape) =>
+    near3(faceCentre(one), p, SAME) || near3(outlineCentre(one), p, SAME);
+  const face = facesOf(shape).find(isMiddle);
   return face ? { at: 'middle', face } : null;
 };
 

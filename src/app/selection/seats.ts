@@ -1,0 +1,110 @@
+// The middle of what is round, for fields that ask where parts are joined: it lies in the air or inside the part,
+// where nobody can click.
+import { add, cross, dot, len, m4Dir, m4Inverse, m4Pt, norm, scale, sub, type Vec3 } from '../../base/vec';
+import {
+  arcOf,
+  axisOfFace,
+  type Circle,
+  edgesOf,
+  facesByEdge,
+  isFlatFace,
+  normalAt,
+  outlineCentre,
+  parameterRange,
+  type RoundAxis,
+  surfaceType,
+} from '../../engine/kernel/occt';
+import type { KernelShape } from '../../engine/kernel/types';
+import type { DisplayedBody } from '../../viewer/types';
+import { A } from '../state';
+
+interface Seat {
+  point: Vec3;
+  normal: Vec3;
+}
+
+const RIM_PIXELS = 12;
+/** Fillets turn less: their middles mean nothing to anybody. */
+const HALF_ROUND = 3;
+
+/** The axis of a wall that runs at least half around it, as those of holes, pins and ends of slots do. */
+function wallAxis(face: KernelShape): RoundAxis | null {
+  const [from, to] = parameterRange(face).u;
+  return to - from > HALF_ROUND && surfaceType(face) !== 'SPHERE' ? axisOfFace(face) : null;
+}
+
+/** Material lies around it, and not within. */
+function isHollow(face: KernelShape, { o, d }: RoundAxis, p: Vec3): boolean {
+  const way = sub(o, p);
+  return dot(normalAt(face, p), sub(way, scale(d, dot(way, d)))) > 0;
+}
+
+/** For a click into a hole, beside a rim, or with `pins` on any round wall. */
+export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, pins = false): Seat | undefined {
+  const reach = RIM_PIXELS * A.viewer.pixelSize();
+  const near = (rims: Rim[]) => {
+    const best = rims.reduce<Rim | null>((a, b) => (a && beside(a, p) <= beside(b, p) ? a : b), null);
+    return best && beside(best, p) < reach ? best : undefined;
+  };
+  if (isFlatFace(face)) return seatOf(near(rimsOf(face).map(rim => ({ ...rim, up: normalAt(face) }))));
+  const axis = wallAxis(face);
+  if (!axis) return undefined;
+  const ends = endsOf(body.shape, face, axis);
+  if (!isHollow(face, axis, p))
+    return seatOf(pins ? ends.sort((a, b) => height(a, p) - height(b, p))[0] : near(ends));
+
+  const eye = towardsEye(body, p);
+  const open = ends.filter(({ up }) => dot(up, eye) > 0);
+  // The floor looks the same way as the opening: it is meant only beside its rim.
+  const found = near(open) ?? open.find(end => dot(end.up, sub(end.o, outlineCentre(face))) > 0) ?? open[0];
+  return seatOf(found) ?? onAxis(face, axis, eye);
+}
+
+/** A round edge with the way in which the flat face beside it looks. */
+type Rim = Circle & { up: Vec3 };
+
+const seatOf = (rim: Rim | undefined): Seat | undefined => rim && { point: rim.o, normal: rim.up };
+
+const rimsOf = (face: KernelShape): (Circle & { edge: KernelShape })[] =>
+  edgesOf(face).flatMap(edge => {
+    const arc = arcOf(edge);
+    return arc && arc.sweep > HALF_ROUND ? [{ ...arc, edge }] : [];
+  });
+
+/** How far a point lies from a circle. */
+function beside({ o, n, r }: Circle, p: Vec3): number {
+  const way = sub(p, o);
+  const up = dot(way, n);
+  return Math.hypot(up, len(sub(way, scale(n, up))) - r);
+}
+const height = ({ o, n }: Circle, p: Vec3): number => Math.abs(dot(sub(p, o), n));
+
+const isSameAxis = (a: RoundAxis, b: RoundAxis | null): boolean =>
+  !!b && len(cross(a.d, b.d)) < 1e-4 && len(cross(sub(b.o, a.o), a.d)) < 1e-3;
+
+/** Where a wall ends at flat faces: a countersink, a chamfer or a rounding on its axis belongs to it. */
+function endsOf(shape: KernelShape, wall: KernelShape, axis: RoundAxis): Rim[] {
+  const sides = facesByEdge(shape);
+  const walls = new Set([wall]);
+  const ends: Rim[] = [];
+  for (const face of walls)
+    for (const { edge, ...rim } of rimsOf(face))
+      for (const other of sides.get(edge) ?? []) {
+        if (isFlatFace(other)) ends.push({ ...rim, up: normalAt(other) });
+        else if (isSameAxis(axis, axisOfFace(other))) walls.add(other);
+      }
+  return ends;
+}
+
+/** A hole across a round part opens at no circle. */
+function onAxis(face: KernelShape, { o, d }: RoundAxis, eye: Vec3): Seat {
+  const middle = add(o, scale(d, dot(sub(outlineCentre(face), o), d)));
+  return { point: middle, normal: dot(d, eye) < 0 ? scale(d, -1) : d };
+}
+
+/** As the body's own shape has it: a driven one is shown elsewhere. */
+function towardsEye({ away }: DisplayedBody, p: Vec3): Vec3 {
+  const [x, y] = A.viewer.toScreen(away ? m4Pt(away, p) : p);
+  const way = A.viewer.setRay(x, y).direction.toArray() as Vec3;
+  return scale(norm(away ? m4Dir(m4Inverse(away), way) : way), -1);
+}
