@@ -261,3 +261,8 @@ test('easyE4 operands are never shared, and what has no form there is marked', (
   ]);
   expect(html).toContain('&lt;Y&gt;');
 });
+
+test('what is exported names the inputs that are on at rest', () => {
+  const stop = projectOf(ladder({ '0:0': { type: 'pbnc', tag: 'PB2', addr: 'I3' }, '0:7': { type: 'mcoil', tag: 'M1', addr: 'Q1' } })); // biome-ignore format: a line
+  expect(writeL5X(stop).differs).toEqual([expect.stringContaining('Wired normally closed: PB2.')]);
+});

@@ -2,9 +2,11 @@
 import { escapeMarkup } from '../../base/escape';
 import {
   type BaseType,
+  closedInputs,
   type ControlProject,
   dataOf,
   devicesOf,
+  ioList,
   isSystem,
   membersOf,
   type Operand,
@@ -208,6 +210,7 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
   const differs = new Set<string>();
   const routineLines = routines(project, extraBit, what => differs.add(what));
   for (const what of tagDifferences(project, tags)) differs.add(what);
+  for (const what of closedInputs(ioList(given))) differs.add(what);
   const { vars } = dataOf(project);
   const lines = [
     '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',

@@ -9,6 +9,7 @@ import { type Challenge, type ChallengeCheck, Fail, Rig } from './rig';
 import { traffic } from './traffic';
 
 export { type Challenge, Fail, Rig } from './rig';
+export { sharedTags } from './shared-tags';
 
 /** By the key of the preset. */
 export const CHALLENGES: ReadonlyMap<string, Challenge> = new Map(

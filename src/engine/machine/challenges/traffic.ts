@@ -28,9 +28,12 @@ function watchPhases(r: Rig, seconds: number): { phase: string; seconds: number 
   return log.filter(entry => entry.phase !== 'all red' || entry.seconds > 0.3 + 1e-9);
 }
 
+/** Up to a whole cycle passes before the first green that counts, and each phase may last half a second longer. */
+const WATCHED_S = 50;
+
 function checkCycle(r: Rig): void {
   r.sw('RUN', true);
-  const log = watchPhases(r, 32);
+  const log = watchPhases(r, WATCHED_S);
   const [first] = CYCLE;
   r.must(
     log.some(entry => entry.phase === first.phase),

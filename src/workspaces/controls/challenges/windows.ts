@@ -10,7 +10,10 @@ import {
   PRESETS,
   runChallenge,
   scoreOf,
+  sharedTags,
 } from '../../../engine/machine';
+import type { MachineSheet } from '../../../engine/controls';
+import { micon } from '../../../ui/icon';
 import { closeModal, modal, toast } from '../../../ui/messages';
 import { ui } from '../core';
 import { machineOf, mcOpen, mcSheet } from '../machine/machines';
@@ -61,7 +64,13 @@ const checkRow = ({ name, pass, why }: CheckResult) => html`
     <p class="grow"><b>${name}</b>${pass ? nothing : html`<span class="dim">${why}</span>`}</p>
   </li>`;
 
-function showResult(name: string, preset: string, result: ChallengeResult, better: boolean): void {
+/** `shared` are the tags that other routines write, too. */
+function showResult(
+  { name, preset = '' }: MachineSheet,
+  result: ChallengeResult,
+  better: boolean,
+  shared: string[],
+): void {
   const done = result.stars === MOST_STARS;
   const praise = done
     ? '. Well done: this program does the whole job.'
@@ -75,6 +84,7 @@ function showResult(name: string, preset: string, result: ChallengeResult, bette
       <div class="mbody scroll mclist">
         <p class="summary">${mcStars(result.stars)} <b>${result.passed} of ${result.total}</b> requirements met${praise}</p>
         <ul>${result.results.map(checkRow)}</ul>
+        ${shared.map(text => html`<div class="message">${micon('warn', 14)}${text}</div>`)}
         <p class="faint">
           The check ran your program on a fresh copy of the machine, much faster than real time. It did not touch the
           one on screen.
@@ -94,7 +104,8 @@ export function mcCheck(): ChallengeResult | void {
   if (!result) return toast('Only the ready-made machines have a challenge to check against', 'err');
   const standing = keepScore(ui.proj, preset, result);
   if (standing !== 'no better') ui.changed();
-  showResult(sheet.name, preset, result, standing === 'better');
+  const shared = result.passed < result.total ? sharedTags(ui.proj, sheet) : [];
+  showResult(sheet, result, standing === 'better', shared);
   ui.redraw();
   return result;
 }
