@@ -33,8 +33,7 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
   const name = fileName(file.path);
   if (!entities.length)
     throw new Error(`No shapes found in ${name}${leftOut.size ? `. ${sayLeftOut(leftOut)}` : ''}`);
-  joinEnds(entities);
-  const ends = looseEnds(arrange(entities));
+  const ends = openEnds(entities);
   const isOpen = A.mode === 'sketch';
   const where = isOpen
     ? 'They go into the open sketch, selected, so that you can move them.'
@@ -42,7 +41,7 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
   const rows = html`
     ${isOpen ? nothing : planeField()} ${field('Scale', numberField('insert-scale', 1, { unit: '×' }))}
     <div class="message info">${entities.length} curves found in ${name}. ${where}</div>
-    ${ends.length ? html`<div class="message warn">${looseText(ends)}</div>` : ''}
+    ${openNote(ends)}
     ${leftOut.size ? html`<div class="message warn">${sayLeftOut(leftOut)}</div>` : ''}`;
   form(KINDS[kind].title, rows, () => {
     const factor = numberIn('insert-scale');
@@ -52,9 +51,18 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
     }
     const curves = entities.map(entity => scaled(entity, factor));
     if (isOpen) addToSketch(curves, ends.length > 0);
-    else insertSketch(stemOf(name), curves, ends.length > 0);
+    else insertSketch(stemOf(name), curves);
   });
 }
+
+/** Joins ends that nearly meet, and answers those that stay loose. */
+export function openEnds(entities: SketchEntity[]): Vec2[] {
+  joinEnds(entities);
+  return looseEnds(arrange(entities));
+}
+
+export const openNote = (ends: Vec2[]) =>
+  ends.length ? html`<div class="message warn">${looseText(ends)}</div>` : nothing;
 
 /** As one step to undo in the sketch. */
 function addToSketch(curves: SketchEntity[], marksEnds: boolean): void {
@@ -91,11 +99,11 @@ export function scaled(entity: SketchEntity, factor: number): SketchEntity {
 }
 
 /** On the plane that is chosen in the open window. */
-export function insertSketch(name: string, entities: SketchEntity[], marksEnds = false): void {
+export function insertSketch(name: string, entities: SketchEntity[]): void {
   const chosen = chosenPlane();
   const { o, x, n } = (typeof chosen === 'object' && A.result.planes[chosen.ref]) || {};
   const id = A.nid('sk');
-  if (marksEnds) endsMarked.add(id);
+  if (openEnds(entities).length) endsMarked.add(id);
   void insertAndShow({
     type: 'sketch',
     id,

@@ -6,7 +6,7 @@ import { DamagedFile } from '../../app/document/losses';
 import { markChanged } from '../../app/document/title';
 import { exportFile } from '../../app/document/write';
 import { savedWords } from '../../app/exporters/dwg';
-import { insertSketch } from '../../app/insert/artwork';
+import { insertSketch, openEnds, openNote } from '../../app/insert/artwork';
 import { pickBinary } from '../../app/insert/pick';
 import { planeField } from '../../app/insert/planes';
 import { runJob } from '../../app/jobs';
@@ -233,8 +233,9 @@ export function draftToSketch(ui: DraftUI): void {
   const entities = draftSketchEnts(D, selected.length ? selected : D.ents);
   if (!entities.length)
     return void toast('Nothing to send — a sketch takes lines, arcs, circles, ellipses and splines');
+  const note = openNote(openEnds(entities));
   const rows = html`
-    ${planeField()}
+    ${planeField()} ${note}
     <div class="message info">${counted(entities.length, 'curve')} from ${selected.length ? 'what is selected' : 'the whole drawing'}
       go into a new sketch in the Design workspace, ready to extrude.
       ${D.units === 'mm' ? '' : `Sizes are converted from ${D.units}.`}</div>`;

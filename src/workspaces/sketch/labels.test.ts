@@ -46,6 +46,20 @@ test('signs that would bury a short curve wait until it is selected', () => {
   expect([before, wanted(s).length]).toEqual([0, 1]);
 });
 
+test('a value that would lie under another is moved below it', () => {
+  const len = (id: string, v: number): SketchConstraint => ({ id, t: 'len', refs: [{ e: 'a' }], v });
+  const s = openSketch(
+    [{ id: 'a', t: 'line', a: [0, 0], b: [1, 0] }],
+    [len('1', 38.3), len('2', 16.4), len('3', 5)],
+  );
+  s.tool = 'select';
+  s.drawing.labels.set('1', [0, 0]).set('2', [1, 0.3]).set('3', [90, 0]);
+  const px = s.v.pixelSize();
+  const [first, covering, far] = wanted(s).map(({ at, dy }) => dy! - at[1] / px);
+  expect(covering - first).toBeCloseTo(18, 1);
+  expect(far).toBeCloseTo(first, 6);
+});
+
 test('the pointer asks for what the tool takes next', () => {
   const asked = ['circle', 'circle3', 'circle3t', 'slot', 'slotca', 'conic'].map(tool => promptFor(tool, 2));
   expect(asked).toEqual([

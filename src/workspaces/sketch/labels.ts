@@ -104,7 +104,28 @@ function signs(s: SketchEditor, part: Part): Label[] {
     const at = s.drawing.labels.get(con.id);
     if (at) labels.push({ key: `D${con.id}`, kind: 'dimlabel', at, text: dimText(con), con });
   }
+  moveApart(s, labels);
   return s.opt.cons ? [...labels, ...glyphs(s, part)] : labels;
+}
+
+/** Pixels that a value takes. */
+const LINE = 18;
+const LETTER = 7;
+
+/** A value that lies under another could be neither read nor changed. */
+function moveApart(s: SketchEditor, labels: Label[]): void {
+  const page = toPage(s);
+  const taken: { x: number; y: number; w: number }[] = [];
+  for (const label of labels) {
+    const [x, at] = page(label.at);
+    const w = LETTER * (label.text!.length + 1);
+    let y = at;
+    const covers = (other: (typeof taken)[0]) =>
+      Math.abs(other.x - x) < (other.w + w) / 2 && Math.abs(other.y - y) < LINE;
+    for (let under = taken.find(covers); under; under = taken.find(covers)) y = under.y + LINE;
+    taken.push({ x, y, w });
+    label.dy = y - at;
+  }
 }
 
 function keysOf({ ents, cons }: Part): string[] {

@@ -3,12 +3,15 @@ import { Wanted } from '../../kit/needed';
 import { mid } from '../../../../base/vec';
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import type { SelectionItem } from '../../../selection/types';
+import { looseEndsOf } from '../../../display/loose-ends';
 import { axisRefOf, curveOf, storedEdge } from '../../kit/picks';
 import { profSel } from '../../kit/profiles';
 import { firstOp, opOf, OPS } from '../../kit/shared-fields';
 import {
   firstSketch,
   hideSketch,
+  openOutline,
+  profileWanted,
   showSketch,
   sketchField,
   type SketchPicks,
@@ -75,6 +78,7 @@ const fields = (): FieldOf<Values>[] => [
     key: 'curve', type: 'sel', filter: 'curves', single: true, label: 'Open Curve',
     hint: 'an open sketch curve (surface only)', when: surface,
   },
+  openOutline(v => !surface(v)),
   sketchField(),
   {
     key: 'axisPick', type: 'sel', filter: 'axes', single: true, label: 'Axis',
@@ -102,7 +106,7 @@ function build(v: Values) {
   if (surface(v) && !(v.sketch && v.profiles.length)) throw new Wanted('Pick a profile or an open curve');
   if (!v.sketch) throw new Wanted('Pick a sketch');
   const profiles = profSel(v.sketch, v.profiles);
-  if (profiles && !profiles.length) throw new Error('Select at least one profile');
+  if (!v.profiles.length && (profiles || looseEndsOf(v.sketch).length)) throw profileWanted(v.sketch);
   return made('revolve', {
     ...turn,
     sketch: v.sketch,
