@@ -55,7 +55,8 @@ function hits(text: string): string[] {
   const query = text.toLowerCase();
   const name = (id: string) => cmdInfo(id).name.toLowerCase();
   const found = candidates.filter(id => id.includes(query) || name(id).includes(query));
-  return found.toSorted((a, b) => Number(name(b).startsWith(query)) - Number(name(a).startsWith(query)));
+  const fits = (id: string) => Number(name(id).startsWith(query)) + Number(name(id) === query);
+  return found.toSorted((a, b) => fits(b) - fits(a));
 }
 
 const inPanels = (tabs: Record<string, Panel[]>, id: string): boolean =>
