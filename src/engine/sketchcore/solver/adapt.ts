@@ -14,6 +14,7 @@ export function adapt(
 ): SolveResult {
   const before = structuredClone(ents);
   for (const line of LINES) solve(ents, cons, { cons: [...looks(before, line), ...keep], w: 1 });
+  solve(ents, cons, { cons: [...nearly(looks(before, LINES[0]), looks(ents, LINES[0])), ...keep], w: 1 });
   const { ok, err } = solve(ents, cons);
   return { ok: ok && !turnedOver(before, ents, cons), err };
 }
@@ -27,6 +28,17 @@ const LINES = [
   { length: 0.2, heading: 1 },
   { length: 0.01, heading: 0.05 },
 ];
+
+/** A change below this is no more than what solving leaves behind. */
+const SLIGHT = 0.01;
+
+/** What could nearly stay as it was is held there, to the last digit; the rest where it has come to. */
+const nearly = (was: SketchConstraint[], now: SketchConstraint[]): SketchConstraint[] =>
+  was.map((pull, i) => {
+    const [from, to] = [pull, now[i]].map(({ v, r }) => v ?? r ?? 0);
+    const size = pull.t === 'heading' ? 1 : Math.abs(from);
+    return Math.abs(to - from) < SLIGHT * size ? pull : now[i];
+  });
 
 /** Pulls that keep each curve as it is, wherever it goes. A change counts by the curve's own size. */
 function looks(ents: SketchEntity[], line: (typeof LINES)[0]): SketchConstraint[] {

@@ -1,11 +1,26 @@
 // What shall stay as it was drawn while a size changes, as long as that is possible.
-import { dist, sub } from '../../../base/vec2';
+import type { Vec2 } from '../../../base/vec';
+import { dist, len, sub } from '../../../base/vec2';
+import { distPtLine } from '../curves';
 import { entPt, paramSlots } from '../points';
-import type { LineEntity, SketchConstraint, SketchEntity } from '../types';
+import type { LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 
 const SAME = 1e-6;
 
+/** A dimension whose value changes. */
+export interface Change {
+  dim: SketchConstraint;
+  from: number;
+  to: number;
+}
+
 export interface Held {
+  /** The corner of the part that lies nearest the origin. */
+  corner?: boolean;
+  /** The end of what is measured that lies nearer the origin. */
+  end?: boolean;
+  /** Which of the two lines of an angle may turn; all others keep their directions. */
+  turns?: 0 | 1;
   /** What an offset was made from stays in its place when the distance changes. */
   sources?: boolean;
   /** Sides that lie on one level or upright line stay in line, as both tops of a U. */
@@ -28,22 +43,78 @@ function heading(e: SketchEntity, from: string, to: string): SketchConstraint[] 
   return [con('heading', e, { refs: [from, to].map(k => ({ e: e.id, k })), v: Math.atan2(y, x) })];
 }
 
-export function holds(ents: SketchEntity[], cons: SketchConstraint[], held: Held): SketchConstraint[] {
+export function holds(
+  ents: SketchEntity[],
+  cons: SketchConstraint[],
+  changes: Change[],
+  held: Held,
+): SketchConstraint[] {
   const copies = new Set<string>();
   const sources = new Set<string>();
   for (const { t, refs, off } of cons)
     if (t === 'offset' && !off) for (const [i, { e }] of refs.entries()) (i % 2 ? sources : copies).add(e);
+  const rounds = held.radii ? sizedRounds(cons, changes) : new Set();
+  const turning = held.turns === undefined ? [] : changes.map(({ dim }) => dim.refs[held.turns!]?.e);
   const each = ents.flatMap((e): SketchConstraint[] => {
     if (e.proj) return [];
     if (held.sources && sources.has(e.id) && !copies.has(e.id)) {
       return [con('fix', e, { vals: paramSlots(e).map(({ o, k }) => o[k] ?? 0) })];
     }
     // The radius of a copy follows from that of its source.
-    const isFree = !held.radii || copies.has(e.id) || (e.t !== 'circle' && e.t !== 'arc');
+    const isFree = !held.radii || copies.has(e.id) || rounds.has(e.id) || (e.t !== 'circle' && e.t !== 'arc');
     const rim = isFree ? [] : [con('keepr', e, { r: e.r })];
-    return held.directions ? [...rim, ...directions(e)] : rim;
+    return held.directions && !turning.includes(e.id) ? [...rim, ...directions(e)] : rim;
   });
-  return held.levels ? [...each, ...levels(ents)] : each;
+  const made = [...each];
+  if (held.levels) made.push(...levels(ents));
+  if (held.corner) made.push(...nearest(cornersOf(ents.filter(e => !copies.has(e.id)))));
+  if (held.end && changes.length === 1) made.push(...nearest(endsOf(ents, changes[0].dim)));
+  return made;
+}
+
+/** The curves whose radii change with the dimensions. */
+function sizedRounds(cons: SketchConstraint[], changes: Change[]): Set<string> {
+  const found = new Set(
+    changes.filter(({ dim: { t } }) => t === 'rad' || t === 'diam').map(({ dim }) => dim.refs[0].e),
+  );
+  const equal = cons.filter(c => c.t === 'equal' && !c.off);
+  for (const e of found)
+    for (const { refs } of equal) if (refs.some(r => r.e === e)) for (const r of refs) found.add(r.e);
+  return found;
+}
+
+/** A point that a part could be held at, and how far off the origin it lies. */
+interface Place {
+  ref: SketchPointRef;
+  at: Vec2;
+  off: number;
+}
+
+const placeOf = (e: SketchEntity, k: string, off?: number): Place => {
+  const at = entPt(e, k)!;
+  return { ref: { e: e.id, k }, at, off: off ?? len(at) };
+};
+
+const cornersOf = (ents: SketchEntity[]): Place[] =>
+  ents.flatMap(e => (e.t === 'line' && !e.cons && !e.proj ? [placeOf(e, 'a'), placeOf(e, 'b')] : []));
+
+function endsOf(ents: SketchEntity[], { t, refs }: SketchConstraint): Place[] {
+  if (!['len', 'dist', 'pldist'].includes(t)) return [];
+  const places = (t === 'len' ? ['a', 'b'].map(k => ({ ...refs[0], k })) : refs).flatMap(({ e: id, k }) => {
+    const e = ents.find(one => one.id === id);
+    if (!e || e.proj) return [];
+    return e.t === 'line' && k === undefined
+      ? [placeOf(e, 'a', Math.abs(distPtLine([0, 0], e)))]
+      : [placeOf(e, String(k))];
+  });
+  return places.length > 1 ? places : [];
+}
+
+/** Without it a part would grow to both sides, away from holes that nothing ties to it. One that lies evenly about the origin shall. */
+function nearest(places: Place[]): SketchConstraint[] {
+  const [first, ...rest] = places.sort((p, q) => p.off - q.off);
+  const even = rest.some(({ off, at }) => off - first.off < SAME && dist(at, first.at) > SAME);
+  return first && !even ? [{ id: '', t: 'fix', refs: [first.ref], at: first.at }] : [];
 }
 
 function levels(ents: SketchEntity[]): SketchConstraint[] {

@@ -142,7 +142,7 @@ test('a line turns with its angle, and stays as long', () => {
   for (const to of [90, 17.3, 150.1, 90]) {
     expect(resize(ents, cons, new Map([[angle, to]])).ok).toBe(true);
     expect(ents.map(({ a, b }) => Math.hypot(b[0] - a[0], b[1] - a[1]))).toEqual(
-      [40, 56.8].map(v => expect.closeTo(v, 3)),
+      [40, 56.8].map(v => expect.closeTo(v, 8)),
     );
   }
   expect(ents[1].b[0]).toBeCloseTo(0, 6);

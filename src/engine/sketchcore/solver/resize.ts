@@ -2,19 +2,13 @@
 import { tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
 import { adapt } from './adapt';
-import { type Held, holds } from './holds';
+import { type Change, type Held, holds } from './holds';
 import { meetings } from './meetings';
 import { stretch } from './stretch';
 import { tangled } from './tangled';
 
 /** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
 const STEP = 1.4;
-
-interface Change {
-  dim: SketchConstraint;
-  from: number;
-  to: number;
-}
 
 /** Where the values do not fit together, everything stays as it was. */
 export function resize(
@@ -33,7 +27,7 @@ export function resize(
   const were = changes.map(({ dim }) => dim.v);
   let err = 0;
   for (const held of whatToHold(changes, tied.cons)) {
-    const ties = [...tied.cons, ...holds(before, tied.cons, held)];
+    const ties = [...tied.cons, ...holds(before, tied.cons, changes, held)];
     for (const way of [alone, together]) {
       const result = way(part, ties, changes, restore);
       if (result.ok && !tangled(before, part)) return result;
@@ -49,21 +43,26 @@ export function resize(
 
 /** What is drawn level, square or round stays so; where that cannot be, as much of it as can. */
 const HELD: Held[] = [
+  { corner: true, end: true, levels: true, directions: true, radii: true },
+  { corner: true, levels: true, directions: true, radii: true },
   { levels: true, directions: true, radii: true },
   { directions: true, radii: true },
   { directions: true },
   {},
 ];
 
+const TURNING: Held = { directions: true, radii: true };
+
 function whatToHold(changes: Change[], cons: SketchConstraint[]): Held[] {
-  if (changes.some(({ dim }) => dim.t === 'angle')) return [{}];
+  if (changes.some(({ dim }) => dim.t === 'angle'))
+    return changes.length > 1 ? [{}] : [{ ...TURNING, turns: 1 }, { ...TURNING, turns: 0 }, {}];
   const isOffset = ({ dim: { t, refs } }: Change) =>
     t === 'offset' ||
     (t === 'pldist' &&
       cons.some(
         c => c.t === 'offset' && c.refs.some((r, i) => r.e === refs[0].e && c.refs[i + 1]?.e === refs[1].e),
       ));
-  return changes.every(isOffset) ? [{ ...HELD[0], sources: true }, ...HELD] : HELD;
+  return changes.every(isOffset) ? [{ ...HELD[2], sources: true }, ...HELD] : HELD;
 }
 
 type Way = (

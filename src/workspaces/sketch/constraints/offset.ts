@@ -1,7 +1,7 @@
 // Ties offset curves to each other and to the curves that they came from.
 import { roundTo } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
-import { dist, mid, polar, unit } from '../../../base/vec2';
+import { add, dist, mid, mul, polar, sub, unit } from '../../../base/vec2';
 import {
   type ArcEntity,
   arcMid,
@@ -20,7 +20,9 @@ import {
 } from '../../../engine/sketchcore';
 import { cid } from '../edit';
 import { type NewConstraint, ref, tie } from '../shapes';
-import type { EditedSketch } from '../sketch-editor';
+import type { EditedSketch, SketchEditor } from '../sketch-editor';
+
+type Tied = EditedSketch & Pick<SketchEditor, 'drawing'>;
 
 const SAME = 1e-6;
 const near = (p: Vec2, q: Vec2): boolean => dist(p, q) < SAME;
@@ -36,13 +38,13 @@ interface Pair<T extends SketchEntity> {
 }
 
 const isLine = (e: SketchEntity): e is LineEntity => e.t === 'line';
-const middle = (line: LineEntity): Vec2 => entPt(line, 'm')!;
+const pointAlong = ({ a, b }: LineEntity, part: number): Vec2 => add(a, mul(sub(b, a), part));
 
 /**
  * Ties copies at the distance `d`, of which one dimension tells that all of them share it. All constraints go in, or
  * none. Returns the dimension.
  */
-export function constrainOffset(s: EditedSketch, made: OffsetCurve[], d: number): SketchConstraint | null {
+export function constrainOffset(s: Tied, made: OffsetCurve[], d: number): SketchConstraint | null {
   const out = made.map(({ e }) => e);
   const ends = out.flatMap(e =>
     pointKeys(e)
@@ -62,7 +64,7 @@ export function constrainOffset(s: EditedSketch, made: OffsetCurve[], d: number)
     ...out.filter(isLine).flatMap(line => along(s, line, lines.find(({ e }) => e === line)?.from)),
     ...rounds.map(({ e, from }) => tie('concentric', [ref(e), ref(from)])),
     ...out.filter(e => e.t === 'arc').flatMap(e => touching(e, out.filter(isLine), ends)),
-    ...(d > SAME ? oneDistance(lines, rounds, roundTo(d, 4)) : []),
+    ...(d > SAME ? oneDistance(s, lines, rounds, roundTo(d, 4)) : []),
   ].map(c => ({ ...c, id: cid() }));
   const before = structuredClone(s.ents);
   const count = s.cons.length;
@@ -92,6 +94,7 @@ function along(s: EditedSketch, line: LineEntity, from?: LineEntity): NewConstra
 
 /** One dimension, on the first line where there is one, and the word that all are as far apart. */
 function oneDistance(
+  s: Tied,
   lines: Pair<LineEntity>[],
   rounds: Pair<CircleEntity | ArcEntity>[],
   v: number,
@@ -99,7 +102,7 @@ function oneDistance(
   const refs = [...lines, ...rounds].flatMap(({ e, from }) => [ref(e), ref(from)]);
   const [line] = lines;
   if (line) {
-    const lp = mid(middle(line.e), middle(line.from));
+    const lp = freePlace(s, line);
     const shown = tie('pldist', [ref(line.e, 'a'), ref(line.from)], { v, lp });
     return [shown, tie('offset', refs)];
   }
@@ -107,6 +110,17 @@ function oneDistance(
   if (!round) return [];
   const at = (e: CircleEntity | ArcEntity) => (e.t === 'arc' ? arcMid({ e }) : polar(e.c, e.r, Math.PI / 4));
   return [tie('offset', refs, { v, lp: mid(at(round.e), at(round.from)) })];
+}
+
+/** Pixels from one label to the next. */
+const APART = 40;
+
+/** Between the middles, or aside of them where another dimension has its label: one of the two could not be clicked. */
+function freePlace(s: Tied, { e, from }: Pair<LineEntity>): Vec2 {
+  const taken = [...s.drawing.labels.values()];
+  const places = [0.5, 0.25, 0.75].map(part => mid(pointAlong(e, part), pointAlong(from, part)));
+  const isFree = (p: Vec2) => taken.every(other => dist(p, other) > APART * s.v.pixelSize());
+  return places.find(isFree) ?? places[0];
 }
 
 function touching(e: ArcEntity, lines: LineEntity[], ends: End[]): NewConstraint[] {

@@ -5,7 +5,7 @@ import { toast } from '../../../ui/messages';
 import { constrainOffset } from '../constraints/offset';
 import { drawPointer } from '../display/pointer';
 import { showInline } from '../live';
-import type { EditedSketch } from '../sketch-editor';
+import type { SketchEditor } from '../sketch-editor';
 import { addTool } from '../tools/table';
 import { typedAs } from '../tools/typed';
 import { asDrawn } from './copies';
@@ -38,7 +38,7 @@ addTool('offset', {
   },
 });
 
-function addOffset(s: EditedSketch, chain: SketchEntity[], d: number, text: string): void {
+function addOffset(s: SketchEditor, chain: SketchEntity[], d: number, text: string): void {
   const made = offsetCurves(chain, d).map(({ e, from }) => ({ e: asDrawn(e), from }));
   if (made.length) {
     s.push();
