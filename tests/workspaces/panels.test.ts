@@ -17,7 +17,12 @@ async function type(selector: string, text: string) {
 }
 
 beforeAll(async () => {
-  page = await openWindow('app/shell/run', 'app/document/undo', 'app/document/file');
+  page = await openWindow(
+    'app/shell/run',
+    'app/document/undo',
+    'app/document/file',
+    'workspaces/controls/panels/motor-dialog',
+  );
   await page.setViewport({ width: 1500, height: 900 });
 });
 afterAll(closePages);
@@ -98,6 +103,20 @@ test('suggested sizes follow the current, an own wire stays, and undo leaves run
   await press('Escape');
   await run('undo()');
   expect(await run('A.controls.sheets[1].motors')).toMatchObject([{ fla: 7.6, runFt: 400 }]);
+});
+
+test('a motor of another size names the parts that were chosen for the old one', async () => {
+  await run(`{
+    const [sheet] = __CT.proj.sheets.filter(one => one.motors);
+    const [motor] = sheet.motors;
+    __CT.proj.partsByTag = { [motor.starter]: 'c1', [motor.ol]: 'o2' };
+    __CT.open(sheet);
+    ctEditMotor(motor.id);
+  } 0`);
+  await page.select('#mt-hp', '10');
+  await press('Enter');
+  await see('.toast', '(LRD10) were chosen for 7.6 A and stay: check them against the 14 A of MTR');
+  await run('__CT.proj.partsByTag = undefined');
 });
 
 test('a part is dragged along its rail as one undo step', async () => {

@@ -46,8 +46,8 @@ export function workspaceRing(): string[] {
   return ['design', ...others.sort((a, b) => a.switcher!.order - b.switcher!.order).map(({ id }) => id)];
 }
 
-workElsewhere.fill(() =>
-  [...MANIFESTS.values()].flatMap(({ switcher, holdsWork }) =>
-    switcher && holdsWork?.() ? [switcher.name] : [],
-  ),
-);
+workElsewhere.fill(() => {
+  const places = [...MANIFESTS.values()].filter(({ switcher, holdsWork }) => switcher && holdsWork?.());
+  // Whoever is there already sees it.
+  return places.some(({ id }) => id === A.workspace) ? [] : places.map(({ switcher }) => switcher!.name);
+});

@@ -24,8 +24,13 @@ const [LEFT_RAIL, RIGHT_RAIL] = [60, SHEET_W - 50];
 const MONO = { 'font-family': "'DejaVu Sans Mono', monospace" };
 
 export function ioModules(project: ControlProject): IoModule[] {
-  const moduleOf = ({ addr, dir }: IoPoint) => addr.replace(/[./]?\d+$/, '').replace(/\.Data$/, '') || dir;
-  return [...groupBy(ioList(project), moduleOf)].map(([name, pts]) => ({ name, dir: pts[0].dir, pts }));
+  const moduleOf = ({ addr, dir }: IoPoint) => addr.replace(/[./]?\d+$/, '').replace(/\.Data$/i, '') || dir;
+  // "i:1/2" is a point of the same module as "I:1/3"; the first one names it.
+  return [...groupBy(ioList(project), point => moduleOf(point).toUpperCase()).values()].map(pts => ({
+    name: moduleOf(pts[0]),
+    dir: pts[0].dir,
+    pts,
+  }));
 }
 
 const roomFor = ({ pts }: IoModule) => PITCH * pts.length + 70;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { analyze, autoAssignIO, type ControlProject, devicesOf, sheetsOf } from '../../controls';
+import { analyze, autoAssignIO, type ControlProject, devicesOf, ladders, sheetsOf } from '../../controls';
 import { ladder, projectOf } from '../../controls/ladders.test-kit';
 import {
   arrangeLayout,
@@ -50,6 +50,9 @@ test('the I/O sheet grows with its modules', () => {
   autoAssignIO(project);
   expect(ioModules(project).map(({ name }) => name)).toEqual(['Local:1:I', 'Local:2:O']);
   expect(ioHeight(project)).toBe(868);
+  const [first] = Object.values(ladders(project)[0].cells);
+  first.addr = first.addr!.toLowerCase();
+  expect(ioModules(project)).toHaveLength(2);
 });
 
 test('a door that is too small for its buttons says so', () => {

@@ -1,8 +1,10 @@
 // The window of one motor circuit.
 import { html, nothing } from 'lit-html';
 import { readNumber } from '../../../base/typed-number';
+import { listInWords } from '../../../base/words';
 import {
   hasTwoStarters,
+  highOverload,
   lineNo,
   type Motor,
   nameProblem,
@@ -22,6 +24,7 @@ import {
   motorHints,
   NO_WIRE_SIZE,
   overloadOf,
+  partFor,
   protectionFor,
   sizeName,
   starterCoils,
@@ -73,6 +76,21 @@ function addRung(motor: Motor): void {
   else toast('No room on the ladder sheets — add a sheet, then draw the rung', 'err');
 }
 
+/** Parts are chosen by hand, and nothing else tells that they were chosen for another current. */
+function sayWhatStays(motor: Motor, before: Motor['fla']): void {
+  const { starter, fuseTag, disc, ol } = motor;
+  const parts = [starter, secondStarter(motor), ol, highOverload(motor), fuseTag, disc].flatMap(tag => {
+    const part = tag && partFor(ui.proj, tag);
+    return part ? `${tag} (${part.pn || part.desc})` : [];
+  });
+  const [were, stay] = parts.length > 1 ? ['were', 'stay'] : ['was', 'stays'];
+  if (before && parts.length)
+    toast(
+      `${listInWords(parts)} ${were} chosen for ${before} A and ${stay}: check ${parts.length > 1 ? 'them' : 'it'} against the ${motor.fla} A of ${motor.tag}`,
+      'err',
+    );
+}
+
 /** False when something is still missing. */
 function accept(motor: Motor, draft: Draft): boolean {
   const upper = (key: Key) => typedName(draft[key]);
@@ -85,6 +103,7 @@ function accept(motor: Motor, draft: Draft): boolean {
   if (problem) return refuse(problem);
   ui.snap();
   const before = TAGS.map(key => motor[key] ?? '');
+  const current = motor.fla;
   for (const key of TAGS) motor[key] = upper(key);
   for (const [i, key] of TAGS.entries()) keepPart(ui.proj, before[i], motor[key] ?? '');
   for (const key of ['desc', 'prot', 'kind', 'wire'] as const) motor[key] = draft[key].trim();
@@ -98,6 +117,7 @@ function accept(motor: Motor, draft: Draft): boolean {
   });
   if (hasTwoStarters(motor)) motor.starter2 ||= nextTag(ui.proj, motor.kind === 'rev' ? 'MR' : 'MH');
   if (withRung) addRung(motor);
+  if (motor.fla !== current) sayWhatStays(motor, current);
   ui.refresh();
   return true;
 }
