@@ -25,6 +25,8 @@ export interface JointFields {
   at1?: string;
   at2?: string;
   flip?: boolean;
+  /** How far the second seat lies from the first one along the axis, where a linkage needs it there. */
+  lift?: number;
   align?: boolean;
   asBuilt?: boolean;
   /**

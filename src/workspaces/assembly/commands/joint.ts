@@ -165,6 +165,7 @@ const joint = command<JointValues, 'joint'>({
       at1: one.at,
       at2: two.at,
       flip: v.flip,
+      lift: asStored ? record?.lift : undefined,
       align: asStored ? (record?.align ?? (record?.n1 && record.n2 ? undefined : false)) : undefined,
       path: curve && { s: curve.sketch, e: curve.entity },
       reversePath: curve && v.reversePath,

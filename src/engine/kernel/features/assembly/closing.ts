@@ -77,20 +77,19 @@ function gone({ path, start = 0, stands = AT_REST }: DatumAxis, { angle, dist }:
   return { stands: { angle: stands.angle + angle, dist: stands.dist + dist } };
 }
 
-/** The linkage may need another side of the part at this joint than the one that was picked. */
+/** The linkage may need another side of the part at this joint than the one that was picked: the record learns which. */
 function seatBeside(
   f: FeatureOf<'joint'>,
-  axis: DatumAxis,
+  { o, d }: DatumAxis,
   beside: Mat4,
   comps: string[],
   bodies: BodyRecord[],
 ): void {
-  if (dot(m4Dir(beside, axis.d), axis.d) < 0) keepInRecord(f, { flip: !f.flip });
-  const height = dot(sub(m4Pt(beside, axis.o), axis.o), axis.d);
-  if (Math.abs(height) < SAME_IN_SOLIDS) return;
-  axis.stands!.dist += height;
+  if (dot(m4Dir(beside, d), d) < 0) keepInRecord(f, { flip: !f.flip });
+  const lift = (f.lift ?? 0) + dot(sub(m4Pt(beside, o), o), d);
+  if (Math.abs(lift - (f.lift ?? 0)) > SAME_IN_SOLIDS) keepInRecord(f, { lift });
   const [one, two] = comps.map(comp => bodiesIn(bodies, comp));
-  if (!one.some(a => two.some(b => bboxOverlap(a.shape, b.shape))))
+  if (Math.abs(lift) > SAME_IN_SOLIDS && !one.some(a => two.some(b => bboxOverlap(a.shape, b.shape))))
     warn('The holes are in line, but the parts do not touch here: one of them lies too high or too low');
 }
 
