@@ -90,33 +90,43 @@ const HOLES: [string, string, number[][], string][] = [
   ['the side of a pin', 'pin', ring([80, 15, 19], 2.9, 8), '80,15,22 up'],
 ]; // biome-ignore format: a table
 
-test('a click into a hole joins at its axis, on the part that was clicked', async () => {
-  const csink = { through: true, csink: { d: 9.2, angle: 90 } };
-  await show([
+test.each([
+  ['joint', 'c1', VIEWS],
+  ['measure', 'picks', VIEWS.slice(0, 1)],
+  ['align', 'from', VIEWS.slice(0, 1)],
+])(
+  'a click into a hole means its axis, on the part that was clicked: %s',
+  async (id, key, views) => {
+    const csink = { through: true, csink: { d: 9.2, angle: 90 } };
+    await show([
     ...[part('low'), box('a', [60, 40, 8], [0, 0, 0]), hole('a1', [-15, 6, 8], 6.4), hole('a2', [24, -13, 8], 5.4)],
     ...[hole('a3', [24, 0, 8], 4.4, csink), hole('a4', [22, 13, 8], 4.8, { depth: 5.3 })],
     ...[part('top'), box('b', [36, 26, 6], [-9, 3, 8]), post('b1', 4.4, 9, [-15, 6, 8], 'cut')],
     ...[part('post'), post('c', 9.3, 30, [60, 0, 0]), hole('c1', [60, -9.3, 17.7], 4.6)],
     ...[part('pin'), post('d', 2.9, 22, [80, 15, 0])],
   ]); // biome-ignore format: a line a part
-  await command('joint');
-  await program.page.waitForSelector('#dialog [data-key=c1]');
-  const found = new Map(HOLES.map(([name]) => [name, new Map<string, number>()]));
-  const comps: Record<string, string> = await run(
-    'Object.fromEntries(A.result.bodies.map(b => [b.key, b.comp]))',
-  );
-  for (const view of VIEWS) {
-    await look(view);
-    for (const [name, , points] of HOLES)
-      for (const { body, point, normal } of await taken('c1', points)) {
-        const way = normal[2] > 0.999 ? 'up' : normal[1] < -0.999 ? 'front' : normal.join();
-        const seat = `${comps[body]}: ${point.map(v => +v.toFixed(3) + 0)} ${way}`;
-        found.get(name)!.set(seat, (found.get(name)!.get(seat) ?? 0) + 1);
-      }
-  }
-  for (const [name, comp, , seat] of HOLES)
-    expect([name, ...found.get(name)!.keys()]).toEqual([name, `${comp}: ${seat}`]);
-}, 120_000);
+    await command(id);
+    await program.page.waitForSelector(`#dialog [data-key=${key}]`);
+    // Whoever measures a pin or moves it may mean any place of its side.
+    const asked = HOLES.filter(([name]) => id === 'joint' || !name.includes('pin'));
+    const found = new Map(asked.map(([name]) => [name, new Map<string, number>()]));
+    const comps: Record<string, string> = await run(
+      'Object.fromEntries(A.result.bodies.map(b => [b.key, b.comp]))',
+    );
+    for (const view of views) {
+      await look(view);
+      for (const [name, , points] of asked)
+        for (const { body, point, normal } of await taken(key, points)) {
+          const way = normal[2] > 0.999 ? 'up' : normal[1] < -0.999 ? 'front' : normal.join();
+          const seat = `${comps[body]}: ${point.map(v => +v.toFixed(3) + 0)} ${way}`;
+          found.get(name)!.set(seat, (found.get(name)!.get(seat) ?? 0) + 1);
+        }
+    }
+    for (const [name, comp, , seat] of asked)
+      expect([name, ...found.get(name)!.keys()]).toEqual([name, `${comp}: ${seat}`]);
+  },
+  120_000,
+);
 
 /** The middle of the box around a body. */
 const middleOf = (body: number) =>

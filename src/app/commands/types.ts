@@ -31,8 +31,8 @@ export interface DialogField<V = Values> {
   corners?: boolean;
   anyFace?: boolean;
   snap?: boolean;
-  /** Beside a rim and in a hole the middle is meant; with 'pins' on any round wall. */
-  seat?: 'holes' | 'pins';
+  /** Of what is round the middle is meant: in holes, beside their rims too, or on any round wall. */
+  seat?: 'holes' | 'rims' | 'pins';
   /** Points of sketches are shown, and taken too. */
   sketchPoints?: boolean;
   unit?: string | ((values: V, cmd: Command<V>) => string);

@@ -42,7 +42,7 @@ function isRound(hit: FaceHit): boolean {
   const face = seat && faceAt(hit);
   const { away } = hit.bodyRef;
   const p = hit.point.toArray() as Vec3;
-  return !!face && !!roundSeat(hit.bodyRef, face, away ? m4Pt(m4Inverse(away), p) : p, seat === 'pins');
+  return !!face && !!roundSeat(hit.bodyRef, face, away ? m4Pt(m4Inverse(away), p) : p, seat);
 }
 
 /**

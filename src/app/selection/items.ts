@@ -43,7 +43,7 @@ export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | 
   const { snap: snaps, seat } = A.cmd?.activeField ?? {};
   const snap = face && snaps ? snapPoint(face, point, undefined, away) : null;
   const isMeant = surface.planar && snap && !snap.smooth;
-  const middle = face && seat && !isMeant && roundSeat(hit.bodyRef, face, point, seat === 'pins');
+  const middle = face && seat && !isMeant && roundSeat(hit.bodyRef, face, point, seat);
   if (middle) return { kind: 'point', body, ...middle, faceId, snap: 'centre' };
   if (!snap) return { kind: 'point', body, point, normal, faceId };
   // A curved face looks another way there.

@@ -18,6 +18,8 @@ import type { KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
 import { A } from '../state';
 
+export type SeatKind = 'holes' | 'rims' | 'pins';
+
 interface Seat {
   point: Vec3;
   normal: Vec3;
@@ -39,19 +41,21 @@ function isHollow(face: KernelShape, { o, d }: RoundAxis, p: Vec3): boolean {
   return dot(normalAt(face, p), sub(way, scale(d, dot(way, d)))) > 0;
 }
 
-/** For a click into a hole, beside a rim, or with `pins` on any round wall. */
-export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, pins = false): Seat | undefined {
+/** A click into a hole stands for its middle; with 'rims' one beside a round edge too, and with 'pins' one on any round wall. */
+export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, on: SeatKind): Seat | undefined {
   const reach = RIM_PIXELS * A.viewer.pixelSize();
   const near = (rims: Rim[]) => {
     const best = rims.reduce<Rim | null>((a, b) => (a && beside(a, p) <= beside(b, p) ? a : b), null);
     return best && beside(best, p) < reach ? best : undefined;
   };
+  if (isFlatFace(face) && on === 'holes') return undefined;
   if (isFlatFace(face)) return seatOf(near(rimsOf(face).map(rim => ({ ...rim, up: normalAt(face) }))));
   const axis = wallAxis(face);
   if (!axis) return undefined;
   const ends = endsOf(body.shape, face, axis);
-  if (!isHollow(face, axis, p))
-    return seatOf(pins ? ends.sort((a, b) => height(a, p) - height(b, p))[0] : near(ends));
+  const isPin = !isHollow(face, axis, p);
+  if (isPin && on === 'holes') return undefined;
+  if (isPin) return seatOf(on === 'pins' ? ends.sort((a, b) => height(a, p) - height(b, p))[0] : near(ends));
 
   const eye = towardsEye(body, p);
   const open = ends.filter(({ up }) => dot(up, eye) > 0);

@@ -37,7 +37,7 @@ const jointorigin = command<Offsets & { pick: SelectionItem[]; flip: boolean }, 
   }),
   // biome-ignore format: a field a line
   fields: () => [
-    { key: 'pick', ...pointField, seat: 'holes', label: 'Position', hint: 'a face (its centre), edge or vertex' },
+    { key: 'pick', ...pointField, seat: 'rims', label: 'Position', hint: 'a face (its centre), edge or vertex' },
     { key: 'gO', type: 'group', label: 'Offset' },
     { key: 'ox', type: 'number', label: 'X Offset' },
     { key: 'oy', type: 'number', label: 'Y Offset' },

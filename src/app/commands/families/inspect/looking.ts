@@ -132,6 +132,7 @@ const measure = command<MeasureValues>({
       label: 'Selection',
       filter: 'points',
       snap: true,
+      seat: 'holes',
       hint: 'two points or a face (snaps to corners, edge midpoints and face centres)',
     },
     { key: 'res', type: 'info', text: ({ values }) => measureText(values) },

@@ -78,8 +78,8 @@ const align = command({
   }),
   fields: () => [
     pickOne('body', 'Object', 'bodies', 'the body to move'),
-    { ...pickOne('from', 'From', 'cpoints', 'a point on the body'), snap: true },
-    { ...pickOne('to', 'To', 'cpoints', 'the point it should land on'), snap: true },
+    { ...pickOne('from', 'From', 'cpoints', 'a point on the body'), snap: true, seat: 'rims' },
+    { ...pickOne('to', 'To', 'cpoints', 'the point it should land on'), snap: true, seat: 'rims' },
   ],
   build(v, { record }) {
     const [body, from, to] = [bodyOf(v.body), ptRef(v.from[0]), ptRef(v.to[0])];

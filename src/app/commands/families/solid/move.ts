@@ -64,7 +64,7 @@ const ofType =
 const turning = ofType('rotate', 'free');
 
 const point = (key: keyof Values, label: string, hint: string, when: (v: Values) => boolean): FieldOf<Values> => ({
-  key, type: 'sel', filter: 'points', single: true, snap: true, label, hint, when,
+  key, type: 'sel', filter: 'points', single: true, snap: true, seat: 'rims', label, hint, when,
 }); // biome-ignore format: a record
 
 const fields = (): FieldOf<Values>[] => [
