@@ -278,6 +278,8 @@ export interface Toolpath {
   pitch?: number;
   holes?: number;
   edgeLength?: number;
+  /** It breaks edges that the model leaves sharp. */
+  breaksEdges?: boolean;
   engraveWidth?: number;
   slots?: number;
   skipped?: number;

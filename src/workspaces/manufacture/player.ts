@@ -1,13 +1,24 @@
 // The replay of toolpaths on the stock: its surface and the tool in the view, and the bar that drives it.
 import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { BoxGeometry, DoubleSide, Group, Mesh, MeshStandardMaterial, PlaneGeometry, Vector3 } from 'three';
+import {
+  BoxGeometry,
+  BufferAttribute,
+  Color,
+  DoubleSide,
+  Group,
+  Mesh,
+  MeshStandardMaterial,
+  PlaneGeometry,
+  Vector3,
+} from 'three';
 import { closeCommand } from '../../app/commands';
 import { clearGroup } from '../../app/display/groups';
 import { A } from '../../app/state';
 import { mid } from '../../base/vec';
 import { boxSize } from '../../engine/cam/records';
 import { fmtMetres } from '../../engine/cam/setup-sheet';
+import type { Gouges } from '../../engine/cam/gouges';
 import { type Replay, removes, type StockSim } from '../../engine/cam/stock';
 import type { CamTool } from '../../engine/cam/types';
 import { micon } from '../../ui/icon';
@@ -15,6 +26,7 @@ import { poseOf, toolModel } from './tool-model';
 import { slidTo } from '../../ui/form';
 
 const STOCK = '#b9a77c';
+const [WHOLE, CUT_INTO] = [new Color(STOCK), new Color('#d02020')];
 
 function stockSurface({ nx, ny, cell, stock }: StockSim) {
   const [width, depth] = [(nx - 1) * cell, (ny - 1) * cell];
@@ -25,13 +37,14 @@ function stockSurface({ nx, ny, cell, stock }: StockSim) {
   );
   // Pushed back a little, so that a finished face shows the part and does not flicker.
   const look = {
-    color: STOCK,
+    vertexColors: true,
     side: DoubleSide,
     roughness: 0.6,
     polygonOffset: true,
     polygonOffsetFactor: 2,
     polygonOffsetUnits: 2,
   };
+  grid.setAttribute('color', new BufferAttribute(new Float32Array(3 * nx * ny), 3));
   return Object.assign(new Mesh(grid, new MeshStandardMaterial(look)), { frustumCulled: false });
 }
 
@@ -50,8 +63,13 @@ export class Player {
   private readonly bar = Object.assign(document.createElement('section'), { className: 'simbar' });
   private shownTool?: CamTool;
   private frame = 0;
+  /** How deep the part is cut into at the worst place. */
+  private gouge = 0;
 
-  constructor(readonly replay: Replay) {
+  constructor(
+    readonly replay: Replay,
+    private readonly gouges: Gouges,
+  ) {
     this.surface = stockSurface(replay.sim);
     this.stock.add(this.surface, stockSides(replay.sim));
     // A top that never changes would only hide the part and the path.
@@ -82,10 +100,18 @@ export class Player {
 
     const { h, nx, ny } = replay.sim;
     const { geometry } = this.surface;
-    const { position } = geometry.attributes;
-    // The mesh's rows run from the back to the front.
-    for (let k = 0; k < h.length; k++) position.setZ((ny - 1 - Math.floor(k / nx)) * nx + (k % nx), h[k]);
-    position.needsUpdate = true;
+    const { position, color } = geometry.attributes;
+    this.gouge = 0;
+    for (let k = 0; k < h.length; k++) {
+      // The mesh's rows run from the back to the front.
+      const at = (ny - 1 - Math.floor(k / nx)) * nx + (k % nx);
+      const deep = this.gouges.at(k);
+      const { r, g, b } = deep ? CUT_INTO : WHOLE;
+      position.setZ(at, h[k]);
+      color.setXYZ(at, r, g, b);
+      if (deep > this.gouge) this.gouge = deep;
+    }
+    position.needsUpdate = color.needsUpdate = true;
     geometry.computeVertexNormals();
 
     const { tool, a, b } = this.segment;
@@ -131,7 +157,7 @@ export class Player {
         ${button('Step forward', 'next', () => this.seek(replay.i + 1, false))}
         ${button('Go to end', 'last', () => this.seek(segs.length))}
         ${slider('Position', 0, 1000, (1000 * i) / segs.length, value => this.seek(Math.round((value / 1000) * segs.length), false))}
-        <output>${this.segment.op.name} · ${i}/${segs.length} moves · ${way}${sim.collisions ? html` · <b class="bad">⚠ ${sim.collisions} rapid collisions</b>` : ''}</output>
+        <output>${this.segment.op.name} · ${i}/${segs.length} moves · ${way}${sim.collisions ? html` · <b class="bad">⚠ ${sim.collisions} rapid collisions</b>` : ''}${this.gouge ? html` · <b class="bad">⚠ ${this.gouge.toFixed(1)} mm into the part (red)</b>` : ''}</output>
         <label>Speed ${slider('Speed', 1, 100, this.speed * 10, setSpeed)}</label>
         <button class="btn" @click=${() => closeCommand(false)}>Close</button>`,
       this.bar,

@@ -7,6 +7,7 @@ import { afterBodies } from '../../app/display/bodies';
 import { orSay } from '../../app/document/say';
 import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
+import { Gouges } from '../../engine/cam/gouges';
 import { Replay } from '../../engine/cam/stock';
 import { toast } from '../../ui/messages';
 import { camGroup } from './display';
@@ -52,9 +53,9 @@ async function startSim(cmd: Command<Values>): Promise<void> {
   open = mine;
   const [setup, ops] = [camSetup(), opsInScope(mine.scope === 'setup')];
   if (!setup || !(await generated(setup, ops)) || open !== mine) return;
-  const { tools, stock } = camCtx(setup);
-  const replay = new Replay(ops, tools, stock);
-  if (replay.segs.length) open.player = new Player(replay);
+  const ctx = camCtx(setup);
+  const replay = new Replay(ops, ctx.tools, ctx.stock);
+  if (replay.segs.length) open.player = new Player(replay, new Gouges(replay.sim, ops, ctx));
   else toast('Nothing to simulate — generate a toolpath first');
   show();
 }
@@ -82,7 +83,7 @@ export const simulateDialog = command<Values>({
     check('model', 'Model'),
     { key: 'speed', type: 'number', label: 'Speed', unit: '×', otherwise: 1 },
     info(
-      'The player bar under the viewport runs the simulation. Yellow = rapid, blue = cutting, green = lead/link, red = plunge.',
+      'The player bar under the viewport runs the simulation. Yellow = rapid, blue = cutting, green = lead/link, red = plunge. Where the tool cuts into the part, the stock turns red.',
     ),
   ],
   live: cmd => (open?.scope === cmd.values.scope ? show() : void orSay(startSim(cmd))),

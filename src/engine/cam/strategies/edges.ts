@@ -109,7 +109,8 @@ export const opChamfer: Strategy = (op, tool, ctx) => {
   const broken = (point: Vec2) => modelled.some(chamfer => isOn(chamfer, point));
   // Where the model breaks the edges round the top, those that it leaves sharp are to stay so.
   const rim = outline.filter(loop => loopArea(loop) > 0).flatMap(loop => densify(closed(loop), 0.5));
-  if (!rim.some(broken)) {
+  const breaksEdges = !rim.some(broken);
+  if (breaksEdges) {
     const { runsOf, cut } = edgeBreaker(path, tool, ctx, positive(op.chamferWidth, 1), offset);
     cut(
       runsOf(
@@ -122,7 +123,7 @@ export const opChamfer: Strategy = (op, tool, ctx) => {
   const warning = missed.length
     ? `${counted(missed.length, 'chamfer')} of the model ${missed.length > 1 ? 'are' : 'is'} not cut all round: a wall or a floor is in the way of the tool`
     : undefined;
-  return { ...path.finish(), warning };
+  return { ...path.finish(), ...(breaksEdges && { breaksEdges }), warning };
 };
 
 export const opDeburr: Strategy = (op, tool, ctx) => {
