@@ -38,9 +38,9 @@ export const meshOfKernel = (shape: KernelShape, fineness: Fineness): Mesh =>
 const NOTHING: Piece = { vertices: [], normals: [], triangles: [] };
 
 function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
-  const { mesh, used } = withAllFaces(shape, fineness);
+  const mesh = withAllFaces(shape, fineness);
   const sharp = sharpAt(fineness);
-  const faces = new Map(facesOf(used).map(face => [hashOf(face), face]));
+  const faces = new Map(facesOf(shape).map(face => [hashOf(face), face]));
   const wholeOf = (face: KernelShape, group: Group): Piece | null => {
     if (isFlatFace(face)) {
       if (!isFlawed(mesh, group, face)) return null;
@@ -59,8 +59,7 @@ function withoutGaps(shape: KernelShape, fineness: Fineness): Mesh {
     const piece = face && wholeOf(face, group);
     return piece ? [[group.faceId, piece] as const] : [];
   });
-  const found = whole.length ? withPieces(mesh, new Map(whole)) : mesh;
-  return used === shape ? found : meshFor(facesOf(shape), facesOf(used), found);
+  return whole.length ? withPieces(mesh, new Map(whole)) : mesh;
 }
 
 /** The cosine of a bend that no side of a triangle spans. */
@@ -93,7 +92,7 @@ function areaIn(
 }
 
 /** A face that the kernel cannot mesh at one fineness, and leaves out, or half of it, without a word, it often can at the next. */
-function withAllFaces(shape: KernelShape, fineness: Fineness): { mesh: Mesh; used: KernelShape } {
+function withAllFaces(shape: KernelShape, fineness: Fineness): Mesh {
   const { tolerance, angularTolerance } = fineness;
   const sharp = sharpAt(fineness);
   const meshAt = (finer: number, of = shape): Mesh =>
@@ -120,19 +119,15 @@ function withAllFaces(shape: KernelShape, fineness: Fineness): { mesh: Mesh; use
   };
   const mesh = meshAt(1);
   const missing = missingIn(mesh);
-  if (!missing.length) return { mesh, used: shape };
-  // Of a face with a tip that booleans have cut twice, the kernel meshes only a copy.
-  const copy = detached(shape);
-  const copied = meshAt(1, copy);
-  if (!missingIn(copied, copy).length) return { mesh: copied, used: copy };
+  if (!missing.length) return mesh;
   // All of a solid takes seconds at the finest, and a face that is spoilt has no triangles at any.
   const alone = missing.map(detached);
   for (const finer of [1.9, 0.43, 4, 0.17]) {
     if (alone.some(face => missingIn(meshAt(finer, face), face).length)) continue;
     const other = meshAt(finer);
-    if (!missingIn(other).length) return { mesh: other, used: shape };
+    if (!missingIn(other).length) return other;
   }
-  return { mesh, used: shape };
+  return mesh;
 }
 
 /** Where another part of a body touches a face along a line. */
