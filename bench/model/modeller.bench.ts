@@ -51,8 +51,9 @@ function printCounts(): void {
 test.runIf(DESIGN)('the steps of a design', () => {
   const { features } = JSON.parse(readFileSync(DESIGN!, 'utf8')) as { features: FeatureRecord[] };
   for (const [i, { id, type, name }] of features.entries()) {
-    const { errors, warnings } = regenerate(features, i + 1);
+    const { errors, rawErrors, warnings } = regenerate(features, i + 1);
     report(`${i + 1}. ${name ?? type}`, errors[id] ?? warnings[id] ?? 'made');
+    if (rawErrors[id]) console.log(rawErrors[id]);
     printCounts();
   }
 });

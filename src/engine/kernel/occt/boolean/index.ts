@@ -1,4 +1,4 @@
-// Promises the right solid, or an error: each result is looked at (checks), and what is wrong is tried in other ways (ways).
+// Promises the right solid, or an error: `checks/checks.ts` lists what a result is looked at for, `ways/ways.ts` how else it is tried.
 // Is given solids, sheets or meshes. `run` is one call of the kernel, `merge` makes one face of pieces, `letters` needs no call.
 // Others call `fuse`, `cut` and `common`, `splitSolids` to part, and `mergeFaces` or `tidied` to clean up.
 export { common, cut, fuse } from './booleans';

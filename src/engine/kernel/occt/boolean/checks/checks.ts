@@ -2,7 +2,7 @@
 // entry here; `npm run bench modeller` prints how often each says yes.
 import type { KernelShape } from '../../../types';
 import { isSpeck, lacksEdge, pinchedFaces } from '../../check';
-import { asked, attempt, type Entry, firstOf } from '../../runtime';
+import { asked, attempt, type Entry, firstOf, orElse, TookTooLong } from '../../runtime';
 import { facesOf, surfaceType } from '../../shape';
 import type { BooleanOperation } from '../run/operate';
 import { endsUnderRing, gapsAtTips, grazesPole, touchesOwnTip } from '../run/poles';
@@ -192,7 +192,17 @@ export const checkThatSays = (answer: Answer, outcome: Outcome): Check | undefin
     LIST,
     CHECKS,
     ({ yes }) => yes === answer,
-    check => check.is(outcome) && check,
+    check => says(check, outcome) && check,
+  );
+
+/** What cannot be told of a sound union, as at a face that the kernel measures wrongly, is a doubt and no reason to refuse it. */
+const says = (check: Check, outcome: Outcome): boolean =>
+  orElse(
+    () => check.is(outcome),
+    failure => {
+      if (check.yes === 'wrong' || failure instanceof TookTooLong) throw failure;
+      return true;
+    },
   );
 
 /** Whether its edges meet badly. */

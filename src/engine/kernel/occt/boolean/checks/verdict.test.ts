@@ -138,3 +138,24 @@ test.each([1e-11, 1e-9, 1e-7])(
     expect(results.map(volume)).toEqual(wanted.map(v => expect.closeTo(v, 3)));
   },
 );
+
+test('a rib is joined to the floor of a drafted case with its wall outside, though a check fails there', () => {
+  const quarter = Math.PI / 2;
+  const corners = [[20, -15], [20, 15], [-20, 15], [-20, -15]]; // biome-ignore format: points
+  const end = ([x, y]: number[], i: number) => [
+    x + 10 * Math.cos(i * quarter),
+    y + 10 * Math.sin(i * quarter),
+  ];
+  const entities = corners.flatMap((c, i) => [
+    { id: `a${i}`, t: 'arc', c, r: 10, a0: (i - 1) * quarter, a1: i * quarter },
+    { id: `l${i}`, t: 'line', a: end(c, i), b: end(corners[(i + 1) % 4], i) },
+  ]);
+  const records = [
+    { id: 's', type: 'sketch', plane: 'XY', constraints: [], entities },
+    { id: 'case', type: 'extrude', sketch: 's', distance: 30, op: 'new', taper: 2 },
+    { id: 'wall', type: 'shell', thickness: 2, faces: [[0, 0, 30]], direction: 'outside' },
+  ];
+  const rib = { id: 'rib', type: 'box', w: 2, d: 20, h: 10, op: 'join' };
+  const [without, [joined]] = [built(...records).volumes, built(...records, rib).volumes];
+  expect(joined - without[0]).toBeCloseTo(400, 2);
+});
