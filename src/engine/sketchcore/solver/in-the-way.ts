@@ -4,11 +4,13 @@ import { tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity } from '../types';
 import { adapt } from './adapt';
 import { redundant } from './freedom';
+import { meetings } from './meetings';
 import { resize } from './resize';
 
-/** More than this is not tried one by one. */
-const MOST = 200;
+const MOST = 4;
+/** How many constraints are tried one by one, and how many curves that may take. */
 const MOST_TRIED = 12;
+const MOST_SOLVED = 600;
 
 /**
  * The fewest constraints without which `wanted` could be (its size is `to`, if it is a dimension). Where dimensions
@@ -20,19 +22,23 @@ export function inTheWay(
   wanted: SketchConstraint,
   to?: number,
 ): SketchConstraint[] {
-  const rest = cons.filter(c => c !== wanted && !c.off);
+  const own = cons.filter(c => c !== wanted && !c.off);
+  const rest = to === undefined ? own : [...meetings(ents, own), ...own];
   const curves = wanted.refs.map(ref => ref.e);
   const tied = tiedTo(curves, ents, rest);
   const part = [...tied.ents, ...tied.anchors];
   const sized = (c: SketchConstraint) => c.v !== undefined;
   const [others, sizes] = [tied.cons.filter(c => !sized(c)), tied.cons.filter(sized)];
-  if (tied.cons.length <= MOST && redundant(part, tied.cons, wanted) && !redundant(part, [], wanted)) {
-    const fine: SketchConstraint[] = [];
-    return [...others, ...sizes].filter(c => {
-      const follows = redundant(part, [...fine, c], wanted);
-      if (!follows) fine.push(c);
-      return follows;
-    });
+  const follows = (from: SketchConstraint[]) => redundant(part, from, wanted);
+  if (!follows([]) && follows(tied.cons)) {
+    const found: SketchConstraint[] = [];
+    let left = [...others, ...sizes];
+    while (found.length < MOST && follows(left)) {
+      const last = firstThat(left.length, n => follows(left.slice(0, n + 1)));
+      found.push(left[last]);
+      left = left.filter((_, i) => i !== last);
+    }
+    return found.filter(c => own.includes(c));
   }
   // It could have another size, or says nothing about small movements.
   const isAlone = (c: SketchConstraint) => {
@@ -41,8 +47,19 @@ export function inTheWay(
     const dim = { ...wanted };
     return resize(structuredClone(part), [...left, dim], new Map([[dim, to]])).ok;
   };
-  const one = [...sizes, ...others].slice(0, MOST_TRIED).find(isAlone);
+  const one = [...sizes, ...others].slice(0, Math.min(MOST_TRIED, MOST_SOLVED / part.length)).find(isAlone);
   return one ? [one] : [];
+}
+
+/** The first number below `count` that a test is true for, as it is for all after it. */
+function firstThat(count: number, test: (n: number) => boolean): number {
+  let [from, to] = [0, count - 1];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    if (test(middle)) to = middle;
+    else from = middle + 1;
+  }
+  return from;
 }
 
 /** Lines that stand square say nothing about how they could become parallel; a little aside they do. */

@@ -128,6 +128,9 @@ test('what refuses a size is named', () => {
   expect(inTheWay(ents, cons, high, 41.3)).toEqual([depth]);
   const across = con('pldist 1.a 7', 100);
   expect(inTheWay(ents, [...cons, across], across, 90)).toEqual([wide]);
+  // Ends that only lie on each other hold as well.
+  const both = [con('horizontal 0'), con('vertical 1'), con('vertical 7'), wide];
+  expect(inTheWay(ents, [...both, across], across, 90)).toEqual([wide]);
   expect(inTheWay(ents, cons, con('parallel 0 1')).map(({ t }) => t)).toEqual(['horizontal']);
 });
 
