@@ -2,10 +2,12 @@
 import { addTo } from '../../base/maps';
 import { circuitOf, type LadderNet, numberWires, type WireLabel } from './ladder/circuit';
 import { type InstructionType, isField, PHYS_OUT, typeOf } from './ladder/instructions';
+import { wiringOf } from './ladder/wiring';
 import { lostNames } from './lists/lost-names';
 import { namesOf } from './lists/names';
 import { nameIssues } from './lists/name-check';
 import { partsOf } from './lists/points';
+import { programOf } from './lists/program';
 import { writtenElsewhere } from './lists/written';
 import { devicesOn, highOverload, ladders, lineNo, secondStarter, sheetsOf } from './project';
 import type { TagNames } from './tags/names';
@@ -24,7 +26,10 @@ export interface TagUse {
 
 export interface LadderAnalysis {
   nets: LadderNet[];
+  /** The numbers of the wires that somebody pulls. */
   wires: WireLabel[];
+  /** By "sheet:row": the first line of each rung that runs in the controller, and has no wires. */
+  programmed: Set<string>;
   /** By "sheet:row:column". */
   xref: Map<string, CrossRef>;
   issues: { msg: string; sheet?: string; r?: number }[];
@@ -128,13 +133,21 @@ export function analyze(project: ControlProject): LadderAnalysis {
   const found: LadderAnalysis = {
     nets: [],
     wires: [],
+    programmed: new Set(),
     xref: new Map(),
     issues: [],
     byTag: new Map(),
     addresses: otherAddresses(project),
   };
   const names = namesOf(project);
-  for (const sheet of ladders(project)) addSheet(found, project, sheet, names);
+  const { rungs: program } = programOf(project);
+  for (const sheet of ladders(project)) {
+    addSheet(found, project, sheet, names);
+    const inside = wiringOf(sheet).rungs.filter(rung => program.has(rung));
+    const rows = new Set(inside.flatMap(rung => rung.rows));
+    found.wires = found.wires.filter(label => label.sheet !== sheet.id || !rows.has(label.r));
+    for (const rung of inside) found.programmed.add(`${sheet.id}:${rung.rows[0]}`);
+  }
   const written = new Set(writtenElsewhere(project).map(name => names.baseOf(name)));
   for (const [tag, uses] of found.byTag)
     crossReference(found, tag, uses, written.has(tag) || written.has(names.baseOf(tag)));

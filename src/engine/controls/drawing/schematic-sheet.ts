@@ -132,7 +132,7 @@ function wireNumber({ RH, paper, accent }: Page, { r, b, name, node }: WireLabel
   );
 }
 
-export function schematicSVG(base: LadderPage, { xref, wires }: LadderAnalysis): string[] {
+export function schematicSVG(base: LadderPage, { xref, wires, programmed }: LadderAnalysis): string[] {
   const labels = wires.filter(label => label.sheet === base.sheet.id);
   const numbered = new Set(labels.map(({ r, b }) => cellKey(r, b)));
   const page: Page = { ...base, ...schematicColours(base.print), xref, numbered };
@@ -144,6 +144,9 @@ export function schematicSVG(base: LadderPage, { xref, wires }: LadderAnalysis):
       ...wrapN(sheet.comments?.[r] ?? '', 34, 2).map((text, i) =>
         leftText(XR + 12, y - 21 + 9 * i, text, 8, soft, { italic: true }),
       ),
+      programmed.has(`${sheet.id}:${r}`)
+        ? leftText(X0 + 6, y - 24, 'runs in the controller: no wires', 8, soft, { italic: true })
+        : '',
       wiresOf(page, r, on => (on ? stroked(LIVE, 2.6) : stroked(wire, 1.4))),
       junctions(page, r),
       cellsOf(page, r, (e, c) => cell(page, r, c, e)),

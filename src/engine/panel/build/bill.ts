@@ -10,7 +10,8 @@ import {
   programOf,
   secondStarter,
 } from '../../controls';
-import { CONTROL_FUSE, motorsOf, transformersOf } from '../motors/motor';
+import { CONTROL_FUSE } from '../feed';
+import { motorsOf, transformersOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
 import { terminalPlan } from '../wiring/wire-list';
 import { catalogOf, figure, partFor } from './catalog';

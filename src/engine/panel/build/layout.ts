@@ -1,7 +1,7 @@
 // The parts packed onto DIN rails, in the smallest enclosure that holds them. Millimetres, from the
 // top left corner of the back panel.
 import { clamp } from '../../../base/numbers';
-import type { ControlProject, LayoutSheet } from '../../controls';
+import { type ControlProject, type LayoutSheet, sheetsOf } from '../../controls';
 import { FIGURES, figure, partFor } from './catalog';
 import { FP, type LayoutPart, layoutPart, layoutParts } from './parts';
 
@@ -153,6 +153,29 @@ export function arrangeLayout(
   }
   return layout;
 }
+
+/** By touching rails and rounding; more is a part under another. */
+const TOUCH = 0.5;
+
+/** Parts that lie on each other, as one does that was dragged before another came to the panel. */
+export function piledParts({ parts }: BackplateLayout): [PlacedPart, PlacedPart][] {
+  const meet = (a: PlacedPart, b: PlacedPart) =>
+    Math.min(a.x + a.w, b.x + b.w) - Math.max(a.x, b.x) > TOUCH &&
+    Math.min(a.y + a.h, b.y + b.h) - Math.max(a.y, b.y) > TOUCH;
+  return parts.flatMap((a, i) =>
+    parts.slice(i + 1).flatMap((b): [PlacedPart, PlacedPart][] => (meet(a, b) ? [[a, b]] : [])),
+  );
+}
+
+export const piledText = (pairs: [PlacedPart, PlacedPart][]): string =>
+  `${pairs.map(([a, b]) => `${a.tag} and ${b.tag}`).join(', ')} lie on each other: drag one aside`;
+
+/** For the check of the drawings. */
+export const layoutIssues = (project: ControlProject): { msg: string; sheet: string }[] =>
+  sheetsOf(project, 'layout').flatMap(sheet => {
+    const piled = piledParts(arrangeLayout(project, sheet.enc, sheet));
+    return piled.length ? [{ msg: `${sheet.name}: ${piledText(piled)}`, sheet: sheet.id }] : [];
+  });
 
 /** The one that is drawn last, where several lie on each other. */
 export const partAt = (layout: BackplateLayout, x: number, y: number): PlacedPart | undefined =>

@@ -8,7 +8,8 @@ import {
   secondStarter,
   sheetsOf,
 } from '../../controls';
-import { CONTROL_FUSE, fuseText } from '../motors/motor';
+import { CONTROL_FUSE, powerSupplyOf } from '../feed';
+import { fuseText } from '../motors/motor';
 import { PLC_TAG } from '../wiring/devices';
 import { terminalPlan } from '../wiring/wire-list';
 import { partFor } from './catalog';
@@ -87,10 +88,9 @@ export function mountedParts(project: ControlProject): LayoutPart[] {
   const added = new Set(parts.map(part => part.tag));
   const { exists, parts: wired } = programOf(project);
   if (wired.points.length)
-    parts.push(
-      layoutPart(PLC_TAG, 'plc', project.ioScheme === 'easy' ? 'easyE4' : 'PLC'),
-      layoutPart('PS1', 'ps', '24 VDC'),
-    );
+    parts.push(layoutPart(PLC_TAG, 'plc', project.ioScheme === 'easy' ? 'easyE4' : 'PLC'));
+  const supply = powerSupplyOf(project);
+  if (supply) parts.push(layoutPart(supply.tag, 'ps', supply.label));
   for (const { e } of devicesOf(project)) {
     const what = LADDER_PARTS.get(e.type);
     if (!what || !e.tag || added.has(e.tag) || !(exists(e.tag) || partFor(project, e.tag))) continue;

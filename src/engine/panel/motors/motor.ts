@@ -17,8 +17,6 @@ import {
 import { flaFor, motorHints } from './sizing';
 
 export const MOTORS_ON_A_SHEET = 4;
-/** The fuse in the transformer's secondary. */
-export const CONTROL_FUSE = 'FU-X1';
 
 export const newPowerSheet = (n = 1): PowerSheet => ({
   id: newId('sh'),

@@ -4,9 +4,18 @@ import { escapeMarkup } from '../../../base/escape';
 import { type Attributes, element } from '../../../base/svg';
 import type { ControlProject, LayoutSheet } from '../../controls';
 import { LIGHTS } from '../../controls/drawing';
-import { type BackplateLayout, DUCT, GAP, inches, type PlacedPart, RIM } from '../build/layout';
+import {
+  type BackplateLayout,
+  DUCT,
+  GAP,
+  inches,
+  piledParts,
+  piledText,
+  type PlacedPart,
+  RIM,
+} from '../build/layout';
 import { FP, type PartKind } from '../build/parts';
-import { BOLD, MIDDLE, sizeWithin, text } from '../lettering';
+import { BOLD, END, MIDDLE, sizeWithin, text } from '../lettering';
 import { circle, group, line, rect, stroked } from '../../../base/svg';
 import { doorParts } from '../wiring/devices';
 import { framed, heading, type Inks, inksOf, onPaper, RED, SELECTED, SHEET_W } from './frame';
@@ -187,6 +196,8 @@ export function layoutSVG(
   const picked = (sheet.enc || 'auto') === 'auto' ? ' — picked to fit' : '';
   const size = layout.enclosure.map(Math.round).join('×');
   const tooSmall = `Doesn't fit: needs about ${Math.round(layout.needH)} mm of back panel height. Pick a bigger enclosure.`;
+  const piled = piledParts(layout);
+  const words = piledText(piled);
   return framed(
     project,
     sheet,
@@ -198,6 +209,9 @@ export function layoutSVG(
       d.inks,
     ),
     layout.fits ? '' : text(20, 62, tooSmall, 10, RED, BOLD),
+    piled.length
+      ? text(SHEET_W - 20, 62, words, sizeWithin(SHEET_W / 2, words, 10, true), RED, BOLD, END)
+      : '',
     backPanel(d),
     layout.parts.map(part => mounted(d, part, part === dragged)),
     door(d, doorParts(project)),

@@ -10,7 +10,8 @@ import {
 } from '../../controls';
 import { isAluminum, sizeName, wireAmps, wireSize } from '../conductors';
 import { cableSchedule } from '../motors/cables';
-import { CONTROL_FUSE, fuseText } from '../motors/motor';
+import { CONTROL_FUSE, feedOf } from '../feed';
+import { fuseText } from '../motors/motor';
 import { wireTooSmall } from '../motors/sizing';
 import { BOLD, DASHED, END, MIDDLE, sizeWithin, text } from '../lettering';
 import { circle, line, path, rect, stroked } from '../../../base/svg';
@@ -235,12 +236,21 @@ function motorCircuit(
   return column.out;
 }
 
-function transformer(
-  project: ControlProject,
-  { xfmr }: PowerSheet,
-  { ink, soft, wire, paper }: Inks,
-): string[] {
-  const x = SHEET_W - 90;
+/** It makes the direct voltage of the rails from what the transformer gives. */
+function powerSupply(x: number, tag: string, { voltage }: ControlProject, inks: Inks): string[] {
+  const { ink, soft, wire, paper } = inks;
+  return [
+    rect([x - 30, 240, 60, 34], stroked(ink, 1.4, paper)),
+    text(x, 254, tag, 9.5, ink, BOLD, MIDDLE),
+    text(x, 266, voltage, 8, soft, MIDDLE),
+    path(`M${x - 12} 274v20M${x + 12} 274v20`, stroked(wire, 1.5)),
+  ];
+}
+
+function transformer(project: ControlProject, { xfmr }: PowerSheet, inks: Inks): string[] {
+  const { ink, soft, wire, paper } = inks;
+  const { supply } = feedOf(project);
+  const [x, rails] = [SHEET_W - 90, supply ? 306 : 254];
   const winding = (y: number, bulge: number) =>
     path(`M${x - 12} ${y}${`q4 ${bulge} 8 0`.repeat(3)}`, stroked(ink, 1.5));
   // The leads end on the windings; a bar between them would read as a short of L1 and L2.
@@ -259,9 +269,10 @@ function transformer(
     rect([x - 14, 200, 8, 18], stroked(ink, 1.3, paper)),
     line(x - 10, 200, x - 10, 218, stroked(ink)),
     text(x - 18, 212, CONTROL_FUSE, 8, soft, END),
-    text(x - 10, 254, project.railL, 10, ink, BOLD, MIDDLE),
-    text(x + 10, 254, project.railR, 10, ink, BOLD, MIDDLE),
-    text(x, 266, 'to control', 8, soft, MIDDLE),
+    ...(supply ? powerSupply(x, supply, project, inks) : []),
+    text(x - 5, rails, project.railL, 10, ink, BOLD, END),
+    text(x + 5, rails, project.railR, 10, ink, BOLD),
+    text(x, rails + 12, 'to control', 8, soft, MIDDLE),
   ];
 }
 

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { analyze, autoAssignIO, type ControlProject, devicesOf, ladders, sheetsOf } from '../../controls';
+import {
+  analyze,
+  autoAssignIO,
+  type ControlProject,
+  devicesOf,
+  type LayoutSheet,
+  ladders,
+  sheetsOf,
+} from '../../controls';
 import { ladder, projectOf } from '../../controls/ladders.test-kit';
 import {
   arrangeLayout,
@@ -7,6 +15,7 @@ import {
   ioHeight,
   ioModules,
   ioSVG,
+  layoutIssues,
   layoutSVG,
   motorColumn,
   motorsOf,
@@ -84,4 +93,20 @@ test('text of the project stays text on every sheet', () => {
     layoutSVG(project, { ...named, kind: 'layout' }, arrangeLayout(project)),
   ];
   expect(drawn.join('')).not.toContain('<img');
+});
+
+test('parts that lie on each other are named, on the sheet and by the check', () => {
+  const project = projectOf(
+    ladder({ '0:0': 'pbno PB1', '0:7': 'coil CR1', '1:0': 'no CR1', '1:7': 'srcoil SR2' }),
+  );
+  const sheet: LayoutSheet = { id: 's', name: 'Panel', kind: 'layout' };
+  project.sheets.push(sheet);
+  expect(layoutIssues(project)).toEqual([]);
+  const [relay, safety] = ['CR1', 'SR2'].map(
+    tag => arrangeLayout(project).parts.find(part => part.tag === tag)!,
+  );
+  sheet.place = { SR2: { x: relay.x + 3, y: safety.y } };
+  const said = 'CR1 and SR2 lie on each other: drag one aside';
+  expect(layoutIssues(project)).toEqual([{ msg: `Panel: ${said}`, sheet: 's' }]);
+  expect(layoutSVG(project, sheet, arrangeLayout(project, 'auto', sheet))).toContain(said);
 });

@@ -65,7 +65,10 @@ test('a safety relay is always wired, and the program reads its contact over an 
   expect(wires(project)).toEqual(expect.arrayContaining(['ES2:2 SR2:A1', 'SR2:14 PLC1:I4', 'PLC1:Q1 M7:A1']));
   expect(wireListHTML(project)).toContain('SR2 is reset by PB7');
   const { text, differs } = writeL5X(project);
-  expect([text.includes('OTE(SR2)'), differs]).toEqual([false, [expect.stringContaining('line 100: wired')]]);
+  expect([text.includes('OTE(SR2)'), differs]).toEqual([
+    false,
+    [expect.stringContaining('line 100: wired'), expect.stringContaining('closed: ES2')],
+  ]);
 });
 
 test('a text and a screen see no more than the controller does', () => {

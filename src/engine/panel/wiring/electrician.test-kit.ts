@@ -134,12 +134,20 @@ export function buildPanel(wirePage: string, programPage: string): BuiltPanel {
     for (const [operand, isOn] of image) if (!operand.startsWith('I')) memory.set(operand, isOn);
   }
 
+  /** A power supply gives its voltage once the transformer reaches both of its inputs. */
+  function rails(): [string, string] {
+    if (!wires.has('PS1:+')) return ['T1:X1', 'T1:X2'];
+    const isFed = reached(['T1:X1'], along).has('PS1:L') && reached(['T1:X2'], along).has('PS1:N');
+    return isFed ? ['PS1:+', 'PS1:-'] : ['', ''];
+  }
+
   function settleOnce(): void {
     const outputs = [...wires.keys()].filter(
       end => memory.get(pointOf(end) ?? '') && pointOf(end)!.startsWith('Q'),
     );
-    const [hot, neutral] = [reached(['T1:X1', ...outputs], along), reached(['T1:X2'], along)];
-    burnt ||= hot.has('T1:X2');
+    const [plus, minus] = rails();
+    const [hot, neutral] = [reached([plus, ...outputs], along), reached([minus], along)];
+    burnt ||= hot.has(minus);
     fed = new Set(
       [...loads].flatMap(end =>
         hot.has(end) && neutral.has(partner(end)) ? end.slice(0, end.lastIndexOf(':')) : [],

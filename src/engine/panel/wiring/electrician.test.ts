@@ -12,7 +12,7 @@ import {
 } from '../../controls';
 import { ladder, running } from '../../controls/ladders.test-kit';
 import { easyHTML } from '../../plcconv';
-import { wireListHTML, wiringIssues } from '..';
+import { wireList, wireListHTML, wiringIssues } from '..';
 import { withMotors } from '../panels.test-kit';
 import { buildPanel } from './electrician.test-kit';
 
@@ -35,6 +35,7 @@ function randomProject(seed: number): ControlProject {
   const { below, pick } = dice(seed);
   const chance = (percent: number) => below(100) < percent;
   const project = withMotors();
+  if (seed % 3 === 0) Object.assign(project, { voltage: '24 VDC', railL: '24V', railR: '0V' });
   const cells: Record<string, LadderDevice> = {};
   const links: string[] = [];
   const outputs: Output[] = [];
@@ -200,4 +201,13 @@ test(`${COUNT} designs that were edited are built as they run, or the check tell
   });
   expect(wrong).toEqual([]);
   expect(clean).toBeGreaterThan(COUNT / 10);
+});
+
+test('every wire number on the schematic is in the wire list', () => {
+  const strange = seeds.flatMap(seed => {
+    const project = randomProject(seed);
+    const pulled = new Set(wireList(project).map(({ wire }) => wire));
+    return analyze(project).wires.flatMap(({ name }) => (pulled.has(name) ? [] : [`${seed} ${name}`]));
+  });
+  expect(strange).toEqual([]);
 });

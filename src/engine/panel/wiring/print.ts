@@ -1,11 +1,11 @@
 // The wire list and the terminal plan as tables, and the labels that go with them.
 import { escapeMarkup } from '../../../base/escape';
-import { capital } from '../../../base/words';
+import { capital, listInWords } from '../../../base/words';
 import { closedInputs, type ControlProject, ioList, secondStarter } from '../../controls';
 import { motorsOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
 import { doorParts, PLC_TAG } from './devices';
-import { contactNotes, terminalPlan, wireList, wiringIssues } from './wire-list';
+import { contactNotes, type TerminalPlanRow, terminalPlan, wireList, wiringIssues } from './wire-list';
 
 export const TERMINAL_HEADS = ['Terminal', 'Wire', 'Panel side', 'Outside', 'Goes to'];
 
@@ -24,19 +24,26 @@ function controllerNotes(project: ControlProject): string[] {
   ].filter(note => note !== false);
 }
 
+/** A rail hops from device to device, in and out of the panel: a bridge keeps it whole where one is unplugged. */
+function bridgeNotes({ railL, railR }: ControlProject, plan: TerminalPlanRow[]): string[] {
+  const bridges = [railL, railR].flatMap(rail => {
+    const [first, ...more] = plan.flatMap(({ wire, terminal }) => (wire === rail ? terminal : []));
+    const numbers = more.map(terminal => terminal.slice(terminal.lastIndexOf('-') + 1));
+    return more.length ? `${listInWords([first, ...numbers])}: ${rail}` : [];
+  });
+  return bridges.length
+    ? [`Bridge on the strip, so that a rail stays whole when a device is unplugged: ${bridges.join('; ')}.`]
+    : [];
+}
+
 export function wiringTables(project: ControlProject) {
   const rows = wireList(project);
+  const plan = terminalPlan(project, 'TB1', rows);
   return {
     wires: rows.map(row => [row.wire, row.from, capital(row.fromLoc), row.to, capital(row.toLoc), row.line]),
-    terminals: terminalPlan(project, 'TB1', rows).map(row => [
-      row.terminal,
-      row.wire,
-      row.inside,
-      row.field,
-      capital(row.where),
-    ]),
+    terminals: plan.map(row => [row.terminal, row.wire, row.inside, row.field, capital(row.where)]),
     warnings: wiringIssues(project).map(({ msg }) => msg),
-    notes: [...controllerNotes(project), ...contactNotes(project)],
+    notes: [...bridgeNotes(project, plan), ...controllerNotes(project), ...contactNotes(project)],
   };
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { dice } from '../../../base/dice.test-kit';
 import { addTo, groupBy } from '../../../base/maps';
 import {
+  analyze,
   autoAssignIO,
   type ControlProject,
   devicesOf,
@@ -10,11 +11,21 @@ import {
   moveDevice,
   newProject,
   sampleStartStop,
+  sheetsOf,
 } from '../../controls';
 import { ladder, projectOf, running } from '../../controls/ladders.test-kit';
 import { newScreen, newWidget } from '../../controls/screens';
 import { easyMap } from '../../plcconv';
-import { labelsHTML, startStopFor, terminalPlan, wireList, wireListHTML, wiringIssues } from '..';
+import {
+  labelsHTML,
+  powerSVG,
+  purchases,
+  startStopFor,
+  terminalPlan,
+  wireList,
+  wireListHTML,
+  wiringIssues,
+} from '..';
 import { REVERSING, TWO_SPEED, withMotors } from '../panels.test-kit';
 import { doorParts } from './devices';
 
@@ -290,4 +301,33 @@ test('labels: two markers for a wire, a plate for each door device', () => {
   const project = sample();
   autoAssignIO(project);
   expect(labelsHTML(project)).toContain('<span>Local:<wbr>1:<wbr>I.<wbr>Data.<wbr>0</span>');
+});
+
+test.each([
+  ['120 VAC', '120', 'FU-X1:2', []],
+  ['24 VDC', '120', 'PS1:+', []],
+  ['24 VAC', '120', 'FU-X1:2', ['T1 gives 120 V, and the control voltage is 24 VAC']],
+  ['24 VDC', '24', 'PS1:+', ['T1 gives 24 V, and PS1 takes 100 to 240 V AC']],
+])('rails of %s from a transformer of %s V come from %s', (voltage, sec, source, said) => {
+  const project = withMotors({});
+  Object.assign(project, { voltage });
+  sheetsOf(project, 'power')[0].xfmr.sec = sec;
+  expect(wireList(project).find(({ wire }) => wire === project.railL)?.from).toBe(source);
+  expect(wiringIssues(project).map(({ msg }) => msg)).toEqual(
+    said.map(words => expect.stringContaining(words)),
+  );
+  expect([...purchases(project).keys()].includes('PS1')).toBe(source === 'PS1:+');
+  expect(powerSVG(project, sheetsOf(project, 'power')[0], analyze(project)).includes('PS1')).toBe(
+    source === 'PS1:+',
+  );
+});
+
+test('the terminals of a rail that leaves the panel more than once are to be bridged', () => {
+  const cells = { '0:0': 'pbno PB1', '0:7': 'sol SOL1', '1:0': 'ss SS2', '1:7': 'coil CR1', '2:0': 'no CR1', '2:7': 'sol SOL2' }; // biome-ignore format: a ladder
+  const project = withMotors();
+  project.sheets.push(ladder(cells));
+  const [first, second, ...more] = terminalPlan(project).filter(({ wire }) => wire === project.railR);
+  expect(more).toEqual([]);
+  const words = `${first.terminal} and ${second.terminal.slice(4)}: ${project.railR}.`;
+  expect(wireListHTML(project)).toContain(words);
 });

@@ -28,7 +28,8 @@ import {
   wiringOf,
 } from '../../controls';
 import { naturalOrder } from '../../../base/names';
-import { CONTROL_FUSE, motorsOf, transformersOf } from '../motors/motor';
+import { feedIssues, feedWires, railSources } from '../feed';
+import { motorsOf } from '../motors/motor';
 import { onLine, programIssues, type WiringIssue } from './checks';
 import { type Location, locationOf, PLC_TAG, terminalNamer, terminalsOfOverload } from './devices';
 
@@ -140,15 +141,9 @@ function endsOf(project: ControlProject, { nets }: LadderAnalysis) {
   return { ends, stranded, program };
 }
 
-/** The ends of each wire. A transformer feeds the rails, which then run on from sheet to sheet. */
+/** The ends of each wire. What feeds the rails stands first on them; they run on from sheet to sheet. */
 function chainsOf(project: ControlProject, ends: End[]): End[][] {
-  const [xfmr] = transformersOf(project);
-  const fed = new Map(
-    xfmr && [
-      [project.railL, `${CONTROL_FUSE}:2`],
-      [project.railR, `${xfmr.tag}:X2`],
-    ],
-  );
+  const fed = railSources(project);
   const byWire = groupBy(ends, ({ wire, sheet }) => (fed.has(wire) ? wire : `${sheet.id} ${wire}`));
   return [...byWire.values()].flatMap(all => {
     // Each terminal once, or the wires would run in a ring. Devices without a tag only seem to be one.
@@ -162,7 +157,7 @@ function chainsOf(project: ControlProject, ends: End[]): End[][] {
     if (!source) return [chain];
     const rail = [supply(source), ...chain];
     if (chain[0].wire !== project.railL) return [rail];
-    return [rail, [`${xfmr.tag}:X1`, `${CONTROL_FUSE}:1`].map(name => supply(name, `${project.railL}A`))];
+    return [rail, ...feedWires(project).map(({ wire, ends }) => ends.map(name => supply(name, wire)))];
   });
 }
 
@@ -263,6 +258,7 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     ...terminalIssues(ends, program),
     ...unwired,
     ...programIssues(project, program),
+    ...feedIssues(project),
     ...sameNumbers(project, ends),
     ...sameMotors(project),
   ];

@@ -10,6 +10,7 @@ import {
   ioHeight,
   ioSVG,
   labelsHTML,
+  layoutIssues,
   SHEET_W,
   wireList,
 } from '../../../engine/panel';
@@ -23,7 +24,7 @@ import { ctAddMotor, ctFwdRev } from './power-sheet';
 import { ctRevisions } from './revisions';
 import { ctCables, ctReports } from './wires';
 
-on.problems.push(project => drawingIssues(project, ui.analysis));
+on.problems.push(project => drawingIssues(project, ui.analysis), layoutIssues);
 
 addSheetKind('io', {
   icon: 'ct_io',
