@@ -145,7 +145,7 @@ export function schematicSVG(base: LadderPage, { xref, wires, programmed }: Ladd
         leftText(XR + 12, y - 21 + 9 * i, text, 8, soft, { italic: true }),
       ),
       programmed.has(`${sheet.id}:${r}`)
-        ? leftText(X0 + 6, y - 24, 'runs in the controller: no wires', 8, soft, { italic: true })
+        ? leftText(XR + 12, y + 17, 'runs in the controller: no wires', 8, soft, { italic: true })
         : '',
       wiresOf(page, r, on => (on ? stroked(LIVE, 2.6) : stroked(wire, 1.4))),
       junctions(page, r),
