@@ -110,6 +110,8 @@ export interface PickFingerprint {
   };
   /** Of two components joined as they stood: how the second one lay to the first. */
   m?: Mat4;
+  /** Of a joint that closes a linkage: how far along each of its ways that stood, in degrees or millimetres. */
+  stand?: number[];
   /** Of an edge that was projected into a sketch: what it gave there. */
   curve?: {
     id: string;

@@ -61,5 +61,6 @@ export const isFingerprint: Check = having({
   id: maybe(isText),
   s: maybe(isSeat),
   m: maybe(isPoint(16)),
+  stand: maybe(listOf(isNumber)),
   curve: maybe(isCurve),
 });
