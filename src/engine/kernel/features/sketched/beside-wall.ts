@@ -30,7 +30,8 @@ export function missInPart(
   made: readonly KernelShape[],
   { drawings, plane, depth, isSunk }: Marks,
 ): boolean {
-  if ([...walls, ...made].some(({ faceted }) => faceted)) return false;
+  // Without a wall they are bodies of their own, which is said elsewhere.
+  if (!walls.length || [...walls, ...made].some(({ faceted }) => faceted)) return false;
   const faces = made.flatMap(facesOf);
   const all = areaOf(drawings.flatMap(facesOf));
   // All floors are there, or no foot is seen: most marks end here.

@@ -116,7 +116,10 @@ describe('emboss', () => {
       sketch('s', at(30), square(2)),
       feature('emboss', { sketch: 's', onOne: true }),
     );
-    expect([bodies.length, warnings.f]).toEqual([2, expect.stringContaining('lies on no face')]);
+    expect([bodies.length, warnings.f]).toEqual([
+      2,
+      expect.stringMatching(/^The sketch lies on no face[^·]*$/),
+    ]);
   });
 
   test('of a dialog raises and sinks also on a round wall, on the one body that it reaches', () => {

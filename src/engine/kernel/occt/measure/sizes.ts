@@ -1,4 +1,8 @@
-// Sizes of whole shapes.
+// Sizes of whole shapes. The same is asked for several ends:
+//   volume               exact, and below 0 for a solid that is inside out; fails where nothing can be measured
+//   signedVolume, volOf  the same, kept for whoever asks again, and not-a-number in place of a failure
+//   roughVolume          a few percent off, in a hundredth of the time; `plainSign` tells by it which way out a solid is
+//   bounds, roughBounds  likewise for boxes
 import type { Bnd_Box, OpenCascadeInstance } from 'replicad-opencascadejs';
 import { add, dist, m4I, sub, type Vec3 } from '../../../../base/vec';
 import { meshArea, meshBounds, meshVolume } from '../../../meshops';
