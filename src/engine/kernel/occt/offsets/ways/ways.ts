@@ -19,7 +19,7 @@ import { roundUnderNeck } from './under-neck';
 interface WayToWall extends Entry {
   /** Which solids it is for; all if left out. */
   suits?: (asked: Asked) => boolean;
-  /** The wall, proved by points. Where there is none it gives nothing, or fails. */
+  /** The wall, which has passed `wallProof`. Where there is none it gives nothing, or fails. */
   make: (asked: Asked) => KernelShape | undefined;
   /** Behind a neck that juts out, its sides may run on into the hollow until they meet. Such a wall is not taken. */
   mayLeaveFin?: boolean;
