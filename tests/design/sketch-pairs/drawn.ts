@@ -74,7 +74,7 @@ async function mirroredHalf(hand: Hand) {
   }
   await hand.tool('autoconstrain');
   await hand.dimension([on(half[0])], [-60, -28], 31.7);
-  await hand.dimension([on(half[1])], [-85, -3], 27.3);
+  await hand.dimension([on((await hand.ents())[2])], [-85, -3], 27.3); // the first size has moved it
 }
 
 /** Four lines in any order, written with three decimals: their ends lie some thousandths apart. */
@@ -94,9 +94,8 @@ async function inserted(hand: Hand) {
   await hand.press('Tab');
   await hand.page().click('#modal .primary');
   await hand.press('Escape', 'Escape');
-  const [top, , left] = await hand.ents();
-  await hand.dimension([on(top)], [-45, 28], 53.9);
-  await hand.dimension([on(left)], [-85, 5], 31.3);
+  await hand.dimension([on((await hand.ents())[0])], [-45, 28], 53.9);
+  await hand.dimension([on((await hand.ents())[2])], [-85, 5], 31.3);
 }
 
 export const DRAWN: Record<string, Drawn> = {
@@ -116,8 +115,9 @@ export const DRAWN: Record<string, Drawn> = {
     async draw(hand) {
       await hand.tool('3-point rectangle');
       await hand.click([-80, -20], [-45, -8], [-52, 16]);
-      const [first, second] = await hand.ents();
+      const [first] = await hand.ents();
       await hand.dimension([on(first)], beside(on(first), 4, -14), 37.9);
+      const [, second] = await hand.ents();
       await hand.dimension([on(second)], beside(on(second), 16, 5), 26.3);
     },
     area: box,
