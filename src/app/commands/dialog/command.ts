@@ -11,7 +11,7 @@ import { onDialogDrawn, openEdgeLoop } from '../hooks';
 import { Wanted } from '../kit/needed';
 import { isShown, keepPickField, readExprs } from './numbers';
 import { turnedOperation } from './operation';
-import { makeRecord } from './record';
+import { editedRecord, makeRecord } from './record';
 import type { Command, CommandDef, DialogField, TypedText, Values } from '../types';
 
 /** Keystrokes closer together than this give one preview. */
@@ -167,8 +167,12 @@ export class LiveCommand implements Command {
       this.preview = null;
       failure = error as Error;
     }
+    const asks = !!failure && (failure instanceof Wanted || this.waits());
+    const edited = asks && editedRecord(this);
+    // What the feature has taken away is there to be picked again.
+    if (edited) this.preview = { ...edited, suppressed: true };
     if (this.preview) this.preview.id = this.editId ?? idOfNew(this, this.preview);
-    setDialogError(failure?.message ?? '', !!failure && (failure instanceof Wanted || this.waits()));
+    setDialogError(failure?.message ?? '', asks);
     attempt(() => this.def.live?.(this));
     if (!this.def.sketch) rebuild();
     if (turnedOperation(this)) {
