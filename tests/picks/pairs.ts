@@ -1,0 +1,209 @@
+// Tries one command on one part by the real pointer, and says what has gone wrong.
+import {
+  add,
+  cross,
+  dist,
+  dot,
+  len,
+  m4Dir,
+  m4I,
+  m4Inverse,
+  m4Mul,
+  m4Pt,
+  type Mat4,
+  scale,
+  squareTo,
+  sub,
+  type Vec3,
+} from '../../src/base/vec';
+import type { Program } from '../program';
+import { asUser } from '../user';
+import { type Datum, hole, type Piece, post, STAND, type Thing } from './things';
+import type { Size, Way } from './ways';
+
+interface Solid {
+  key: string;
+  volume: number;
+  middle: Vec3;
+}
+/** A point of a plane, an axis or a point of construction, and the direction of the first two. */
+type Made = [at: Vec3, way?: Vec3, isLine?: boolean];
+
+const FROM: Vec3 = [0.45, -1, 0.9];
+/** Millimetres, and the share of a volume: what the kernel rounds by. */
+const NEAR = 0.02;
+const ABOUT = 0.004;
+
+export function pairs(program: () => Program) {
+  const page = () => program().page;
+  const { script, run, command, look, clickAt, type, ok, press } = asUser(program);
+
+  const solids = (): Promise<Solid[]> =>
+    run(`__A.result.bodies.map(({ key, shape }) => {
+      const { volume, centerOfMass: middle } = __R.measureShapeVolumeProperties(shape);
+      return { key, volume, middle };
+    })`);
+  const made = (id: string): Promise<Made> =>
+    run(`(({ planes: { ${id}: plane }, axes: { ${id}: axis }, points: { ${id}: point }, bodies }) =>
+      plane ? [plane.o, plane.n] : axis ? [axis.o, axis.d, true]
+        : [point?.p ?? bodies.find(({ key }) => key === '${id}').fastenerInfo.o])(__A.result)`);
+
+  function drawn(size: Size, part: Thing['part']): string {
+    const [{ w, d, h }, bore, pin] = [size, hole(size), post(size)];
+    const more = {
+      hole: `kn.cylinder(${bore.r}, ${h}, { x: ${bore.x}, y: ${bore.y}, op: 'cut' });`,
+      post: `kn.cylinder(${pin.r}, ${pin.h}, { x: ${pin.x}, y: ${pin.y}, z: ${h}, op: 'join' });`,
+    };
+    return `kn.newDocument(); kn.component('Part'); kn.box(${w}, ${d}, ${h}); ${part ? more[part] : ''}`;
+  }
+
+  async function clickAll({ clicks }: Thing, seen: Mat4, stand?: Vec3): Promise<void> {
+    await look(m4Dir(seen, FROM));
+    for (const at of clicks)
+      if (at === STAND) await clickAt(stand!);
+      else if (typeof at === 'string') await page().click(`#dialog [data-key=${at}] .pick button`);
+      else await clickAt(m4Pt(seen, at));
+  }
+
+  async function begin(thing: Thing, seen: Mat4, stand?: Vec3): Promise<void> {
+    await command(thing.command);
+    for (const [key, choice] of Object.entries(thing.choose ?? {}))
+      await page().select(`#dialog [data-key=${key}] select`, choice);
+    await clickAll(thing, seen, stand);
+    for (const [key, value] of Object.entries(thing.set ?? {})) await type(key, `${value}`);
+  }
+
+  /** The feature again, with all its picks made anew. */
+  async function beginAgain(thing: Thing, index: number, seen: Mat4): Promise<void> {
+    await page().click(`#timeline .chip:nth-child(${index + 1})`, { count: 2 });
+    await page().waitForSelector('#dialog');
+    for (const _ of await page().$$('#dialog [title=Clear]')) await page().click('#dialog [title=Clear]');
+    await page().click('#dialog .pick button');
+    await clickAll(thing, seen);
+  }
+
+  /** A circle in a sketch that lies as if it had been drawn with the part. */
+  const drawCircle = ({ o, r, n }: NonNullable<Thing['sketch']>, at: Mat4) =>
+    run(`__A.features.push({ id: 'sk', type: 'sketch', name: 'Circle', constraints: [],
+      entities: [{ id: 'c', t: 'circle', c: [0, 0], r: ${r} }],
+      plane: ${JSON.stringify({ o: m4Pt(at, o), n: m4Dir(at, n), x: m4Dir(at, squareTo(n)) })} }); __knRebuild()`);
+
+  /** Where a dialog only shows something, it is read off and left. */
+  async function readShown({ shows, reads }: Thing, seen: Mat4): Promise<string | undefined> {
+    if (reads) {
+      const text: string = await run(`document.querySelector('#dialog .readout').innerText`);
+      await press('Close');
+      const told = Number(/Distance\s+([\d.]+)/.exec(text)?.[1]);
+      return Math.abs(told - reads) < 0.002 ? undefined : `it reads ${told} in place of ${reads}`;
+    }
+    const isCut = shows!.what === 'cut';
+    const [at, way]: Made = await run(
+      isCut
+        ? `(({ normal, constant }) => [normal.toArray().map(v => -constant * v), normal.toArray()])(__V.clipPlanes[0])`
+        : `(({ o, n }) => [o, n])(__A.sketcher.plane)`,
+    );
+    if (isCut) await press('Cancel');
+    else await run('__A.sketcher.exit(false)');
+    return missed(shows!, [at, way], seen);
+  }
+
+  /** Nothing when all is as arithmetic has it. */
+  return async function tryPair(way: Way, thing: Thing, size: Size): Promise<string | undefined> {
+    const x = -2 * size.w;
+    const block = thing.clicks.includes(STAND)
+      ? `kn.component('Stand'); kn.box(${size.h}, ${size.h}, ${size.h}, { x: ${x} });`
+      : '';
+    await script(drawn(size, thing.part));
+    const [whole] = await solids();
+    // What only looks at the part, or puts it elsewhere, is not opened again.
+    const late = way.late && !thing.reads && !thing.shows && !thing.lands;
+    let index = -1;
+    if (late) {
+      await script(block);
+      if (thing.sketch) await drawCircle(thing.sketch, m4I());
+      await begin(thing, m4I());
+      await ok();
+      index = await run('__A.features.length - 1');
+      await script(`const part = '${whole.key}'; ${way.does}`);
+    } else if (way.does || block) await script(`const part = '${whole.key}'; ${way.does} ${block}`);
+    if (way.runs) await run(way.runs);
+    if (thing.sketch && !late) await drawCircle(thing.sketch, way.at);
+
+    const middle = m4Pt(way.at, whole.middle);
+    const bodies = await solids();
+    const part = way.joined
+      ? bodies[0]
+      : bodies.sort((a, b) => dist(a.middle, middle) - dist(b.middle, middle))[0];
+    if (!way.joined && !late && dist(part.middle, middle) > 0.02 * size.w)
+      return `the part is at ${part.middle}, not at ${middle}`;
+
+    const seen = way.shown ? m4Mul(way.shown, way.at) : way.at;
+    const stand = inSight([x, 0, size.h / 2], size.h / 2, m4Dir(seen, FROM));
+    if (late) await beginAgain(thing, index, seen);
+    else await begin(thing, seen, stand);
+    if (thing.reads || thing.shows) return readShown(thing, thing.shows?.what === 'cut' ? seen : way.at);
+    await ok();
+    const id: string = await run(`__A.features.at(${index}).id`);
+    const said = await run(`__A.result.errors.${id}`);
+    if (said) return said;
+
+    if (thing.datum) {
+      const found = await made(id);
+      // Most of what was made on the part before it went elsewhere has stayed.
+      return late && !missed(thing.datum, found, m4I()) ? undefined : missed(thing.datum, found, way.at);
+    }
+    const after = await solids();
+    const now = after.find(({ key }) => key === part.key)!;
+    if (thing.lands) {
+      const off = Math.abs(dist(now.middle, stand) - dist(whole.middle, thing.lands));
+      return off < NEAR ? undefined : `${off.toFixed(2)} mm beside the stand`;
+    }
+    const back = m4Inverse(way.at);
+    if (thing.makes) {
+      const [{ volume, middle: at }] = after
+        .filter(({ key }) => !bodies.some(body => body.key === key) || late)
+        .slice(-1);
+      return differs([thing.makes], [volume, at], back);
+    }
+    const before: Solid = late ? { ...whole, middle } : part;
+    return differs(
+      thing.takes!,
+      together([
+        [before.volume, before.middle],
+        [-now.volume, now.middle],
+      ]),
+      back,
+    );
+  };
+}
+
+/** The middle of the side of a cube that is seen best. */
+function inSight(middle: Vec3, half: number, eye: Vec3): Vec3 {
+  const most = Math.max(...eye.map(Math.abs));
+  return middle.map((v, i) => (Math.abs(eye[i]) === most ? v + Math.sign(eye[i]) * half : v)) as Vec3;
+}
+
+function together(pieces: Piece[]): Piece {
+  const volume = pieces.reduce((sum, [v]) => sum + v, 0);
+  const moment = pieces.reduce<Vec3>((sum, [v, at]) => add(sum, scale(at, v)), [0, 0, 0]);
+  return [volume, scale(moment, 1 / volume)];
+}
+
+function missed({ o, n }: Datum, [at, way, isLine]: Made, place: Mat4): string | undefined {
+  const off = sub(at, m4Pt(place, o));
+  const apart = !way ? len(off) : isLine ? len(cross(off, way)) : Math.abs(dot(off, way));
+  const turned = way && n ? len(cross(way, m4Dir(place, n))) : 0;
+  return apart < NEAR && turned < 1e-4
+    ? undefined
+    : `it lies ${apart.toFixed(3)} mm off, turned by ${turned.toFixed(4)}`;
+}
+
+function differs(expected: Piece[], [volume, middle]: Piece, back: Mat4): string | undefined {
+  const [wanted, at] = together(expected);
+  const there = m4Pt(back, middle);
+  const reach = 0.01 * Math.cbrt(Math.abs(wanted)) + 0.05;
+  if (Math.abs(volume - wanted) < ABOUT * Math.abs(wanted) + 0.05 && dist(there, at) < reach)
+    return undefined;
+  const say = (v: number, p: Vec3) => `${v.toFixed(2)} mm³ at ${p.map(x => x.toFixed(2))}`;
+  return `${say(volume, there)} in place of ${say(wanted, at)}`;
+}
