@@ -57,6 +57,17 @@ test('the marker follows one drag across every redraw, and stops behind the chip
   expect(await state()).toBe('ab|cde');
 });
 
+test('Delete takes the clicked feature out of the timeline, or the body that was selected since', async () => {
+  const { left, y } = await chip('b');
+  await page.mouse.click(left + 8, y);
+  await page.keyboard.press('Delete');
+  expect(await state()).toBe('acde');
+  await page.mouse.click((await chip('c')).left + 8, y);
+  await run(`A.selection = [{ kind: 'body', body: A.result.bodies[0].key }]; 0`);
+  await page.keyboard.press('Delete');
+  expect(await run('A.features.map(f => f.type).join()')).toBe('box,box,box,box,remove');
+});
+
 test('features deleted, moved and rolled back from their menu leave the marker where it belongs', async () => {
   await menuOn('c');
   await choose('Roll Timeline Marker Here');

@@ -10,6 +10,7 @@ export function deleteFeature(id: string): void {
   const f = A.features.find(one => one.id === id);
   if (!f) return;
   snapshot();
+  if (A.tlSel === id) A.tlSel = null;
   if (f.type === 'component') deleteComponent(f);
   else {
     removeFeature(id);

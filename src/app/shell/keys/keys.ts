@@ -7,6 +7,7 @@ import { closeModal, modalOpen } from '../../../ui/messages';
 import { closeCommand } from '../../commands/dialog/open';
 import { lastCommand } from '../../commands/last-command';
 import { newDesign, openDoc, saveDesign } from '../../document/commands';
+import { deleteFeature } from '../../document/features';
 import { mayLeave, reloadPage } from '../../document/leave';
 import { redo, undo } from '../../document/undo';
 import { deleteSelection, toggleVisSelected } from '../../selection/bodies';
@@ -212,6 +213,8 @@ function stepBack(): void {
 function remove(): void {
   if (A.mode === 'sketch') A.sketcher.deleteSelected();
   else if (editorNow()?.remove) editorNow()!.remove!();
+  // The chip that was clicked, unless something in the view was clicked since.
+  else if (A.tlSel && !A.tlSel2 && !A.selection.length && !A.cmd) deleteFeature(A.tlSel);
   else deleteSelection();
 }
 
