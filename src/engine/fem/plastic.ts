@@ -14,8 +14,8 @@ export interface PlasticOptions {
   prescribed?: Prescribed;
   iterations?: number;
   tol?: number;
-  /** May change the nodal stresses that the strains would mean without yielding. */
-  look?: (u: Float64Array, stress: Float64Array) => void;
+  /** Answers better ones for the stresses that the strains would mean without yielding, perhaps at more points. */
+  look?: (u: Float64Array, stress: Float64Array) => Float64Array;
   /** After each Newton step; true stops. */
   progress?: (step: number, residual: number, yielded: number) => unknown;
 }
@@ -81,8 +81,8 @@ export function solvePlastic(
     iterations++;
   }
   const { u, residual } = now;
-  const stress = hooke(mat, nodalStrains(mesh, mat, u));
-  look?.(u, stress);
+  const own = hooke(mat, nodalStrains(mesh, mat, u));
+  const stress = look?.(u, own) ?? own;
   const plastic = law.yieldAt(stress);
   return {
     ...stressField(mesh, stress, u),

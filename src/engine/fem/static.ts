@@ -49,8 +49,8 @@ export function solveStatic(
 }
 
 export interface ThermalStressOptions extends StaticOptions {
-  /** May change the nodal stresses; `expansion` is the share by which each node has grown. */
-  look?: (u: Float64Array, stress: Float64Array, expansion: Float64Array) => void;
+  /** Answers better stresses, perhaps at more points; `expansion` is the share by which each node has grown. */
+  look?: (u: Float64Array, stress: Float64Array, expansion: Float64Array) => Float64Array;
 }
 
 /** The part is free of stress at `Tref`. Only the strain beyond its own expansion stresses it. */
@@ -70,8 +70,8 @@ export function solveThermalStress(
     tol: 1e-7,
     ...options,
   });
-  const stress = nodalStresses(mesh, mat, u, expansion);
-  look?.(u, stress, expansion);
+  const own = nodalStresses(mesh, mat, u, expansion);
+  const stress = look?.(u, own, expansion) ?? own;
   return { u, iterations, residual, floating, ...stressField(mesh, stress, u) };
 }
 

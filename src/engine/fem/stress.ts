@@ -158,10 +158,10 @@ export function hooke(mat: Elastic, s: Float64Array): Float64Array {
   return s;
 }
 
-/** From six stresses a node. */
+/** From six stresses a node, and for each point behind the nodes. */
 export function stressField(mesh: VoxelMesh, s: Float64Array, u: Float64Array | null): StressField {
-  const [vmNode, p1, p3] = [0, 1, 2].map(() => new Float64Array(mesh.nnode));
-  for (let n = 0, at = 0; n < mesh.nnode; n++, at += 6) {
+  const [vmNode, p1, p3] = [0, 1, 2].map(() => new Float64Array(s.length / 6));
+  for (let n = 0, at = 0; at < s.length; n++, at += 6) {
     vmNode[n] = vonMises(s, at);
     const principal = eig3(s[at], s[at + 3], s[at + 5], s[at + 1], s[at + 4], s[at + 2]);
     p1[n] = principal[0];

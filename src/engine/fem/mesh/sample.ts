@@ -24,6 +24,8 @@ export class Sampler {
   /** The cell that was read. */
   cell = 0;
 
+  private readonly between = { nodes: new Int32Array(8), weights: new Float64Array(8) };
+
   constructor(private readonly mesh: VoxelMesh) {}
 
   /** False, and every value 0, more than two cells from the material. */
@@ -56,9 +58,38 @@ export class Sampler {
 
   /** Component `q` of a field with `comps` values a node. */
   read(field: ArrayLike<number>, comps = 1, q = 0): number {
+    const { nodes, weights } = field.length > comps * this.mesh.nnode ? this.nearest() : this;
     let sum = 0;
-    for (let a = 0; a < 8; a++) sum += this.weights[a] * field[comps * this.nodes[a] + q];
+    for (let a = 0; a < 8; a++) sum += weights[a] * field[comps * nodes[a] + q];
     return sum;
+  }
+
+  /** How many times finer than its cells the mesh knows the stress at a point. */
+  splitAt(x: number, y: number, z: number): number {
+    const { finer } = this.mesh;
+    return (finer?.cells.size && this.moveTo(x, y, z) && finer.cells.get(this.cell)?.split) || 1;
+  }
+
+  /** The points round the last one, and their weights, in a field that goes on behind the nodes. */
+  nearest(): Pick<Sampler, 'nodes' | 'weights'> {
+    const own = this.mesh.finer?.cells.get(this.cell);
+    if (!own) return this;
+    const { split, from } = own;
+    const [x, y, z] = this.within;
+    const { nodes, weights } = this.between;
+    // biome-ignore format: the point in parts of the cell
+    const u = split * clamp(x, 0, 1), v = split * clamp(y, 0, 1), w = split * clamp(z, 0, 1),
+      i = Math.min(split - 1, Math.floor(u)), j = Math.min(split - 1, Math.floor(v)), k = Math.min(split - 1, Math.floor(w));
+    for (let a = 0; a < 8; a++) {
+      nodes[a] =
+        this.mesh.nnode +
+        from +
+        ((k + (a >> 2)) * (split + 1) + j + ((a >> 1) & 1)) * (split + 1) +
+        i +
+        (a & 1);
+      weights[a] = (a & 1 ? u - i : 1 - u + i) * (a & 2 ? v - j : 1 - v + j) * (a & 4 ? w - k : 1 - w + k);
+    }
+    return this.between;
   }
 }
 

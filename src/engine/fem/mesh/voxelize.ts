@@ -3,6 +3,7 @@ import { clamp } from '../../../base/numbers';
 import { sub, type Vec3 } from '../../../base/vec';
 import { meshBounds, type TriMesh } from '../../meshops/mesh';
 import { type CellSize, cellVolume, SGN } from '../element';
+import type { FinerCells } from './finer';
 import { eachSpan } from './rays';
 
 export interface CellGrid extends CellSize {
@@ -35,6 +36,8 @@ export interface VoxelMesh extends PlacedGrid {
   share?: Float64Array;
   /** 1 for the cells that a slot narrower than they are was cut through, where there are any. */
   slit?: Uint8Array;
+  /** Cells in which stress is known at more points than their corners. */
+  finer?: FinerCells;
 }
 
 export interface VoxelOptions {

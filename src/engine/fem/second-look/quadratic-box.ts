@@ -18,6 +18,8 @@ const LEAST = 0.02;
 /** What the empty part of a cell keeps of its stiffness, and the preconditioner's cells at least. */
 const [GHOST, SOFTEST] = [0.001, 0.02];
 const TOLERANCE = 1e-6;
+/** Two cells that agree in these of their 125 weights agree in all. */
+const TOLD_BY = [0, 7, 23, 31, 44, 62, 76, 93, 109, 124];
 
 interface Cells {
   /** Of linear cells, two for each quadratic one along each axis. */
@@ -32,7 +34,12 @@ interface Cells {
 }
 
 /** Null where the box holds nothing that can be solved. */
-export function solveQuadraticBox(scene: Scene, box: Box, moves: Moves): StressAt | null {
+export function solveQuadraticBox(
+  scene: Scene,
+  box: Box,
+  moves: Moves,
+  tolerance = TOLERANCE,
+): StressAt | null {
   const cells = cellsOf(box, cutCells(subMesh(scene.body, trianglesNear(scene.body, box, 2)), box));
   const { mesh, live } = cells;
   if (!live.length) return null;
@@ -53,9 +60,9 @@ export function solveQuadraticBox(scene: Scene, box: Box, moves: Moves): StressA
   }
   const factors = preconditioner(cells);
   const sys = mgSystem(mesh, fixed, factors, hexKFor(scene.mat.E, scene.mat.nu));
-  const { residual } = sys.solve(b, u, { op: product, tol: TOLERANCE, maxIter: 200 });
+  const { residual } = sys.solve(b, u, { op: product, tol: tolerance, maxIter: 200 });
   addScaled(u, 1, moved);
-  return residual < 100 * TOLERANCE ? stressesOf(scene, cells, u) : null;
+  return residual < 100 * tolerance ? stressesOf(scene, cells, u) : null;
 }
 
 function cellsOf(box: Box, cut: CutCells): Cells {
@@ -125,19 +132,26 @@ function stiffness({ mesh, cut, side, live, entries }: Cells, { mat }: Scene): O
   );
   const [x, y, sums, weights, points] = [size, size, length, 125, 125 * ROW].map(n => arena.reals(n));
 
-  /** From the integrals of the products of two derivatives. */
+  /** From the integrals of the products of two derivatives, known from the diagonal on. */
   function matrixOf(): Float64Array {
-    for (let i = 0; i < ENTRIES; i++) for (let j = 0; j < i; j++) sums[ROW * i + j] = sums[ROW * j + i];
     const K = arena.reals(length);
-    for (let a = 0; a < NODES; a++)
-      for (let b = 0; b < NODES; b++) {
-        const at = 3 * ROW * a + 3 * b;
-        const trace = sums[at] + sums[at + ROW + 1] + sums[at + 2 * ROW + 2];
-        for (let k = 0; k < 3; k++)
-          for (let l = 0; l < 3; l++)
-            K[at + ROW * k + l] =
-              lambda * sums[at + ROW * k + l] + G * (sums[at + ROW * l + k] + (k === l ? trace : 0));
+    for (let a = 0; a < ENTRIES; a += 3)
+      for (let b = a; b < ENTRIES; b += 3) {
+        const [x, y, z] = [ROW * a + b, ROW * (a + 1) + b, ROW * (a + 2) + b];
+        const [xy, xz, yz] = [sums[x + 1], sums[x + 2], sums[y + 2]];
+        const [yx, zx, zy] = a === b ? [xy, xz, yz] : [sums[y], sums[z], sums[z + 1]];
+        const trace = G * (sums[x] + sums[y + 1] + sums[z + 2]);
+        K[x] = (lambda + G) * sums[x] + trace;
+        K[y + 1] = (lambda + G) * sums[y + 1] + trace;
+        K[z + 2] = (lambda + G) * sums[z + 2] + trace;
+        K[x + 1] = lambda * xy + G * yx;
+        K[y] = lambda * yx + G * xy;
+        K[x + 2] = lambda * xz + G * zx;
+        K[z] = lambda * zx + G * xz;
+        K[y + 2] = lambda * yz + G * zy;
+        K[z + 1] = lambda * zy + G * yz;
       }
+    for (let i = 0; i < ENTRIES; i++) for (let j = 0; j < i; j++) K[ROW * i + j] = K[ROW * j + i];
     return K;
   }
 
@@ -156,12 +170,20 @@ function stiffness({ mesh, cut, side, live, entries }: Cells, { mat }: Scene): O
   for (const tz of POINTS)
     for (const ty of POINTS)
       for (const tx of POINTS) gradients27([tx, ty, tz], side, points.subarray(ROW * n, ROW * ++n));
+  // Along a straight face, one cell is cut like the next.
+  const alike = new Map<string, number>();
   const matrices = live.map(c => {
-    if (!cut.weights[c]) return whole.byteOffset;
+    const own = cut.weights[c];
+    if (!own) return whole.byteOffset;
+    const key = TOLD_BY.map(at => (own[at] / volume).toFixed(8)).join();
+    const known = alike.get(key);
+    if (known) return known;
     sums.set(ghost);
-    weights.set(cut.weights[c]!);
+    weights.set(own);
     arena.loops.products(125, weights.byteOffset, points.byteOffset, sums.byteOffset);
-    return matrixOf().byteOffset;
+    const { byteOffset } = matrixOf();
+    alike.set(key, byteOffset);
+    return byteOffset;
   });
   const tables = [arena.integers(matrices), arena.integers(entries.map(entry => 8 * entry))];
   return (from, to) => {

@@ -1,8 +1,8 @@
 // Picked faces as triangles: their area and normal, and how they share themselves out to the nodes.
-import { add, cross, dist, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { add, cross, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import type { Soup } from '../mesh/near';
 import { Sampler } from '../mesh/sample';
-import type { VoxelMesh } from '../mesh/voxelize';
+import { originOf, stepsOf, type VoxelMesh } from '../mesh/voxelize';
 
 export interface Facet {
   corners: Vec3[];
@@ -31,27 +31,42 @@ export function someFacets(tris: Soup, count: number): Facet[] {
 
 export const areaOf = (tris: Soup): number => facetsOf(tris).reduce((sum, { area }) => sum + area, 0);
 
-/** Points about `step` apart, each with the area that it stands for; in strips, since triangles may be needles. */
-function eachSpot(
-  { corners, area }: Facet,
-  step: number,
-  see: (x: number, y: number, z: number, area: number) => void,
-) {
-  const sides = corners.map((_, i) => dist(corners[(i + 1) % 3], corners[(i + 2) % 3]));
-  const tip = sides.indexOf(Math.min(...sides));
-  const [a, b, c] = [0, 1, 2].map(i => corners[(tip + i) % 3]);
-  const [down, across] = [sub(b, a), sub(c, b)];
-  const strips = Math.ceil(Math.max(...sides) / step);
-  for (let strip = 0; strip < strips; strip++) {
-    const [from, to] = [strip / strips, (strip + 1) / strips];
-    const s = ((2 / 3) * (to ** 3 - from ** 3)) / (to ** 2 - from ** 2);
-    const spots = Math.ceil((to * sides[tip]) / step);
-    for (let spot = 0; spot < spots; spot++) {
-      const t = (s * (spot + 0.5)) / spots;
-      const at = (q: number) => a[q] + s * down[q] + t * across[q];
-      see(at(0), at(1), at(2), (area * (to ** 2 - from ** 2)) / spots);
-    }
+/** The convex pieces into which planes across an axis, `step` apart, cut a convex one. */
+function sliced(piece: Vec3[], axis: number, origin: number, step: number): Vec3[][] {
+  const inSteps = (p: Vec3) => (p[axis] - origin) / step;
+  const [low, high] = [Math.min(...piece.map(inSteps)), Math.max(...piece.map(inSteps))];
+  const pieces: Vec3[][] = [];
+  let rest = piece;
+  for (let plane = Math.floor(low + 1e-6) + 1; plane < high - 1e-6; plane++) {
+    const [below, above]: Vec3[][] = [[], []];
+    rest.forEach((p, i) => {
+      const next = rest[(i + 1) % rest.length];
+      const [from, to] = [inSteps(p) - plane, inSteps(next) - plane];
+      if (from <= 0) below.push(p);
+      if (from >= 0) above.push(p);
+      if (from * to >= 0) return;
+      const crossing = add(p, scale(sub(next, p), from / (from - to)));
+      below.push(crossing);
+      above.push(crossing);
+    });
+    pieces.push(below);
+    rest = above;
   }
+  return [...pieces, rest];
+}
+
+/** Points that each stand for some area, three to a triangle within a cell: so parabolas are summed as they are. */
+function eachSpot(mesh: VoxelMesh, { corners }: Facet, see: (p: Vec3, area: number) => void): void {
+  const [origin, step] = [originOf(mesh), stepsOf(mesh)];
+  let pieces = [corners];
+  for (const q of [0, 1, 2]) pieces = pieces.flatMap(piece => sliced(piece, q, origin[q], step[q]));
+  for (const piece of pieces)
+    for (let i = 2; i < piece.length; i++) {
+      const [a, b, c] = [piece[0], piece[i - 1], piece[i]];
+      const area = len(cross(sub(b, a), sub(c, a))) / 2;
+      const third = scale(add(add(a, b), c), 1 / 6);
+      if (area) for (const corner of [a, b, c]) see(add(third, scale(corner, 0.5)), area / 3);
+    }
 }
 
 export interface NodeShare {
@@ -66,8 +81,8 @@ export function nodeShares(mesh: VoxelMesh, tris: Soup): Map<number, NodeShare> 
   const shares = new Map<number, NodeShare>();
   const at = new Sampler(mesh);
   for (const facet of facetsOf(tris).filter(({ area }) => area > 0))
-    eachSpot(facet, mesh.h / 4, (x, y, z, area) => {
-      if (!at.moveTo(x, y, z)) return;
+    eachSpot(mesh, facet, (p, area) => {
+      if (!at.moveTo(...p)) return;
       for (let a = 0; a < 8; a++) {
         if (at.weights[a] < 1e-9) continue;
         let share = shares.get(at.nodes[a]);

@@ -19,8 +19,17 @@ const MOST_CORNERS = 1_200_000;
 const middle = (a: Corner, b: Corner): Corner => a.map((value, q) => (value + b[q]) / 2);
 const squareDist = (a: Corner, b: Corner) => (a[0] - b[0]) ** 2 + (a[1] - b[1]) ** 2 + (a[2] - b[2]) ** 2;
 
-/** An edge is halved whenever it is too long, whichever triangle asks: so neighbours stay joined when they move. */
-function split({ positions, normals }: Skin, limit: number): Skin | null {
+/** Along the border of finer cells, slivers would be halved without end. */
+function isSliver(ab: number, bc: number, ca: number, limit: number): boolean {
+  const height = (4 * ab * bc - (ab + bc - ca) ** 2) / 4 / Math.max(ab, bc, ca);
+  return height < (limit / 32) ** 2;
+}
+
+/**
+ * An edge is halved whenever it is too long for where it lies, whichever triangle asks: so neighbours stay joined when
+ * they move.
+ */
+function split({ positions, normals }: Skin, limit: number, finerAt: (p: Corner) => number): Skin | null {
   const [points, facing] = [new Float32Array(3 * MOST_CORNERS), new Float32Array(3 * MOST_CORNERS)];
   let used = 0;
   const emit = (corner: Corner) => {
@@ -34,11 +43,13 @@ function split({ positions, normals }: Skin, limit: number): Skin | null {
     return fits(a, m, c) && fits(m, b, c);
   };
   function fits(a: Corner, b: Corner, c: Corner): boolean {
-    const ab = squareDist(a, b);
-    const bc = squareDist(b, c);
-    const longest = Math.max(ab, bc, squareDist(c, a));
-    if (longest > limit * limit)
-      return longest === ab ? halve(a, b, c) : longest === bc ? halve(b, c, a) : halve(c, a, b);
+    let sides = [squareDist(a, b), squareDist(b, c), squareDist(c, a)];
+    const isLarge = Math.max(...sides) > limit * limit;
+    if (!isLarge && !isSliver(sides[0], sides[1], sides[2], limit))
+      sides = sides.map((side, q) => side * finerAt(middle([a, b, c][q], [b, c, a][q])) ** 2);
+    const most = Math.max(...sides);
+    if (most > limit * limit)
+      return most === sides[0] ? halve(a, b, c) : most === sides[1] ? halve(b, c, a) : halve(c, a, b);
     if (used === points.length) return false;
     emit(a);
     emit(b);
@@ -51,15 +62,15 @@ function split({ positions, normals }: Skin, limit: number): Skin | null {
   return { positions: points.slice(0, used), normals: facing.slice(0, used) };
 }
 
-/** For cells of size `h`. Where that would be too many triangles, all are left larger. */
-export function simDense(skin: Skin, h: number): Skin {
+/** For the cells of a mesh. Where that would be too many triangles, all are left larger. */
+export function simDense(skin: Skin, mesh: VoxelMesh): Skin {
   if (skin.positions.length > MOST_CORNERS) return skin;
-  for (
-    let limit = Math.max(1.6 * h, Math.sqrt(areaOf(Float64Array.from(skin.positions)) / 60_000));
-    ;
-    limit *= 1.5
-  ) {
-    const dense = split(skin, limit);
+  const least = Math.sqrt(areaOf(Float64Array.from(skin.positions)) / 60_000);
+  const at = new Sampler(mesh);
+  for (let limit = Math.max(1.6 * mesh.h, least); ; limit *= 1.5) {
+    const dense = split(skin, limit, ([x, y, z]) =>
+      Math.min(at.splitAt(x, y, z), Math.max(1, limit / least)),
+    );
     if (dense) return dense;
   }
 }

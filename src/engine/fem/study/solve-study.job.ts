@@ -51,13 +51,13 @@ function safety({ mat }: Run, { vmNode }: StressField) {
   return { sf, minSF: smallest(sf) };
 }
 
-/** Changes the nodal stresses where a second, finer look finds others. */
-function lookCloser(run: Run, u: Float64Array, sNode: Float64Array, more: Partial<Scene> = {}): void {
+/** The nodal stresses, with what a second, finer look finds in place of theirs. */
+function lookCloser(run: Run, u: Float64Array, sNode: Float64Array, more: Partial<Scene> = {}): Float64Array {
   run.progress(0, 'Looking closer at the highest stress');
   const look = secondLook({ ...run, body: together(run.bodies), ...more }, u, sNode);
-  if (!look) return;
+  if (!look) return sNode;
   run.warnings.push(...look.doubts);
-  showLook(run.mesh, sNode, look);
+  return showLook(run.mesh, sNode, look);
 }
 
 function equilibrium(run: Run, tol: number) {
@@ -65,8 +65,7 @@ function equilibrium(run: Run, tol: number) {
   const options = { prescribed: held.prescribed, tol, maxIter: 1500, progress: iterating(run.progress, tol) };
   const solution = insistOn(solveStatic(run.mesh, run.mat, held.fixed, held.F, options), tol);
   const { u, iterations, residual, floating } = solution;
-  const sNode = nodalStresses(run.mesh, run.mat, u);
-  lookCloser(run, u, sNode);
+  const sNode = lookCloser(run, u, nodalStresses(run.mesh, run.mat, u));
   const stress = stressField(run.mesh, sNode, u);
   if (stress.maxVM < 1e-9)
     run.warnings.push('Nothing stresses the part: the loads are zero, or act on held faces');
@@ -166,7 +165,7 @@ const thermalstress: Solver = run => {
     ...{ prescribed, maxIter: 1500, progress: iterating(run.progress, 1e-7) },
     look: (u: Float64Array, stress: Float64Array, expansion: Float64Array) => {
       const read = sampler(run.mesh);
-      lookCloser(run, u, stress, { growth: (x, y, z) => read(x, y, z, expansion) });
+      return lookCloser(run, u, stress, { growth: (x, y, z) => read(x, y, z, expansion) });
     },
   };
   const solved = insistOn(

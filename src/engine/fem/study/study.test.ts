@@ -234,7 +234,7 @@ const result = (more: Partial<Solved>): Solved => ({
 test('a box of twelve triangles shows a curved field', () => {
   const r = result({ T: mesh.nodes.filter((_, i) => i % 3 === 0).map(x => (x / 100) ** 2) });
   const corners = Float32Array.from(soupOf(boxBody([100, 20, 10])));
-  const { positions } = simDense({ positions: corners, normals: corners }, mesh.h);
+  const { positions } = simDense({ positions: corners, normals: corners }, mesh);
   const middle = sampled(mesh, positions, r.T!).filter((_, i) => positions[3 * i] === 50);
   expect(middle.length).toBeGreaterThan(20);
   for (const value of middle)

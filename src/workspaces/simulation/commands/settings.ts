@@ -5,7 +5,7 @@ import type { Command, FieldOf, Option } from '../../../app/commands/types';
 import { clamp } from '../../../base/numbers';
 import { SURFACES } from '../../../engine/fem/fatigue';
 import { MATERIALS, materialFor } from '../../../engine/fem/materials';
-import { grouped } from '../../../engine/fem/study/prepare';
+import { CELLS_ACROSS, grouped } from '../../../engine/fem/study/prepare';
 import {
   DEFAULT_OPTIONS,
   DIRECTIONS,
@@ -86,10 +86,13 @@ const GROUPS: Partial<Record<StudyType, FieldOf<StudyOptions>[]>> = {
   ],
 };
 
-const VOXELS =
-  'Kelderon meshes the body with hexahedral (voxel) elements — about 5k / 15k / 45k cells. Thin walls get more.';
+const VOXELS = 'Kelderon meshes the body with hexahedral (voxel) elements — about 5k / 15k / 45k cells.';
+const ACROSS_WALLS = `${VOXELS} A thin part gets more, up to ${Object.values(CELLS_ACROSS).join(' / ')} across its thinnest wall.`;
 const CAVITY =
   'The cavity is meshed with small cubes — about 100k / 250k / 600k cells, so thin walls keep two or more cells across.';
+
+const cellsOf = (type: StudyType = 'static'): string =>
+  type === 'molding' ? CAVITY : type === 'cooling' || type === 'generative' ? VOXELS : ACROSS_WALLS;
 
 const storedOptions = (v: StudyOptions): StudyOptions => ({
   ...v,
@@ -147,7 +150,7 @@ addCommands({
         MESH_SIZE,
         ...(own as FieldOf<Settings>[]),
         { key: 'end', type: 'groupend' },
-        { ...info(study?.type === 'molding' ? CAVITY : VOXELS), key: 'cells' },
+        { ...info(cellsOf(study?.type)), key: 'cells' },
       ];
     },
     onOk: storing((study, { name, meshRes, ...options }: Settings) =>

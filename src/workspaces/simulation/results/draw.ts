@@ -12,6 +12,7 @@ import {
 import { clearGroup } from '../../../app/display/groups';
 import { A } from '../../../app/state';
 import type { Vec3 } from '../../../base/vec';
+import { pointAt } from '../../../engine/fem/mesh/finer';
 import { keptSurface } from '../../../engine/fem/mesh/iso';
 import { boundaryEdges } from '../../../engine/fem/mesh/sample';
 import { extremesAt } from '../../../engine/fem/solver/vectors';
@@ -23,8 +24,8 @@ import {
   simFieldValues,
 } from '../../../engine/fem/study/fields';
 import { cutAt, cutFace, type Skin, sampled, simDense } from '../../../engine/fem/study/skin';
+import type { VoxelMesh } from '../../../engine/fem/mesh/voxelize';
 import type { StudyResults } from '../../../engine/fem/study/types';
-import { vertexAt } from '../../../engine/meshops';
 import { byCorner } from '../faces';
 import type { StudyKind } from '../kind-table';
 import { simGroup } from '../stage';
@@ -32,14 +33,14 @@ import { legendPanel, simLegend, withUnit } from './legend';
 import { movable, painted } from './paint';
 import { simTag } from './tags';
 
-const denseSkins = new WeakMap<BufferGeometry, Skin & { h: number }>();
+const denseSkins = new WeakMap<BufferGeometry, Skin & { mesh: VoxelMesh }>();
 
-function denseOf(geometry: BufferGeometry, h: number): Skin {
-  if (denseSkins.get(geometry)?.h !== h) {
+function denseOf(geometry: BufferGeometry, mesh: VoxelMesh): Skin {
+  if (denseSkins.get(geometry)?.mesh !== mesh) {
     const [positions, normals] = ['position', 'normal'].map(name =>
       Float32Array.from(byCorner(geometry, name)),
     );
-    denseSkins.set(geometry, { ...simDense({ positions, normals }, h), h });
+    denseSkins.set(geometry, { ...simDense({ positions, normals }, mesh), mesh });
   }
   return denseSkins.get(geometry)!;
 }
@@ -83,7 +84,7 @@ export function drawResults(r: StudyResults, kind: StudyKind | undefined): void 
     surfaces.push(paint(geometry));
   } else
     for (const { mesh } of bodies) {
-      const { positions, normals } = denseOf(mesh.geometry, r.mesh.h);
+      const { positions, normals } = denseOf(mesh.geometry, r.mesh);
       surfaces.push(
         paint(movable(positions, moves(positions)).setAttribute('normal', new BufferAttribute(normals, 3))),
       );
@@ -122,8 +123,8 @@ function drawTags(r: StudyResults, { v, unit }: ShownField, moves: Moves): void 
   };
   if (r.showMinMax) {
     const [low, high] = extremesAt(v);
-    tag(vertexAt(r.mesh.nodes, high), `Max ${withUnit(v[high], unit)}`, '#ff3b30');
-    tag(vertexAt(r.mesh.nodes, low), `Min ${withUnit(v[low], unit)}`, '#2f6bff');
+    tag(pointAt(r.mesh, high), `Max ${withUnit(v[high], unit)}`, '#ff3b30');
+    tag(pointAt(r.mesh, low), `Min ${withUnit(v[low], unit)}`, '#2f6bff');
   }
   for (const { p } of r.probes ?? []) {
     const [value] = sampled(r.mesh, p, v);

@@ -1,0 +1,50 @@
+// Cells in which a field changes too fast for their eight corners, as stress does in a tight fillet. Behind its nodes,
+// such a field has the values at a little grid of points in each of them.
+import type { Vec3 } from '../../../base/vec';
+import { vertexAt } from '../../meshops/mesh';
+import { originOf, stepsOf, type VoxelMesh } from './voxelize';
+
+export interface FinerCell {
+  /** Where its points begin among all those behind the nodes, x first. */
+  from: number;
+  /** How many times each edge is split. */
+  split: number;
+}
+
+export interface FinerCells {
+  /** By the cell's place in the grid. */
+  cells: Map<number, FinerCell>;
+  /** Three coordinates for each point. */
+  points: Float64Array;
+}
+
+/** Lays the points of some cells. */
+export function finerCells(mesh: VoxelMesh, splits: Map<number, number>): FinerCells {
+  const [origin, step] = [originOf(mesh), stepsOf(mesh)];
+  const cells = new Map<number, FinerCell>();
+  const points: number[] = [];
+  for (const [cell, split] of splits) {
+    cells.set(cell, { from: points.length / 3, split });
+    const corner = placeOf(mesh, cell).map((at, q) => origin[q] + at * step[q]);
+    for (let k = 0; k <= split; k++)
+      for (let j = 0; j <= split; j++)
+        for (let i = 0; i <= split; i++)
+          points.push(
+            corner[0] + (i / split) * step[0],
+            corner[1] + (j / split) * step[1],
+            corner[2] + (k / split) * step[2],
+          );
+  }
+  return { cells, points: new Float64Array(points) };
+}
+
+/** Along x, y and z in the grid. */
+export const placeOf = ({ nx, ny }: VoxelMesh, cell: number): Vec3 => [
+  cell % nx,
+  Math.floor(cell / nx) % ny,
+  Math.floor(cell / nx / ny),
+];
+
+/** Where a value of a field belongs: at a node, or at a point behind them. */
+export const pointAt = ({ nodes, nnode, finer }: VoxelMesh, index: number): Vec3 =>
+  index < nnode ? vertexAt(nodes, index) : vertexAt(finer!.points, index - nnode);
