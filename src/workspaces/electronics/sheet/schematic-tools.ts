@@ -3,7 +3,7 @@ import type { Vec2 } from '../../../base/vec';
 import { dist, onSegment } from '../../../base/vec2';
 import { addPart, addWire, newId } from '../../../engine/elec/document';
 import { renameNet, renamePart } from '../../../engine/elec/edit/names';
-import { lPath, meetsWire, netAt } from '../../../engine/elec/edit/wires';
+import { joinsMore, lPath, meetsWire, netAt } from '../../../engine/elec/edit/wires';
 import { pointOnSeg, roundPoint } from '../../../engine/elec/geometry';
 import { type ElecHit, schPinAt } from '../../../engine/elec/hits';
 import { deviceById } from '../../../engine/elec/library/registry';
@@ -46,9 +46,17 @@ function layWire(ui: ElecUI, p: Vec2, sp: Vec2): void {
   const q = pin ?? sp;
   const last = ui.clicks.at(-1);
   if (last && dist(last, q) < 0.01) return;
-  if (last) ui.edit(() => addWire(ui.sch, [last, ...lPath(ui.sch, last, q, ui.wireBend)]));
+  if (last) lay(ui, [last, ...lPath(ui.sch, last, q, ui.wireBend)]);
   ui.clicks = last && (pin || meetsWire(ui.sch, q)) ? [] : [...ui.clicks, q];
   ui.render('overlay');
+}
+
+function lay(ui: ElecUI, line: Vec2[]): void {
+  const before = joinsMore(ui.sch, line) && structuredClone(ui.sch);
+  ui.edit(() => addWire(ui.sch, line));
+  // A pin that nothing is wired to yet is no net.
+  if (before && !ui.sayJoined(before))
+    ui.hooks.toast('The wire joins the pins on its way, too (Ctrl+Z takes it back)');
 }
 
 async function addLabel(ui: ElecUI, hit: ElecHit | null, sp: Vec2): Promise<void> {
@@ -63,7 +71,9 @@ async function addLabel(ui: ElecUI, hit: ElecHit | null, sp: Vec2): Promise<void
   // The flag points away from the part.
   const pin = schPinAt(ui.sch, at, 30)?.pin;
   const rot = pin && pin.p[0] > at[0] + 0.01 ? 180 : 0;
+  const before = structuredClone(ui.sch);
   ui.edit(() => ui.sch.labels.push({ id: newId('l'), net, x: at[0], y: at[1], rot }));
+  if (!isAutomatic(present)) ui.sayJoined(before);
 }
 
 export async function askNetName(ui: ElecUI, { net }: NetLabel): Promise<void> {

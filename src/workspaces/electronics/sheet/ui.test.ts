@@ -1,8 +1,16 @@
 import { expect, test } from 'vitest';
 import { polyArea } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
-import { boardWith, join, label, netsOf, trace, withParts } from '../../../engine/elec/circuits.test-kit';
-import { addPart, addWire, newDocument } from '../../../engine/elec/document';
+import {
+  boardWith,
+  join,
+  label,
+  netsOf,
+  pinAt,
+  trace,
+  withParts,
+} from '../../../engine/elec/circuits.test-kit';
+import { addWire, newDocument } from '../../../engine/elec/document';
 import { addVia, path45, resizeBoard, setOutline, setRectangle } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
 import { deviceById, registerDevice, removeDevice } from '../../../engine/elec/library/registry';
@@ -124,6 +132,28 @@ test('a wire goes on over empty sheet, steps back with undo, and ends on a pin o
   expect([ui.clicks, netsOf(doc.sch), ui.steps.steps()]).toEqual([[], ['N$1 R1.2 R2.2 R1.1'], [4, 0]]);
 });
 
+test('a wire goes round the pins between its ends; one drawn straight through them says what it joins', async () => {
+  const doc = withParts('R', 'R', 'IC8');
+  const { ui, press, said } = editing(doc, 'sch', 'wire');
+  const from = (...pins: string[]) => press(...pins.map(pin => pinAt(doc.sch, pin)));
+  await from('R1.1', 'U1.3');
+  expect([netsOf(doc.sch), ui.clicks, said]).toEqual([['N$1 R1.1 U1.3'], [], []]);
+  await from('U1.1', 'U1.3');
+  expect(netsOf(doc.sch)).toEqual(['N$1 R1.1 U1.3 U1.1 U1.2']);
+  expect(said).toEqual(['The wire joins the pins on its way, too (Ctrl+Z takes it back)']);
+});
+
+test('a second name on a named net says which nets are one now', async () => {
+  const doc = withParts('R', 'R', 'R', 'R');
+  join(doc.sch, 'R1.2', 'R2.1');
+  join(doc.sch, 'R3.2', 'R4.1');
+  label(doc.sch, 'V24', 'R1.2');
+  const { said, answers, press } = editing(doc, 'sch', 'label');
+  answers.push('V5', 'V24');
+  await press([0, -63.5], [3.81, -57.15]);
+  expect(said).toEqual(['V24 and V5 are one net now (Ctrl+Z takes it back)']);
+});
+
 test('corners avoid wires and foreign pins where the other corner is free', () => {
   const { sch } = newDocument();
   const corner = (bend = 0) => lPath(sch, [0, 0], [5.08, 2.54], bend)[0];
@@ -136,8 +166,6 @@ test('corners avoid wires and foreign pins where the other corner is free', () =
     [10, 0],
   ]);
   expect(corner()).toEqual([0, 2.54]);
-  addPart(sch, 'GND', 2.54, 2.54);
-  expect(corner()).toEqual([5.08, 0]);
   expect([path45([0, 0], [3, 1])[0], path45([0, 0], [3, 1], 1)[0], path45([0, 0], [-1, 3])[0]]).toEqual([
     [2, 0],
     [1, 1],

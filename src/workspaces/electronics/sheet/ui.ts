@@ -150,10 +150,11 @@ export class ElecUI {
       );
   }
 
-  /** Tells of nets that an edit has made one, which may not have been meant. */
-  sayJoined(before: Schematic): void {
+  /** Tells of nets that an edit has made one, which may not have been meant. False when there are none. */
+  sayJoined(before: Schematic): boolean {
     const [joined] = joinedNets(before, this.sch);
     if (joined) this.hooks.toast(`${joined.join(' and ')} are one net now (Ctrl+Z takes it back)`);
+    return !!joined;
   }
 
   /** One undo step. */
