@@ -77,8 +77,10 @@ export function pairs(program: () => Program) {
   async function beginAgain(thing: Thing, index: number, seen: Mat4): Promise<void> {
     await page().click(`#timeline .chip:nth-child(${index + 1})`, { count: 2 });
     await page().waitForSelector('#dialog');
-    for (const _ of await page().$$('#dialog [title=Clear]')) await page().click('#dialog [title=Clear]');
-    await page().click('#dialog .pick button');
+    // What is made from a sketch keeps that.
+    const field = thing.sketch ? '#dialog [data-key=toObj]' : '#dialog';
+    for (const _ of await page().$$(`${field} [title=Clear]`)) await page().click(`${field} [title=Clear]`);
+    await page().click(`${field} .pick button`);
     await clickAll(thing, seen);
   }
 

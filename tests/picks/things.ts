@@ -116,7 +116,7 @@ export function thingsOf(size: Size): Record<string, Thing> {
     },
     'Press Pull': { command: 'presspull', clicks: [frontFace], set: { distance: out }, takes: [pushed(out)] },
     'Press Pull, another one that only the preview has there': {
-      command: 'presspull', clicks: [frontFace, 'face', [0, front - 2.5 * mm, h]], set: { distance: out },
+      command: 'presspull', clicks: [frontFace, 'face', [0, front - 0.5 * mm, h]], set: { distance: out },
       takes: [[-out * w * d, [0, 0, h + out / 2]]],
     },
     Draft: { command: 'draft', clicks: [top, frontFace], set: { angle: 5 }, takes: [[-(w * h * lean) / 2, [0, front - lean / 3, h / 3]]] },

@@ -8,6 +8,7 @@ import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { renderDialog, setDialogError } from './dialog';
 import { onDialogDrawn, openEdgeLoop } from '../hooks';
+import { isMovedFace } from '../kit/before';
 import { Wanted } from '../kit/needed';
 import { isShown, keepPickField, readExprs } from './numbers';
 import { turnedOperation } from './operation';
@@ -88,7 +89,7 @@ export class LiveCommand implements Command {
 
   private toggleItem(field: DialogField, item: SelectionItem, onlyAdd: boolean): void {
     const list: SelectionItem[] = this.values[field.key] ?? [];
-    const at = list.findIndex(one => isPieceOf(item, one));
+    const at = list.findIndex(one => isPieceOf(item, one) || isMovedFace(item, one, this));
     if (at < 0) this.values[field.key] = field.single ? [item] : [...list, item];
     else if (!onlyAdd) this.values[field.key] = list.toSpliced(at, 1);
     else this.values[field.key] = list;

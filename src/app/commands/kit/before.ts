@@ -1,9 +1,17 @@
 // Picks are made where parts are seen; a feature meets these where they stood at its step. Whatever makes a record reads
 // its picks through `valuesBefore`, and everything that is shown uses them as they are.
 import { isIdentity, type Mat4, m4Dir, m4Inverse, m4Pt, near3, type Vec3 } from '../../../base/vec';
-import { edgeMid, facesNear, findPieces, fingerprintOf, regenerate } from '../../../engine/kernel';
+import {
+  edgeMid,
+  facesNear,
+  findPieces,
+  fingerprintOf,
+  isNear,
+  regenerate,
+  surfacePoint,
+} from '../../../engine/kernel';
 import { along } from '../../../engine/kernel/bodies';
-import { edgesOf, facesOf, hashOf } from '../../../engine/kernel/occt';
+import { edgesOf, facesOf, hashOf, normalAt } from '../../../engine/kernel/occt';
 import type { BodyRecord, KernelShape, Placement, RegenResult } from '../../../engine/kernel/types';
 import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
@@ -136,6 +144,18 @@ const isOn = (shape: KernelShape, kind: 'edge' | 'face', place: Vec3): boolean =
   kind === 'edge'
     ? edgesOf(shape).some(edge => near3(edgeMid(edge), place, 0.001))
     : !facesNear(shape, place, 0.001).next().done;
+
+/** Whether what was clicked is a picked face where the preview has moved it to. */
+export function isMovedFace(item: SelectionItem, picked: SelectionItem, cmd: Ids): boolean {
+  if (item.kind !== 'face' || picked.kind !== 'face' || item.body !== picked.body) return false;
+  const then = bodiesBefore(cmd).find(({ key }) => key === item.body)?.shape;
+  const { point, normal } = itemBefore(item, cmd);
+  if (!then || then.faceted || !normal || isOn(then, 'face', point)) return false;
+  return [...facesNear(then, itemBefore(picked, cmd).point, 0.001)].some(face => {
+    const from = surfacePoint(face, point);
+    return isNear(face, from, 0.001) && near3(normalAt(face, from), normal, 0.01);
+  });
+}
 
 // ---------- from what a record holds to what is shown
 
