@@ -27,12 +27,13 @@ export function tellingName(f: FeatureRecord): string {
   return isOnlyOne ? name : `${name} (feature ${A.features.indexOf(f) + 1})`;
 }
 
-/** The copies of a component have bodies of the same names: then with the component. */
+/** Copies of a component, and frames of one profile, have bodies of the same names: then with what they belong to. */
 export function tellingBodyName(body: BodyRecord): string {
   const name = bodyName(body);
+  if (A.result.bodies.filter(other => bodyName(other) === name).length === 1) return name;
   const comp = A.result.comps.list.find(({ id }) => id === body.comp);
-  const isOnlyOne = A.result.bodies.filter(other => bodyName(other) === name).length === 1;
-  return isOnlyOne || !comp ? name : `${comp.name} › ${name}`;
+  const maker = A.features.find(({ id }) => body.key.startsWith(`${id}#`));
+  return comp ? `${comp.name} › ${name}` : maker ? `${name} of ${tellingName(maker)}` : name;
 }
 
 /** For a new feature of the type. */

@@ -2,7 +2,7 @@
 import { toDegrees, toRadians } from '../../base/numbers';
 import { add, cross, dist, dot, len, norm, scale, segDist, sub, type Vec3 } from '../../base/vec';
 import type { Section } from './profiles';
-import { holds, reachOf, type Standing } from './standing';
+import { besideAt, holds, reachOf, type Standing } from './standing';
 
 /** A line with the normal and the x direction of the plane that it was drawn on. */
 export interface Segment {
@@ -254,6 +254,11 @@ function stopAtStanding(end: MemberEnd, standing: readonly Standing[]): void {
       end.extension = Math.min(end.extension, -reachOf(bar, end.point, end.into));
       continue;
     }
+    end.standing.push(bar);
+    end.label = 'coped';
+  }
+  for (const bar of besideAt(standing, end.point, end.into)) {
+    if (Math.abs(dot(bar.d, end.into)) > 0.99) continue;
     end.standing.push(bar);
     end.label = 'coped';
   }

@@ -44,17 +44,49 @@ const TOUCH = 0.001;
 /** Their room is the outline itself: a slanting bar reaches in between the flanges. */
 const OPEN = ['angle', 'channel', 'ibeam'];
 
-/** The bars in which one of the points lies. */
+/** The bars in which one of the points lies, and those that end at such a bar there. */
 export function standingAt(points: readonly Vec3[], bodies: readonly BodyRecord[]): Standing[] {
-  return bodies.flatMap(({ shape, weld }) => {
-    if (!weld || shape.faceted || !points.some(p => isIn(p, bounds(shape)))) return [];
-    const bar = standing(shape, weld.profile, weld.size);
-    return bar && points.some(p => holds(bar, p)) ? bar : [];
+  const bars = bodies.filter(({ weld, shape }) => weld && !shape.faceted);
+  const reaching = (all: BodyRecord[], far: number) =>
+    all.flatMap(body => {
+      const { shape, weld } = body;
+      if (!points.some(p => isIn(p, bounds(shape), far))) return [];
+      const bar = standing(shape, weld!.profile, weld!.size);
+      return bar && points.some(p => isInLine(bar, p, far)) ? { body, bar } : [];
+    });
+  const holding = reaching(bars, 0);
+  if (!holding.length) return [];
+  const others = bars.filter(bar => !holding.some(({ body }) => body === bar));
+  const far = widest(holding.map(({ bar }) => bar));
+  return [...holding, ...reaching(others, far)].map(({ bar }) => bar);
+}
+
+/**
+ * A rail that ends at a post stops short of the point where the lines meet, and yet lies in the way of a brace
+ * that comes to that point from its side.
+ */
+export function besideAt(standing: readonly Standing[], point: Vec3, into: Vec3): Standing[] {
+  const holding = standing.filter(bar => holds(bar, point));
+  return standing.filter(bar => {
+    if (holding.includes(bar) || !isInLine(bar, point, widest(holding))) return false;
+    const [{ 2: low }, { 2: high }] = bar.box;
+    const way = Math.sign((low + high) / 2 - m4Pt(bar.own, point)[2]);
+    return way * dot(bar.d, into) > 0.02;
   });
 }
 
-const isIn = (p: Vec3, [low, high]: Vec3[]): boolean =>
-  p.every((x, k) => x > low[k] - TOUCH && x < high[k] + TOUCH);
+const widest = (bars: readonly Standing[]): number =>
+  Math.max(0, ...bars.flatMap(({ box: [low, high] }) => [high[0] - low[0], high[1] - low[1]]));
+
+/** In a bar, or in line with it and no farther from its end than that. */
+const isInLine = ({ own, box: [low, high] }: Standing, point: Vec3, far: number): boolean =>
+  isIn(m4Pt(own, point), [
+    [low[0], low[1], low[2] - far],
+    [high[0], high[1], high[2] + far],
+  ]);
+
+const isIn = (p: Vec3, [low, high]: Vec3[], far = 0): boolean =>
+  p.every((x, k) => x > low[k] - far - TOUCH && x < high[k] + far + TOUCH);
 
 export const holds = ({ own, box }: Standing, point: Vec3): boolean => isIn(m4Pt(own, point), box);
 

@@ -165,6 +165,21 @@ test('ends of a second frame stop at the bars of the first, wherever these stand
   expect(posts.length).toBe(280);
 });
 
+const RAIL = [[0, 306.7, 0], [512.4, 306.7, 0]]; // biome-ignore format: a line
+const BRACE = [[0, 0, 0], [512.4, 306.7, 0]]; // biome-ignore format: a line
+test.each([
+  ['brace', BRACE, RAIL],
+  ['rail', RAIL, BRACE],
+])('a %s is cut to both bars where a post and another one of an earlier frame meet', (_, line, other) => {
+  const posts = [[[0, -100, 0], [0, 400, 0]], [[512.4, -100, 0], [512.4, 400, 0]]]; // biome-ignore format: two posts
+  const { shapes } = built(
+    { id: 'w', type: 'weldment', size: '40 x 40 x 3', segs: [...posts, other] },
+    { id: 'v', type: 'weldment', size: '20 x 20 x 2', segs: [line], stops: true },
+  );
+  expect(shapes).toHaveLength(4);
+  expect(overlap({ shapes } as ReturnType<typeof built>)).toBeCloseTo(0, 2);
+});
+
 test('the cut list measures a bar that was lengthened, but not what was joined to it', () => {
   const bar = { id: 'w', type: 'weldment', size: '40 x 40 x 3', segs: [[[0, 0, 0], [400, 0, 0]]] }; // biome-ignore format: a bar
   const length = (...more: object[]) => {

@@ -2,7 +2,7 @@
 import { barPieces, barsInEachOther } from '../../../../engine/kernel/bodies/bar-lengths';
 import { cutList, dimsOf, PROFILES } from '../../../../engine/weldments';
 import type { CutListRow } from '../../../../engine/weldments';
-import { bodyName } from '../../../document/names';
+import { bodyName, tellingBodyName } from '../../../document/names';
 import { toast } from '../../../../ui/messages';
 import { addScriptServices } from '../../../script-services';
 import type { SelectionItem } from '../../../selection/types';
@@ -41,7 +41,7 @@ const designCutList = () =>
 /** Two frames that were not cut to fit: the list would saw both too long. */
 const inEachOther = (): string[] =>
   barsInEachOther(A.result.bodies).map(
-    pair => `${pair.map(bodyName).join(' and ')} lie in each other — one of them has to be shorter`,
+    pair => `${pair.map(tellingBodyName).join(' and ')} lie in each other — one of them has to be shorter`,
   );
 
 declare module '../../../script-services' {
