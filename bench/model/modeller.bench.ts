@@ -1,5 +1,6 @@
 // What the solid modeller's lists of checks and ways did: how often each was asked, and how often it helped. On random solids,
-// or step by step on one design, which tells why a feature was refused: `DESIGN=part.json npm run bench modeller`.
+// or step by step on one design, which tells why a feature was refused: `DESIGN=part.json npm run bench modeller`, or
+// `DESIGN=12` for a random one.
 import { readFileSync } from 'node:fs';
 import { beforeAll, test } from 'vitest';
 import { groupBy } from '../../src/base/maps';
@@ -37,29 +38,39 @@ function part(seed: number): FeatureRecord[] {
     id: 'wall',
     type: 'shell',
     thickness: 1,
+    // Many have no flat top.
+    faces: d.pick([[], { select: 'top' }]),
     direction: d.pick(['inside', 'outside', 'center']),
   };
   return [solid('a', 'new'), solid('b', d.pick(ops)), solid('c', d.pick(ops)), wall] as FeatureRecord[];
 }
 
-function printCounts(): void {
-  const counts = takeCounts().sort((a, b) => a.list.localeCompare(b.list));
-  for (const { list, name, asked, helped } of counts)
+function printCounts(counts: ReturnType<typeof takeCounts>): void {
+  for (const { list, name, asked, helped } of counts.sort((a, b) => a.list.localeCompare(b.list)))
     report(`${list}: ${name}`, `asked ${asked}`, `yes ${helped}`);
 }
 
+const designOf = (name: string): FeatureRecord[] =>
+  /^\d+$/.test(name) ? part(Number(name)) : JSON.parse(readFileSync(name, 'utf8')).features;
+
 test.runIf(DESIGN)('the steps of a design', () => {
-  const { features } = JSON.parse(readFileSync(DESIGN!, 'utf8')) as { features: FeatureRecord[] };
+  const features = designOf(DESIGN!);
   for (const [i, { id, type, name }] of features.entries()) {
     const { errors, rawErrors, warnings } = regenerate(features, i + 1);
+    const counts = takeCounts();
     report(`${i + 1}. ${name ?? type}`, errors[id] ?? warnings[id] ?? 'made');
     if (rawErrors[id]) console.log(rawErrors[id]);
-    printCounts();
+    printCounts(counts.filter(({ helped }) => helped));
+    const inVain = counts.filter(({ list, helped }) => !helped && !list.startsWith('checks'));
+    if (inVain.length) report('tried in vain', inVain.map(({ name }) => name).join(', '));
   }
 });
 
 test.skipIf(DESIGN)('random parts', () => {
-  const refused = Array.from({ length: PARTS }, (_, seed) => Object.values(regenerate(part(seed)).errors));
-  for (const [text, times] of groupBy(refused.flat(), text => text)) report(text, `${times.length} times`);
-  printCounts();
+  const refused = Array.from({ length: PARTS }, (_, seed) =>
+    Object.values(regenerate(part(seed)).errors).map(text => ({ seed, text })),
+  );
+  for (const [text, parts] of groupBy(refused.flat(), one => one.text))
+    report(text, `parts ${parts.map(({ seed }) => seed).join(', ')}`);
+  printCounts(takeCounts());
 });

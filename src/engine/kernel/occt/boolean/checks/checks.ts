@@ -107,7 +107,7 @@ const CHECKS: readonly Check[] = [
     is: ({ made }) => made.some(lacksEdge),
   },
   {
-    name: 'breaks its limits',
+    name: 'weighs too little or too much',
     for: 'a union lighter than one of its parts',
     yes: 'wrong',
     is: ({ keepsLimits, isPlain }) => !isPlain && !keepsLimits(),
@@ -182,14 +182,19 @@ const POINTS: Entry = {
   for: 'two pipes that cross, of which the kernel took one for outside the other',
 };
 
-const LIST = 'checks of a boolean';
+/** Under these names they are counted. */
+const LISTS: Record<Answer, string> = {
+  wrong: 'checks that refuse a boolean',
+  closely: 'checks that doubt a boolean',
+  roughly: 'checks that doubt a boolean',
+};
 
-export const holdsSomethingElse = (look: () => boolean): boolean => asked(LIST, POINTS, look);
+export const holdsSomethingElse = (look: () => boolean): boolean => asked(LISTS.wrong, POINTS, look);
 
 /** The first check with that answer that says yes. */
 export const checkThatSays = (answer: Answer, outcome: Outcome): Check | undefined =>
   firstOf(
-    LIST,
+    LISTS[answer],
     CHECKS,
     ({ yes }) => yes === answer,
     check => says(check, outcome) && check,
