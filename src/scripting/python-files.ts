@@ -4,10 +4,10 @@ import type { Interpreter } from './interpreter';
 
 const WATCH = `
 import os, re, sys
-def watch(event, args, own=own, elsewhere=re.compile(r'/|[A-Za-z]:[\\\\/]|\\\\\\\\').match):
-    if event != 'open' or not isinstance(args[0], (str, bytes)):
+def watch(event, args, own=own, target={'open': 0, 'os.rename': 1}, elsewhere=re.compile(r'/|[A-Za-z]:[\\\\/]|\\\\\\\\').match):
+    if event not in target or not isinstance(args[target[event]], (str, bytes)):
         return
-    path = os.fsdecode(args[0])
+    path = os.fsdecode(args[target[event]])
     if elsewhere(path) and not (os.path.normpath(path) + '/').startswith(own):
         raise OSError(
             f'{path} cannot be opened: the files of a Python script live in memory, not on the disk. Print the text, '

@@ -244,6 +244,9 @@ test('Python opens files in memory only, and refuses a path on the disk instead 
       expect((await script(path, mode)).error, path).toMatch(
         /live in memory, not on the disk\. Print the text/,
       );
+  expect((await python('import os\nos.replace("list.csv", "/home/me/list.csv")')).error).toContain(
+    'on the disk',
+  );
   expect(
     (await python('import csv, json, decimal, zoneinfo, mimetypes; mimetypes.guess_type("a.csv")[0]')).result,
   ).toBe('text/csv');
