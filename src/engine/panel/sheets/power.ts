@@ -7,6 +7,7 @@ import {
   type Motor,
   type PowerSheet,
   secondStarter,
+  sheetsOf,
 } from '../../controls';
 import { isAluminum, sizeName, wireAmps, wireSize } from '../conductors';
 import { cableSchedule } from '../motors/cables';
@@ -247,6 +248,23 @@ function powerSupply(x: number, tag: string, { voltage }: ControlProject, inks: 
   ];
 }
 
+const railNames = (x: number, y: number, { railL, railR }: ControlProject, { ink, soft }: Inks): string[] => [
+  text(x - 5, y, railL, 10, ink, BOLD, END),
+  text(x + 5, y, railR, 10, ink, BOLD),
+  text(x, y + 12, 'to control', 8, soft, MIDDLE),
+];
+
+/** Without a transformer the drawings do not say what feeds it. */
+function loneSupply(project: ControlProject, supply: string, inks: Inks): string[] {
+  const x = SHEET_W - 90;
+  return [
+    path(`M${x - 12} 220v20M${x + 12} 220v20`, stroked(inks.wire, 1.5)),
+    text(x, 214, 'input: see nameplate', 8, inks.soft, MIDDLE),
+    ...powerSupply(x, supply, project, inks),
+    ...railNames(x, 306, project, inks),
+  ];
+}
+
 function transformer(project: ControlProject, { xfmr }: PowerSheet, inks: Inks): string[] {
   const { ink, soft, wire, paper } = inks;
   const { supply } = feedOf(project);
@@ -270,9 +288,7 @@ function transformer(project: ControlProject, { xfmr }: PowerSheet, inks: Inks):
     line(x - 10, 200, x - 10, 218, stroked(ink)),
     text(x - 18, 212, CONTROL_FUSE, 8, soft, END),
     ...(supply ? powerSupply(x, supply, project, inks) : []),
-    text(x - 5, rails, project.railL, 10, ink, BOLD, END),
-    text(x + 5, rails, project.railR, 10, ink, BOLD),
-    text(x, rails + 12, 'to control', 8, soft, MIDDLE),
+    ...railNames(x, rails, project, inks),
   ];
 }
 
@@ -284,7 +300,7 @@ export function powerSVG(
   print = false,
   selected?: string | null,
 ): string {
-  const [inks, { motors }] = [inksOf(print), sheet];
+  const [inks, { motors }, { xfmr, supply }] = [inksOf(print), sheet, feedOf(project)];
   const sizes = new Map(cableSchedule(project, project.vdMax).map(({ id, size }) => [id, size]));
   const marked = print ? -1 : motors.findIndex(motor => motor.id === selected);
   const highlight = { ...stroked(SELECTED, 1, SELECTED), 'fill-opacity': 0.1, rx: 6 };
@@ -304,5 +320,6 @@ export function powerSVG(
     motors.length ? '' : text(SHEET_W / 2, 250, none, 13, inks.soft, MIDDLE),
     motors.flatMap((motor, i) => motorCircuit(motors, i, sizes.get(motor.id)!, analysis, inks)),
     sheet.xfmr.on ? transformer(project, sheet, inks) : '',
+    supply && !xfmr && sheet === sheetsOf(project, 'power')[0] ? loneSupply(project, supply, inks) : '',
   );
 }

@@ -2,6 +2,7 @@
 import { escapeMarkup } from '../../../base/escape';
 import { capital, listInWords } from '../../../base/words';
 import { closedInputs, type ControlProject, ioList, secondStarter } from '../../controls';
+import { feedOf } from '../feed';
 import { motorsOf } from '../motors/motor';
 import { inTag, printPage, ruledTable } from '../paper';
 import { doorParts, PLC_TAG } from './devices';
@@ -24,6 +25,11 @@ function controllerNotes(project: ControlProject): string[] {
   ].filter(note => note !== false);
 }
 
+function supplyNotes(project: ControlProject): string[] {
+  const { xfmr, supply } = feedOf(project);
+  return supply && !xfmr ? [`What feeds ${supply} is not listed: wire its input by its nameplate.`] : [];
+}
+
 /** A rail hops from device to device, in and out of the panel: a bridge keeps it whole where one is unplugged. */
 function bridgeNotes({ railL, railR }: ControlProject, plan: TerminalPlanRow[]): string[] {
   const bridges = [railL, railR].flatMap(rail => {
@@ -43,7 +49,12 @@ export function wiringTables(project: ControlProject) {
     wires: rows.map(row => [row.wire, row.from, capital(row.fromLoc), row.to, capital(row.toLoc), row.line]),
     terminals: plan.map(row => [row.terminal, row.wire, row.inside, row.field, capital(row.where)]),
     warnings: wiringIssues(project).map(({ msg }) => msg),
-    notes: [...bridgeNotes(project, plan), ...controllerNotes(project), ...contactNotes(project)],
+    notes: [
+      ...supplyNotes(project),
+      ...bridgeNotes(project, plan),
+      ...controllerNotes(project),
+      ...contactNotes(project),
+    ],
   };
 }
 

@@ -17,6 +17,7 @@ import { ladder, projectOf, running } from '../../controls/ladders.test-kit';
 import { newScreen, newWidget } from '../../controls/screens';
 import { easyMap } from '../../plcconv';
 import {
+  catalogOf,
   labelsHTML,
   powerSVG,
   purchases,
@@ -320,6 +321,32 @@ test.each([
   expect(powerSVG(project, sheetsOf(project, 'power')[0], analyze(project)).includes('PS1')).toBe(
     source === 'PS1:+',
   );
+});
+
+test.each([
+  ['120 VAC', '', []],
+  ['24 VDC', '', ['M1 is made for 120 VAC (LC1D09G7), and the control voltage is 24 VDC']],
+  ['24 VDC', 'Contactor 9 A, 400 VAC, 24 VDC coil', []],
+  ['24 VDC', 'Contactor 9 A, 400 VAC', []],
+  ['24 VDC', 'Contactor, 24 VAC coil', ['M1 is made for 24 VAC']],
+  ['110 VAC', 'Contactor, coil 24–240 V AC/DC', []],
+])('on rails of %s the coil of a chosen part is checked: %s', (voltage, desc, said) => {
+  const project = withMotors({});
+  Object.assign(project, { voltage, partsByTag: { M1: 'c1', OL1: 'o1', GONE: 'c1' } });
+  if (desc) catalogOf(project)[0].desc = desc;
+  const coils = wiringIssues(project).flatMap(({ msg }) => (msg.includes('made for') ? msg : []));
+  expect(coils).toEqual(said.map(words => expect.stringContaining(words)));
+});
+
+test('a power supply without a transformer is on the power sheet, and the list says what it leaves open', () => {
+  const project = withMotors({});
+  project.voltage = '24 VDC';
+  const [sheet] = sheetsOf(project, 'power');
+  sheet.xfmr.on = false;
+  project.sheets.push(ladder({ '0:0': 'pbno PB9 I1', '0:7': 'light PL9 Q1' }));
+  autoAssignIO(project);
+  expect(powerSVG(project, sheet, analyze(project))).toMatch(/>PS1<.*>24 VDC<.*>to control</);
+  expect(wireListHTML(project)).toContain('What feeds PS1 is not listed');
 });
 
 test('the terminals of a rail that leaves the panel more than once are to be bridged', () => {

@@ -28,6 +28,7 @@ import {
   wiringOf,
 } from '../../controls';
 import { naturalOrder } from '../../../base/names';
+import { coilIssues } from '../build/coils';
 import { feedIssues, feedWires, railSources } from '../feed';
 import { motorsOf } from '../motors/motor';
 import { onLine, programIssues, type WiringIssue } from './checks';
@@ -259,6 +260,7 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     ...unwired,
     ...programIssues(project, program),
     ...feedIssues(project),
+    ...coilIssues(project),
     ...sameNumbers(project, ends),
     ...sameMotors(project),
   ];
