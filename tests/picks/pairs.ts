@@ -111,6 +111,8 @@ export function pairs(program: () => Program) {
 
   /** Nothing when all is as arithmetic has it. */
   return async function tryPair(way: Way, thing: Thing, size: Size): Promise<string | undefined> {
+    // A copy that belongs to one body with its source is neither put elsewhere nor split by itself.
+    if (way.joined && (thing.lands || thing.command === 'splitbody')) return undefined;
     const x = -2 * size.w;
     const block = thing.clicks.includes(STAND)
       ? `kn.component('Stand'); kn.box(${size.h}, ${size.h}, ${size.h}, { x: ${x} });`
