@@ -5,7 +5,7 @@ import { type Program, startProgram } from '../program';
 import { asUser } from '../user';
 
 let program: Program;
-const { run, command, look, clickAt, type, ok, press, said } = asUser(() => program);
+const { run, script, command, look, clickAt, type, ok, press, said } = asUser(() => program);
 beforeAll(async () => {
   program = await startProgram();
   await run('__V.animDur = 0; __V.renderer.render = () => {}'); // picks need no pictures
@@ -127,6 +127,24 @@ test.each([
   },
   120_000,
 );
+
+test('a joint on a narrow bar takes the hole that is clicked beside, and its corner where that is nearer', async () => {
+  await run('kelderonUI.closeCommand(false)');
+  await script(`kn.newDocument(); kn.component('Bar');
+    const bar = kn.sketch('XY').slot(-6, 0, 61, 0, 10);
+    for (const x of [0, 27.5]) bar.circle(x, 0, 2.5);
+    kn.extrude(bar, 3);
+    kn.component('Tab'); kn.box(30, 10, 3, { x: 15, y: 30 }); kn.cylinder(2.5, 3, { x: 6, y: 30, op: 'cut' })`);
+  await look([0.3, -0.6, 1]);
+  await command('joint');
+  await program.page.waitForSelector('#dialog [data-key=c1]');
+  const places = async (points: number[][]) => [
+    ...new Set((await taken('c1', points)).map(({ point }) => point.map(v => +v.toFixed(3) + 0).join())),
+  ];
+  for (const [x, y] of [[0, 0], [27.5, 0], [6, 30]]) // biome-ignore format: holes
+    expect(await places(ring([x, y, 3], 3.4, 16))).toEqual([`${x},${y},3`]);
+  expect(await places([[0.3, 25.3, 3]])).toEqual(['0,25,3']);
+});
 
 /** The middle of the box around a body. */
 const middleOf = (body: number) =>

@@ -5,7 +5,7 @@ import { attempt, isFlatFace, normalAt, outlineCentre, surfacePoint } from '../.
 import type { KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge, PickFlags, PickHit } from '../../viewer/types';
 import { A } from '../state';
-import { roundSeat } from './seats';
+import { isByHole, roundSeat } from './seats';
 import { snapPoint } from './snaps';
 import { nearestGroup, pointWithin } from './nearest';
 import type { PickFilter, SelectionItem } from './types';
@@ -42,7 +42,10 @@ export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | 
   const { point, normal } = surface;
   const { snap: snaps, seat } = A.cmd?.activeField ?? {};
   const snap = face && snaps ? snapPoint(face, point, undefined, away) : null;
-  const isMeant = surface.planar && snap && !snap.smooth;
+  // What is joined is joined at its holes, but for a corner that is nearer.
+  const isHole =
+    seat === 'pins' && face && isByHole(face, point, snap?.kind === 'corner' ? snap.d : undefined);
+  const isMeant = surface.planar && snap && !snap.smooth && !isHole;
   const middle = face && seat && !isMeant && roundSeat(hit.bodyRef, face, point, seat);
   if (middle) return { kind: 'point', body, ...middle, faceId, snap: 'centre' };
   if (!snap) return { kind: 'point', body, point, normal, faceId };

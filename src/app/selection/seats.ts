@@ -2,16 +2,18 @@
 // where nobody can click.
 import { add, cross, dot, len, m4Dir, m4Inverse, m4Pt, norm, scale, sub, type Vec3 } from '../../base/vec';
 import {
+  type Arc,
   arcOf,
   axisOfFace,
-  type Circle,
   edgesOf,
   facesByEdge,
   isFlatFace,
   normalAt,
+  outerWireOf,
   outlineCentre,
   parameterRange,
   type RoundAxis,
+  sameShape,
   surfaceType,
 } from '../../engine/kernel/occt';
 import type { KernelShape } from '../../engine/kernel/types';
@@ -28,6 +30,7 @@ interface Seat {
 const RIM_PIXELS = 12;
 /** Fillets turn less: their middles mean nothing to anybody. */
 const HALF_ROUND = 3;
+const ROUND = 6;
 
 /** The axis of a wall that runs at least half around it, as those of holes, pins and ends of slots do. */
 function wallAxis(face: KernelShape): RoundAxis | null {
@@ -49,7 +52,13 @@ export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, on: S
     return best && beside(best, p) < reach ? best : undefined;
   };
   if (isFlatFace(face) && on === 'holes') return undefined;
-  if (isFlatFace(face)) return seatOf(near(rimsOf(face).map(rim => ({ ...rim, up: normalAt(face) }))));
+  if (isFlatFace(face)) {
+    const rims = rimsOf(face).map(rim => ({ ...rim, up: normalAt(face) }));
+    // At the round end of a bar with a pin in it, the pin is meant.
+    const own =
+      on === 'pins' && near(rims.filter(({ sweep, edge }) => sweep > ROUND || !isOutline(face, edge)));
+    return seatOf(own || near(rims));
+  }
   const axis = wallAxis(face);
   if (!axis) return undefined;
   const ends = endsOf(body.shape, face, axis);
@@ -64,24 +73,37 @@ export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, on: S
   return seatOf(found) ?? onAxis(face, axis, eye);
 }
 
+/** Whether a hole in a flat face is less than so many pixels from a point on it. */
+export function isByHole(face: KernelShape, p: Vec3, pixels = RIM_PIXELS): boolean {
+  const reach = pixels * A.viewer.pixelSize();
+  return rimsOf(face).some(rim => beside(rim, p) < reach && !isOutline(face, rim.edge));
+}
+
+const isOutline = (face: KernelShape, edge: KernelShape): boolean =>
+  edgesOf(outerWireOf(face)).some(own => sameShape(own, edge));
+
 /** A round edge with the way in which the flat face beside it looks. */
-type Rim = Circle & { up: Vec3 };
+type Rim = Arc & { up: Vec3 };
 
 const seatOf = (rim: Rim | undefined): Seat | undefined => rim && { point: rim.o, normal: rim.up };
 
-const rimsOf = (face: KernelShape): (Circle & { edge: KernelShape })[] =>
+const rimsOf = (face: KernelShape): (Arc & { edge: KernelShape })[] =>
   edgesOf(face).flatMap(edge => {
     const arc = arcOf(edge);
     return arc && arc.sweep > HALF_ROUND ? [{ ...arc, edge }] : [];
   });
 
-/** How far a point lies from a circle. */
-function beside({ o, n, r }: Circle, p: Vec3): number {
+/** How far a point lies from a round edge. */
+function beside({ o, n, r, sweep, start, end }: Arc, p: Vec3): number {
   const way = sub(p, o);
+  const out = sub(start, o);
+  const angle = Math.atan2(dot(cross(out, way), n), dot(out, way));
+  if ((angle < 0 ? angle + 2 * Math.PI : angle) > sweep)
+    return Math.min(len(sub(p, start)), len(sub(p, end)));
   const up = dot(way, n);
   return Math.hypot(up, len(sub(way, scale(n, up))) - r);
 }
-const height = ({ o, n }: Circle, p: Vec3): number => Math.abs(dot(sub(p, o), n));
+const height = ({ o, n }: Arc, p: Vec3): number => Math.abs(dot(sub(p, o), n));
 
 const isSameAxis = (a: RoundAxis, b: RoundAxis | null): boolean =>
   !!b && len(cross(a.d, b.d)) < 1e-4 && len(cross(sub(b.o, a.o), a.d)) < 1e-3;

@@ -83,7 +83,7 @@ export interface Circle {
   r: number;
 }
 
-interface Arc extends Circle {
+export interface Arc extends Circle {
   /** How far it turns about `n`, in radians: a whole circle once around. */
   sweep: number;
   start: Vec3;
