@@ -15,6 +15,7 @@ import { loadKernel } from '../occt/node';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import { both, type Depth, shared, without } from './judges/depths.test-kit';
 import '../features/index';
+import { type Tell, tallyOf } from './tally.test-kit';
 
 const SEEDS = seeds(6);
 
@@ -273,36 +274,34 @@ function partOnBoard({ between, next, pick }: Dice, t: number): { body: BodyReco
     : made(boxBetween([x - w / 2, y - h / 2, low], [x + w / 2, y + h / 2, high]), rect([x, y], w, h));
 }
 
-test('boards keep their copper whatever is done to them', () => {
-  const wrong: string[] = [];
-  const refused: string[] = [];
-  let right = 0;
-  for (const seed of SEEDS) {
-    const d = dice(seed);
-    const board = randomBoard(d);
-    let records = [board.record];
-    const judge = (name: string) => {
-      const found = faults(dice(seed), records, board.bodies, board.t);
-      if (found.length) wrong.push(`${seed} ${name}: ${found.join('; ')}`);
-      else right++;
-      return !found.length;
-    };
-    if (!judge('board')) continue;
-    for (const id of ['a', 'b', 'c', 'd']) {
-      const step = randomStep(d, id, board);
-      const { errors } = regenerate([...records, ...step.records] as FeatureRecord[]);
-      // Beside all that is left there is nothing to cut.
-      if (Object.values(errors).some(text => text.includes('does not touch any body'))) continue;
-      if (Object.keys(errors).length) {
-        refused.push(`${seed} ${step.name}: ${Object.values(errors)}`);
-        continue;
-      }
-      records = [...records, ...step.records];
-      board.bodies = step.now;
-      if (!judge(step.name)) break;
+function fault(seed: number, tell: Tell): string | undefined {
+  const d = dice(seed);
+  const board = randomBoard(d);
+  let records = [board.record];
+  const judge = (name: string): string | undefined => {
+    const found = faults(dice(seed), records, board.bodies, board.t);
+    if (found.length) return `${name}: ${found.join('; ')}`;
+    tell('right');
+  };
+  const found = judge('board');
+  if (found) return found;
+  for (const id of ['a', 'b', 'c', 'd']) {
+    const step = randomStep(d, id, board);
+    const { errors } = regenerate([...records, ...step.records] as FeatureRecord[]);
+    // Beside all that is left there is nothing to cut.
+    if (Object.values(errors).some(text => text.includes('does not touch any body'))) continue;
+    if (Object.keys(errors).length) {
+      tell('refused', `${step.name}: ${Object.values(errors)}`);
+      continue;
     }
+    records = [...records, ...step.records];
+    board.bodies = step.now;
+    const found = judge(step.name);
+    if (found) return found;
   }
-  console.info(right, wrong, refused);
-  expect(wrong).toEqual([]);
-  expect(refused.length).toBeLessThanOrEqual(right / 10);
-}, 36_000_000);
+}
+
+test('boards keep their copper whatever is done to them', async () => {
+  const { right, refused } = await tallyOf(SEEDS, fault);
+  expect(refused).toBeLessThanOrEqual(right / 10);
+});
