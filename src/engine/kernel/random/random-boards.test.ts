@@ -13,7 +13,7 @@ import { boxBetween, cylinder, doubtfulInStep, readStep, trianglesOf, writeStep 
 import { Skin } from '../occt/meshing/membership';
 import { loadKernel } from '../occt/node';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
-import { both, type Depth, shared, without } from './judges/depths.test-kit';
+import { type Depth, joined, shared, without } from './judges/depths.test-kit';
 import '../features/index';
 import { type Tell, tallyOf } from './tally.test-kit';
 
@@ -154,7 +154,7 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
       if (!isOnBoard) return { name: 'nothing', records: [], now: bodies };
       // Beside a case it would join that too.
       const joins = [...bodies.keys()].some(key => !key.startsWith('p:')) ? ['p:board'] : 'touching';
-      const now = new Map(bodies).set('p:board', both(board, post));
+      const now = new Map(bodies).set('p:board', joined(board, post));
       return { name: 'post', records: [{ id, type: 'cylinder', radius: r, height: h, at: [x, y, -h], op: 'join', joins }], now }; // biome-ignore format: one line
     },
     () => {
@@ -191,14 +191,14 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
       const side = pick(SIDES);
       const now = new Map(bodies);
       now.delete(`p:cu_${side}`);
-      now.set('p:board', both(bodies.get('p:board')!, bodies.get(`p:cu_${side}`)!));
+      now.set('p:board', joined(bodies.get('p:board')!, bodies.get(`p:cu_${side}`)!));
       return { name: 'joined with its copper', records: [{ id, type: 'combine', target: 'p:board', tool: `p:cu_${side}`, op: 'join' }], now }; // biome-ignore format: one line
     },
     () => {
       const [w, h, high] = [between(5, 56), between(5, 36), pick([0, t / 2, t])];
       const post = layer(-3, high, rect([x, y], w, h));
       const made = { id, type: 'box', w, d: h, h: 3 + high, at: [x, y, -3], op: 'new' };
-      const now = new Map(bodies).set('p:board', both(bodies.get('p:board')!, post));
+      const now = new Map(bodies).set('p:board', joined(bodies.get('p:board')!, post));
       return { name: 'joined with a case', records: [made, { id: `${id}c`, type: 'combine', target: 'p:board', tool: id, op: 'join' }], now }; // biome-ignore format: one line
     },
     () => {
@@ -210,7 +210,7 @@ function randomStep(d: Dice, id: string, { bodies, holes, t }: Board): Step {
         pick([0, t / 2, t, t + 1]),
       ];
       const sleeve = without(layer(-3, high, disc(hole.at, bore + wall)), disc(hole.at, bore));
-      const now = new Map(bodies).set('p:board', both(bodies.get('p:board')!, sleeve));
+      const now = new Map(bodies).set('p:board', joined(bodies.get('p:board')!, sleeve));
       const part = (id: string, radius: number, fields: object) => ({ id, type: 'cylinder', radius, height: 3 + high, at: [...hole.at, -3], ...fields }); // biome-ignore format: one line
       const records = [
         part(id, bore + wall, { op: 'new' }),

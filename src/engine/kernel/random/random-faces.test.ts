@@ -7,7 +7,7 @@ import { roughBounds } from '../occt';
 import { loadKernel } from '../occt/node';
 import '../features/index';
 import { buildInTime } from '../features/build-in-time.test-kit';
-import { NEAR, solidOfShape } from './kinds/solids.test-kit';
+import { depthInShape, differences, together } from './judges/depths.test-kit';
 import { randomCase } from './kinds/faces.test-kit';
 import { type Tell, tallyOf } from './tally.test-kit';
 
@@ -22,17 +22,11 @@ function fault(seed: number, tell: Tell): string | undefined {
   const [refusal] = Object.values(errors);
   if (refusal) return tell('refused', `${name}: ${refusal}`);
   const shapes = bodies.map(body => body.shape);
-  const now = shapes.map(solidOfShape);
   const points = shapes.flatMap(shape => {
     const [low, high] = roughBounds(shape);
     return Array.from({ length: 1500 }, () => low.map((v, i) => d.between(v - 3, high[i] + 3, 1e-4)) as Vec3);
   });
-  const off = points.filter(
-    p =>
-      wanted.has(p) !== now.some(one => one.has(p)) &&
-      !wanted.isNear(p, NEAR) &&
-      !now.some(one => one.isNear(p, NEAR)),
-  );
+  const off = differences(points, wanted, together(shapes.map(depthInShape)), 0);
   if (off.length || !points.length)
     return `${name}: ${off.length}, such as ${off[0]?.map(v => v.toFixed(2))} ${Object.values(warnings)}`;
 }

@@ -7,7 +7,7 @@ import { loadKernel } from '../occt/node';
 import type { KernelShape } from '../types';
 import '../features/index';
 import { buildInTime } from '../features/build-in-time.test-kit';
-import type { Solid } from './kinds/solids.test-kit';
+import type { Depth } from './judges/depths.test-kit';
 import { touching } from './kinds/touching.test-kit';
 import { type Tell, tallyOf } from './tally.test-kit';
 
@@ -46,7 +46,7 @@ function sized<T>(value: T, factor: number, isLength = false): T {
 
 function randomRecords(seed: number): object[] {
   const { base, next } = touching(dice(seed));
-  const steps = next.slice(0, 4).map(make => make({} as Solid, {} as KernelShape, 1));
+  const steps = next.slice(0, 4).map(make => make({} as Depth, {} as KernelShape, 1));
   return [base, ...steps].flatMap(step => step?.records ?? []);
 }
 

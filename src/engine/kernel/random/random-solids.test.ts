@@ -9,7 +9,8 @@ import { loadFontFiles } from '../profiles/node';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
 import '../features/index';
 import { buildInTime } from '../features/build-in-time.test-kit';
-import { confirmed, joined, less, mirroredIn, NEAR, onGrid, placed, randomPart, shared, type Solid, solidOfShape, turned } from './kinds/solids.test-kit'; // biome-ignore format: one line
+import { type Depth, depthInShape, differences, joined, mirroredIn, placed, shared, together, turned, without } from './judges/depths.test-kit'; // biome-ignore format: one line
+import { onGrid, randomPart } from './kinds/solids.test-kit';
 import { type Tell, tallyOf } from './tally.test-kit';
 
 const SEEDS = seeds(8);
@@ -21,10 +22,10 @@ beforeAll(async () => {
   await loadFontFiles();
 });
 
-type Step = [record: object, wanted: Solid];
+type Step = [record: object, wanted: Depth];
 
 /** What happens to the first of two solids. */
-function randomStep({ between, below, pick, whole }: Dice, [a, b]: Solid[], [one, other]: string[]): Step {
+function randomStep({ between, below, pick, whole }: Dice, [a, b]: Depth[], [one, other]: string[]): Step {
   const feature = (type: string, fields: object) => ({ id: 'x', type, body: one, ...fields });
   const combine = (op: string) => feature('combine', { target: one, tool: other, op });
   const n = whole(2, 5);
@@ -32,8 +33,8 @@ function randomStep({ between, below, pick, whole }: Dice, [a, b]: Solid[], [one
   const steps: (() => Step)[] = [
     () => [combine('join'), joined(a, b)],
     () => [combine('join'), joined(a, b)],
-    () => [combine('cut'), less(a, b)],
-    () => [combine('cut'), less(a, b)],
+    () => [combine('cut'), without(a, b)],
+    () => [combine('cut'), without(a, b)],
     () => [combine('intersect'), shared(a, b)],
     () => {
       const [plane, normal] = pick<[string, Vec3]>([['YZ', [1, 0, 0]], ['XZ', [0, 1, 0]], ['XY', [0, 0, 1]]]); // biome-ignore format: planes
@@ -77,7 +78,7 @@ function fault(d: Dice, tell: Tell): string | undefined {
   const bodies = parts.map(part => bodyOf(before.bodies, part));
   if (Object.keys(before.errors).length || bodies.some(body => !body))
     return tell('no parts', Object.values(before.errors).join());
-  const solids = bodies.map(body => solidOfShape(body.shape));
+  const solids = bodies.map(body => depthInShape(body.shape));
   const [record, wanted] = randomStep(d, solids, bodies.map(body => body.key)); // biome-ignore format: one call
   const { type, op = '' } = record as FeatureRecord;
   const what = `${parts.map(part => (part as FeatureRecord[]).at(-1)!.type).join(' ')} ${type} ${op}`;
@@ -88,12 +89,8 @@ function fault(d: Dice, tell: Tell): string | undefined {
     return isChanged ? `${what}: changed` : undefined;
   }
   const left = result.bodies.filter(({ key }) => key.startsWith('x') || key === bodies[0].key);
-  const now = left.map(body => solidOfShape(body.shape));
-  const isOff = (p: Vec3) => wanted.has(p) !== now.some(solid => solid.has(p));
-  const suspects = points([...left, ...bodies].map(body => body.shape)).filter(
-    p => isOff(p) && !wanted.isNear(p, NEAR) && !now.some(solid => solid.isNear(p, NEAR)),
-  );
-  const off = suspects.length > 1 ? confirmed(suspects, isOff) : [];
+  const now = together(left.map(body => depthInShape(body.shape)));
+  const off = differences(points([...left, ...bodies].map(body => body.shape)), wanted, now, 1);
   if (off.length > 1) return `${what}: ${off.length} of ${POINTS}`;
 }
 

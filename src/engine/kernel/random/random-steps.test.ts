@@ -14,10 +14,11 @@ import { loadFontFiles } from '../profiles/node';
 import type { FeatureRecord, KernelShape } from '../types';
 import '../features/index';
 import { buildInTime } from '../features/build-in-time.test-kit';
+import { depthInShape, differences, NEAR, together } from './judges/depths.test-kit';
 import { flask } from './kinds/flasks.test-kit';
 import { changedPart } from './kinds/changes.test-kit';
 import { fittedPart } from './kinds/fittings.test-kit';
-import { confirmed, NEAR, onGrid, type Solid, solidOfShape } from './kinds/solids.test-kit';
+import { onGrid } from './kinds/solids.test-kit';
 import { touchingItself } from './kinds/self-touching.test-kit';
 import { touching } from './kinds/touching.test-kit';
 import { type Plan, vessel } from './kinds/vessels.test-kit';
@@ -43,11 +44,6 @@ function points(d: Dice, shapes: readonly KernelShape[]): Vec3[] {
     return [...beside, ...around];
   });
 }
-
-const together = (solids: readonly Solid[]): Solid => ({
-  has: p => solids.some(one => one.has(p)),
-  isNear: (p, reach) => solids.some(one => one.isNear(p, reach)),
-});
 
 async function build(records: object[]) {
   for (const file of unreadImports(records as FeatureRecord[])) await loadImport(file);
@@ -93,14 +89,9 @@ async function fault(seed: number, { base, next }: Plan, tell: Tell): Promise<st
       return;
     }
     const after = result.bodies.map(body => body.shape);
-    const now = together(after.map(solidOfShape));
+    const now = together(after.map(depthInShape));
     const wanted = step.wanted?.(solid, shapes[0], now) ?? now;
-    const isOff = (p: Vec3) => wanted.has(p) !== now.has(p);
-    const suspects = points(dice(seed), [...after, ...shapes]).filter(
-      p => isOff(p) && !wanted.isNear(p, NEAR) && !now.isNear(p, NEAR),
-    );
-    const off = suspects.length > MISSED ? confirmed(suspects, isOff) : [];
-    if (suspects.length > MISSED && off.length <= MISSED) console.info(`${seed} ${what}: torn triangles`);
+    const off = differences(points(dice(seed), [...after, ...shapes]), wanted, now, MISSED);
     const warning = step.records
       .flatMap(record => result.warnings[(record as FeatureRecord).id] ?? [])
       .join();

@@ -40,10 +40,10 @@ function faults({ bodies }: RegenResult, step: Step, next: () => number): string
   let told = 0;
   const tryAt = (p: Vec3) => {
     const want = step.inside(p);
-    if (want === null) return;
+    if (!want) return;
     told++;
-    if (has(p) === want || wrong.length === ENOUGH || isDoubtful(p, want, step, has)) return;
-    wrong.push(`${p.map(v => v.toFixed(2))}${want ? '+' : '-'}`);
+    if (has(p) === want > 0 || wrong.length === ENOUGH || isDoubtful(p, want, step, has)) return;
+    wrong.push(`${p.map(v => v.toFixed(2))}${want > 0 ? '+' : '-'}`);
   };
   for (let i = 0; i < POINTS; i++) tryAt(anywhere());
   // Near the skin, where the walls are.
@@ -61,15 +61,15 @@ const slack = (shape: KernelShape) =>
   facesOf(shape).some(face => surfaceType(face) === 'BSPLINE_SURFACE') ? 0.025 * area(shape) : 0.05;
 
 /** Too near to a skin, of the parts or of the result. */
-function isDoubtful(p: Vec3, want: boolean, step: Step, has: (p: Vec3) => boolean): boolean {
+function isDoubtful(p: Vec3, want: number, step: Step, has: (p: Vec3) => boolean): boolean {
   const around = [0.04, -0.04].flatMap(d =>
     [0, 1, 2].map(i => p.map((v, k) => (k === i ? v + d : v)) as Vec3),
   );
   // The result is asked in no time, the parts at thousands of points.
-  if (around.some(q => has(q) === want)) return true;
+  if (around.some(q => has(q) === want > 0)) return true;
   look.close = true;
   try {
-    return [p, ...around].some(q => step.inside(q) !== want);
+    return [p, ...around].some(q => !(step.inside(q) * want > 0));
   } finally {
     look.close = false;
   }

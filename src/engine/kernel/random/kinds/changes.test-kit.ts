@@ -19,13 +19,14 @@ import {
 import { pointsWithin } from '../../occt/meshing/within';
 import type { KernelShape } from '../../types';
 import { bendsAway, leavesRim } from '../../features/modify/bent-end';
-import { joined, KINDS, less, randomPart, type Solid } from './solids.test-kit';
-import { byDepth, hollowed, type Plan, type Step } from './vessels.test-kit';
+import { type Depth, NEAR, joined, unsureWhere, without } from '../judges/depths.test-kit';
+import { KINDS, randomPart } from './solids.test-kit';
+import { hollowed, type Plan, type Step } from './vessels.test-kit';
 
 type Change = (d: Dice, shape: KernelShape) => Step | undefined;
 
 /** What lies between a face and its offset; nothing is sure at the rim of a bent one, and where walls lean beside it. */
-function layer(shape: KernelShape, face: KernelShape, distance: number): Solid {
+function layer(shape: KernelShape, face: KernelShape, distance: number): Depth {
   const leans = leavesRim(shape, face, distance) || bendsAway(shape, face, distance);
   const found = new Map<string, { gap: number; way: number }>();
   const at = (p: Vec3) => {
@@ -42,12 +43,12 @@ function layer(shape: KernelShape, face: KernelShape, distance: number): Solid {
   const rims = compound([...edgesOf(face)]);
   // What stands at the rim of a round face goes on straight, not square to the face.
   const isAtRim = (p: Vec3) => !isFlatFace(face) && distanceTo(rims, p) < 1.5 * thick;
-  return {
-    has: p => at(p).gap < thick && at(p).way > 0.9999,
-    isNear: (p, reach) => {
-      const { gap, way } = at(p);
-      return gap < reach || Math.abs(gap - thick) < reach || (gap < thick + reach && way > 0 && way < 0.9999 && gap * Math.sqrt(1 - way * way) < 2 * reach) || (gap < thick + reach && isAtRim(p)) || (leans && way > 0.3 && way < 0.9999 && gap * way < thick + reach); // biome-ignore format: one line
-    },
+  return p => {
+    const { gap, way } = at(p);
+    const isBeside = way > 0 && way < 0.9999 && gap * Math.sqrt(1 - way * way) < 2 * NEAR;
+    if (gap < thick + NEAR && (isBeside || isAtRim(p))) return 0;
+    if (leans && way > 0.3 && way < 0.9999 && gap * way < thick + NEAR) return 0;
+    return Math.min(way > 0.9999 ? gap : -gap, thick - gap);
   };
 }
 
@@ -60,7 +61,7 @@ const moveFace: Change = (d, shape) => {
   return {
     name: `offset ${surfaceType(face)} ${distance}`,
     records: [{ type: 'offsetface', faces: [p], distance }],
-    wanted: before => (distance > 0 ? joined(before, between) : less(before, between)),
+    wanted: before => (distance > 0 ? joined(before, between) : without(before, between)),
   };
 };
 
@@ -71,11 +72,11 @@ const post: Change = (d, shape) => {
   const { n } = planeOfFace(face);
   const [od, height] = [d.between(2, 8), d.between(2, 15)];
   const hd = d.between(0.2, 0.8) * od;
-  const solid = byDepth(q => {
+  const solid: Depth = q => {
     const up = dot(sub(q, p), n);
     const r = dist(sub(q, scale(n, up)), p);
     return Math.min(up, height - up, od / 2 - r, r - hd / 2);
-  });
+  };
   return {
     name: 'boss',
     records: [{ type: 'boss', p, n, height, od, hd }],
@@ -89,10 +90,10 @@ const wall: Change = (d, shape) => {
   const [thickness, depth, z] = [d.between(0.8, 4), d.between(2, 15), a[2]];
   b[2] = z;
   if (dist(a, b) < 2) return undefined;
-  const solid = byDepth(q => {
+  const solid: Depth = q => {
     const aside = segDist([q[0], q[1], z], a, b);
     return Math.min(thickness / 2 - aside, q[2] - z, z + depth - q[2]);
-  });
+  };
   const line = { id: 'l', t: 'line', a: [a[0], a[1]], b: [b[0], b[1]] };
   return {
     name: 'rib',
@@ -125,10 +126,7 @@ const edges: Change = (d, shape) => {
         ? { type: 'fillet', edges: points, radius: size }
         : { type: 'chamfer', edges: points, distance: size },
     ],
-    wanted: before => ({
-      has: before.has,
-      isNear: (p, reach) => before.isNear(p, reach) || distanceTo(rims, p) < 3 * size + reach,
-    }),
+    wanted: before => unsureWhere(p => distanceTo(rims, p) < 3 * size + NEAR, before),
   };
 };
 
@@ -153,14 +151,11 @@ const tilt: Change = (d, shape) => {
     name: `draft ${angle}`,
     records: [{ type: 'draft', faces: [p], angle, plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] } }],
     // What the side leaves behind is gone; where it grows, its neighbours go along.
-    wanted: before => ({
-      has: q => before.has(q) && !isGone(q),
-      isNear: (q, reach) =>
-        before.isNear(q, reach) ||
-        Math.abs(beside(q)) < reach ||
-        (isGone(q) && isPastEnd(q)) ||
-        (!before.has(q) && beside(q) < 0 && dot(sub(q, p), n) > -reach),
-    }),
+    wanted: before => q => {
+      if (Math.abs(beside(q)) < NEAR) return 0;
+      if (isGone(q)) return isPastEnd(q) ? 0 : -Infinity;
+      return beside(q) < 0 && dot(sub(q, p), n) > -NEAR ? Math.max(0, before(q)) : before(q);
+    },
   };
 };
 
@@ -183,12 +178,11 @@ const screw: Change = (d, shape) => {
   return {
     name: `thread ${pitch} x ${length} ${internal ? 'in' : 'on'} ${r}`,
     records: [{ type: 'thread', modeled: true, internal, pitch, length, face: { o: p } }],
-    wanted: before => ({
-      has: before.has,
-      isNear: (q, reach) =>
-        before.isNear(q, reach) ||
-        (distanceTo(face, q) < deep + 2 * reach && Math.abs(radius(q) - r) < deep + reach),
-    }),
+    wanted: before =>
+      unsureWhere(
+        q => Math.abs(radius(q) - r) < deep + NEAR && distanceTo(face, q) < deep + 2 * NEAR,
+        before,
+      ),
   };
 };
 
@@ -198,7 +192,7 @@ const PARTS = KINDS.filter(kind => !['copper', 'text', 'thread'].includes(kind))
 
 export function changedPart(d: Dice): Plan {
   const kind = d.pick(PARTS);
-  const change = (n: number) => (_: Solid, shape: KernelShape) => {
+  const change = (n: number) => (_: Depth, shape: KernelShape) => {
     const step = shape && d.pick(CHANGES)(d, shape);
     return step && { ...step, records: named(step.records, n) };
   };

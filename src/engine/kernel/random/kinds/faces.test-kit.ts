@@ -4,26 +4,32 @@ import type { Dice } from '../../../../base/dice.test-kit';
 import { toRadians } from '../../../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { planeFromNormal, toLocal3, toWorld } from '../../planes';
-import { joined, less, placed, shared, type Solid } from './solids.test-kit';
-import { byDepth } from './vessels.test-kit';
+import { type Depth, joined, placed, shared, without } from '../judges/depths.test-kit';
 
 export interface Case {
   name: string;
   before: object[];
   change: object[];
-  wanted: Solid;
+  wanted: Depth;
 }
 
 const { abs, hypot, max, min, PI, SQRT1_2, tan } = Math;
 type Size = { w: number; d: number; h: number };
 
 /** Standing on z = `low`, around x = y = 0. */
-const block = ({ w, d, h }: Size, low = 0): Solid =>
-  byDepth(([x, y, z]) => min(w / 2 - abs(x), d / 2 - abs(y), z - low, low + h - z));
-const rod = (r: number, low: number, high: number, [cx, cy] = [0, 0]): Solid =>
-  byDepth(([x, y, z]) => min(r - hypot(x - cx, y - cy), z - low, high - z));
+const block =
+  ({ w, d, h }: Size, low = 0): Depth =>
+  ([x, y, z]) =>
+    min(w / 2 - abs(x), d / 2 - abs(y), z - low, low + h - z);
+const rod =
+  (r: number, low: number, high: number, [cx, cy] = [0, 0]): Depth =>
+  ([x, y, z]) =>
+    min(r - hypot(x - cx, y - cy), z - low, high - z);
 /** Behind a plane, seen along its normal. */
-const behind = (o: Vec3, n: Vec3): Solid => byDepth(p => -dot(sub(p, o), n));
+const behind =
+  (o: Vec3, n: Vec3): Depth =>
+  p =>
+    -dot(sub(p, o), n);
 
 const box = (size: Size, more: object = {}) => ({ type: 'box', ...size, ...more });
 const cylinder = (radius: number, low: number, high: number, [x, y] = [0, 0], op = 'cut') => ({
@@ -39,7 +45,7 @@ const randomBlock = (d: Dice): Size => ({ w: d.between(12, 60), d: d.between(12,
 interface Extra {
   records: object[];
   /** With the top of the block at another height. */
-  on: (block: Solid, top: number) => Solid;
+  on: (block: Depth, top: number) => Depth;
 }
 
 /** A hole down through the block, or a post on it, off its middle. */
@@ -49,13 +55,13 @@ function extra(d: Dice, { w, d: depth, h }: Size): Extra {
   const height = d.between(2, 15);
   return d.pick<Extra>([
     { records: [], on: solid => solid },
-    { records: [cylinder(r, -1, h + 1, place)], on: solid => less(solid, rod(r, -99, 199, place)) },
+    { records: [cylinder(r, -1, h + 1, place)], on: solid => without(solid, rod(r, -99, 199, place)) },
     {
       records: [cylinder(r, h, h + height, place, 'join')],
       // What the face moves past stays free of it.
       on: (solid, top) =>
         top > h + height
-          ? less(solid, rod(r, h + height, 199, place))
+          ? without(solid, rod(r, h + height, 199, place))
           : joined(solid, rod(r, min(top, h) - 0.01, h + height, place)),
     },
   ]);
@@ -83,20 +89,20 @@ const swollen = (d: Dice): Case => {
   const [r, by] = [d.between(5, 20), d.between(0.3, 4) * d.pick([1, -1])];
   const halved = d.next() < 0.5;
   const half = halved ? [{ type: 'box', w: 200, d: 200, h: 100, at: [0, 0, -100], op: 'cut' }] : [];
-  const over = (solid: Solid) => (halved ? shared(solid, behind([0, 0, 0], [0, 0, -1])) : solid);
+  const over = (solid: Depth) => (halved ? shared(solid, behind([0, 0, 0], [0, 0, -1])) : solid);
   if (d.next() < 0.5)
     return {
       name: `ball ${halved} ${by}`,
       before: [{ type: 'sphere', radius: r }, ...half],
       change: [{ type: 'offsetface', faces: [[r * 0.6, 0, r * 0.8]], distance: by }],
-      wanted: over(byDepth(p => r + by - hypot(...p))),
+      wanted: over(p => r + by - hypot(...p)),
     };
   const R = r + d.between(5, 20);
   return {
     name: `ring ${halved} ${by}`,
     before: [{ type: 'torus', R, r }, ...half],
     change: [{ type: 'offsetface', faces: [[R + 0.6 * r, 0, 0.8 * r]], distance: by }],
-    wanted: over(byDepth(([x, y, z]) => r + by - hypot(hypot(x, y) - R, z))),
+    wanted: over(([x, y, z]) => r + by - hypot(hypot(x, y) - R, z)),
   };
 };
 
@@ -115,10 +121,7 @@ const tilted = (d: Dice): Case => {
     // It narrows along the pull.
     return behind(add(scale(n, size[key] / 2), [0, 0, z]), norm(add(n, [0, 0, slope])));
   });
-  const whole = planes.reduce(
-    shared,
-    byDepth(p => min(p[2], size.h - p[2])),
-  );
+  const whole = planes.reduce(shared, p => min(p[2], size.h - p[2]));
   return {
     name: `${sides.length} sides tilted by ${angle} at ${z} ${flip}`,
     before: [box(size), ...(hole ? [cylinder(hole, -1, size.h + 1)] : [])],
@@ -131,7 +134,7 @@ const tilted = (d: Dice): Case => {
         plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, up] },
       },
     ],
-    wanted: hole ? less(whole, rod(hole, -9, 99)) : whole,
+    wanted: hole ? without(whole, rod(hole, -9, 99)) : whole,
   };
 };
 
@@ -140,7 +143,7 @@ const tiltedRound = (d: Dice): Case => {
   const z = d.pick([0, h, d.between(0, h)]);
   const wide = d.next() < 0.5 ? 0 : r + d.between(3, 20);
   const radius = (at: number) => r + (wide ? 1 : -1) * tan(toRadians(angle)) * (at - z);
-  const cone = byDepth(([x, y, at]) => min(radius(at) - hypot(x, y), wide ? 99 : min(at, h - at)));
+  const cone: Depth = ([x, y, at]) => min(radius(at) - hypot(x, y), wide ? 99 : min(at, h - at));
   return {
     name: `${wide ? 'hole' : 'shaft'} ${r} x ${h} tilted by ${angle} at ${z}`,
     before: wide ? [cylinder(wide, 0, h, [0, 0], 'new'), cylinder(r, 0, h)] : [cylinder(r, 0, h, [0, 0], 'new')], // biome-ignore format: a choice
@@ -152,7 +155,7 @@ const tiltedRound = (d: Dice): Case => {
         plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
       },
     ],
-    wanted: wide ? less(rod(wide, 0, h), cone) : cone,
+    wanted: wide ? without(rod(wide, 0, h), cone) : cone,
   };
 };
 
@@ -180,10 +183,7 @@ const replaced = (d: Dice): Case => {
       { ...face, target: { p: [0, 0, o[2] - r] } },
       { type: 'remove', body: 'f1' },
     ],
-    wanted: less(
-      block({ ...size, h: o[2] }),
-      byDepth(p => r - hypot(...sub(p, o))),
-    ),
+    wanted: without(block({ ...size, h: o[2] }), p => r - hypot(...sub(p, o))),
   };
 };
 
@@ -230,10 +230,10 @@ const rounded = (d: Dice): Case => {
   const { p, a, b } = edgeOf(d, size);
   const r = d.between(0.3, 0.95 * min(size.w, size.d, size.h));
   const axis = sub(p, scale(add(a, b), r));
-  const corner = byDepth(q => {
+  const corner: Depth = q => {
     const [s, t] = [a, b].map(n => dot(sub(q, axis), n));
     return s > 0 && t > 0 ? r - hypot(s, t) : r;
-  });
+  };
   return {
     name: `fillet ${r}`,
     before: [box(size)],
@@ -245,7 +245,7 @@ const rounded = (d: Dice): Case => {
 const roundedOver = (d: Dice): Case => {
   const size = { w: d.between(2, 15), d: d.between(16, 60), h: d.between(10, 40) };
   const r = size.w / 2;
-  const dome = byDepth(([x, , z]) => (z > size.h - r ? r - hypot(x, z - size.h + r) : r));
+  const dome: Depth = ([x, , z]) => (z > size.h - r ? r - hypot(x, z - size.h + r) : r);
   return {
     name: 'full round',
     before: [box(size)],
@@ -260,7 +260,7 @@ const undone = (d: Dice): Case => {
   const notch = d.next() < 0.5;
   const [x, z] = [d.between(-0.2, 0.2) * size.w, d.between(0.3, 0.7) * size.h];
   const step = { type: 'box', w: size.w, d: 2 * size.d, h: size.h, at: [x + size.w / 2, 0, z], op: 'cut' };
-  const part = notch ? less(block(size), byDepth(p => min(p[0] - x, p[2] - z))) : block(size); // biome-ignore format: a choice
+  const part = notch ? without(block(size), (p => min(p[0] - x, p[2] - z))) : block(size); // biome-ignore format: a choice
   const before = [box(size), ...(notch ? [step] : [])];
   const most = 0.2 * min(size.w, size.d, size.h);
   const s = d.between(0.2, most);
@@ -319,19 +319,17 @@ const grown = (d: Dice): Case => {
   /** Within a corner of the outline, that far round. */
   const corner = (inX: number, inY: number, radius: number) =>
     inX < radius && inY < radius ? radius - hypot(radius - inX, radius - inY) : min(inX, inY);
-  const part = byDepth(([x, y, z]) =>
+  const part: Depth = ([x, y, z]) =>
     min(
       corner(x + w / 2, depth / 2 - abs(y), r),
       corner(w / 2 + out - x, depth / 2 - y, round),
       w / 2 + out - x,
       z - bottom,
       top - z,
-    ),
-  );
+    );
   const [cx, cy] = [r - w / 2, depth / 2 - r];
-  const swollen = byDepth(([x, y, z]) =>
-    min(r + swell - hypot(x - cx, y - cy), cx - x, y - cy, z - bottom, top - z),
-  );
+  const swollen: Depth = ([x, y, z]) =>
+    min(r + swell - hypot(x - cx, y - cy), cx - x, y - cy, z - bottom, top - z);
   const changed = swells ? joined(part, swollen) : part;
   const rounds = { type: 'fillet', edges: [at(-w / 2, depth / 2, h / 2), at(-w / 2, -depth / 2, h / 2)], radius: r }; // biome-ignore format: a record
   const drill = {
@@ -357,7 +355,7 @@ const grown = (d: Dice): Case => {
         ? { type: 'offsetface', faces: [at(cx - SQRT1_2 * r, cy + SQRT1_2 * r, middle)], distance: swell }
         : { type: 'fillet', edges: [at(w / 2 + out, depth / 2, middle)], radius: round },
     ],
-    wanted: placed(hole ? less(changed, rod(hole, -99, 199, place)) : changed, p => toLocal3(frame, p)),
+    wanted: placed(hole ? without(changed, rod(hole, -99, 199, place)) : changed, p => toLocal3(frame, p)),
   };
 };
 

@@ -5,12 +5,11 @@ import { closedMesh } from '../../occt';
 import { Skin } from '../../occt/meshing/membership';
 import { regenerate } from '../../regenerate';
 import type { FeatureRecord } from '../../types';
+import { type Depth, joined, placed, unsureWhere, whether, without } from '../judges/depths.test-kit';
 import {
   type Bench,
   boxAt,
   depthInPlate,
-  either,
-  type Inside,
   line,
   onTop,
   below,
@@ -20,7 +19,6 @@ import {
   UP,
   UPRIGHT,
   type Ware,
-  without,
 } from './wares.test-kit';
 
 const { PI, abs, atan2, cos, hypot, max, min, round, sin, tan } = Math;
@@ -96,29 +94,26 @@ function bentWay({ s }: Bench, reach: number): Way {
 
 // ---- what may come last
 
-const mirrored =
-  (inside: Inside, o: Vec3, n: Vec3): Inside =>
-  p =>
-    inside(sub(p, scale(n, 2 * dot(sub(p, o), n))));
-
 /** `side` is a place and a direction in which all of it ends. */
 function atLast(b: Bench, side?: { o: Vec3; n: Vec3; x: Vec3 }): void {
   const { s } = b;
   const what = s.one('last', 'none', 'mirror', 'split', 'row');
   if (what === 'mirror' && side)
-    b.put('mirror', { body: b.key, plane: side, join: true }, either(b.now, mirrored(b.now, side.o, side.n)));
+    b.put(
+      'mirror',
+      { body: b.key, plane: side, join: true },
+      joined(
+        b.now,
+        placed(b.now, p => sub(p, scale(side.n, 2 * dot(sub(p, side.o), side.n)))),
+      ),
+    );
   if (what === 'split')
     b.put('splitbody', { body: b.key, plane: { o: [0, s.size('cut at', -3, 3), 0], x: [1, 0, 0], n: [0, 1, 0] } }, b.now); // biome-ignore format: one line
   if (what === 'row') {
     const [n, gap] = [s.one('n', 2, 3), s.size('gap', 8, 60)];
     const { now } = b;
-    const copies = Array.from(
-      { length: n },
-      (_, i): Inside =>
-        p =>
-          now([p[0], p[1] - i * gap, p[2]]),
-    );
-    b.put('pattern', { body: b.key, nx: 1, dx: 0, ny: n, dy: gap }, copies.reduce(either));
+    const copies = Array.from({ length: n }, (_, i) => placed(now, ([x, y, z]) => [x, y - i * gap, z]));
+    b.put('pattern', { body: b.key, nx: 1, dx: 0, ny: n, dy: gap }, copies.reduce(joined));
   }
 }
 
@@ -134,9 +129,9 @@ const duct: Ware = b => {
     isRound ? w / 2 - hypot(lat, y) : depthInPlate(lat, y, w, d, corner);
   const way = bentWay(b, w / 2);
   const solid =
-    (inner = 0, from = 0, to = way.length): Inside =>
+    (inner = 0, from = 0, to = way.length): Depth =>
     ([x, y, z]) =>
-      way.at(x, z, max(0, -from, to - way.length)).some(([at, lat]) => at > from && at < to && depth(lat, y) > inner); // biome-ignore format: one line
+      whether(way.at(x, z, max(0, -from, to - way.length)).some(([at, lat]) => at > from && at < to && depth(lat, y) > inner)); // biome-ignore format: one line
   const path = b.sketch(UPRIGHT, way.entities);
   const wall = s.size('wall', 0.6, 0.3 * min(w, d), 0.1);
   const how = s.one('how', 'sweep', 'sweep', isRound ? 'pipe' : 'sweep');
@@ -167,7 +162,7 @@ const duct: Ware = b => {
     const [from, to] = isOpen.map(is => (is ? -9 : wall - out));
     const inner = solid(wall - out, from, way.length - to);
     // Where faces turn away from each other, the wall may be square or round.
-    const isCorner: Inside = ([x, y, z]) =>
+    const isCorner = ([x, y, z]: Vec3) =>
       out > 0 &&
       way.at(x, z, out).some(([at, lat]) => {
         const aside = isRound ? [hypot(lat, y) - w / 2] : [abs(lat) - w / 2, abs(y) - d / 2];
@@ -176,7 +171,7 @@ const duct: Ware = b => {
     b.put(
       'shell',
       { faces: ends.filter((_, i) => isOpen[i]), thickness: wall, direction },
-      p => (isCorner(p) ? null : without(outer, inner)(p)),
+      unsureWhere(isCorner, without(outer, inner)),
       wall,
     );
   }
@@ -194,14 +189,14 @@ const gutter: Ware = b => {
   const way = bentWay(b, 1.2 * thickness);
   const wide = s.size('wide', 10, 60);
   const sketch = b.sketch({ ...UPRIGHT, o: [0, wide / 2, 0] }, way.entities);
-  b.put('extrude', { sketch, surface: true, distance: wide }, () => null);
+  b.put('extrude', { sketch, surface: true, distance: wide }, () => 0);
   b.steps.at(-1)!.isOpen = true;
   const symmetric = s.one('both sides', true, false);
   const [from, to] = symmetric ? [-thickness / 2, thickness / 2] : [-thickness, 0];
   b.put(
     'thicken',
     { symmetric, thickness },
-    ([x, y, z]) => abs(y) < wide / 2 && way.at(x, z, 0).some(([, lat]) => lat > from && lat < to),
+    ([x, y, z]) => whether(abs(y) < wide / 2 && way.at(x, z, 0).some(([, lat]) => lat > from && lat < to)),
     thickness,
   );
   b.key = b.steps.at(-1)!.f.id;
@@ -220,15 +215,16 @@ const spring: Ware = b => {
   const hand = lefthand ? -1 : 1;
   const height = pitch * turns;
   const rise = pitch / TURN;
-  const inside: Inside = ([x, y, z]) => {
+  const inside: Depth = ([x, y, z]) => {
     const azimuth = atan2(hand * y, x);
-    return [-1, 0, 1].some(more => {
+    const isIn = [-1, 0, 1].some(more => {
       let a = azimuth + TURN * (round((z / rise - azimuth) / TURN) + more);
       const way = () => sub([x, hand * y, z], [radius * cos(a), radius * sin(a), rise * a]);
       const along = () => [-radius * sin(a), radius * cos(a), rise] as Vec3;
       for (let i = 0; i < 12; i++) a += dot(way(), along()) / (radius ** 2 + rise ** 2);
       return a > 0 && a < TURN * turns && hypot(...way()) < section / 2;
     });
+    return whether(isIn);
   };
   b.put('coil', { op: 'new', radius, pitch, height, section, sectionType: 'circle', lefthand }, inside, section / 2); // biome-ignore format: one line
   if (s.one('plate', true, false)) b.rod('join', [0, 0, -2], UP, radius + section, s.size('plate h', 2, 2 + section)); // biome-ignore format: one line
@@ -324,11 +320,11 @@ const horn: Ware = b => {
   const isIn = ({ x, rx, ry }: (typeof sections)[0], p: Vec3, more: number) =>
     hypot((p[0] - x) / (rx + more), p[1] / ((isRound ? rx : ry) + more)) < 1;
   const at = ruled ? straightThrough(sections) : smoothThrough(sections);
-  const whole: Inside = p => {
-    if (p[2] < 0 || p[2] > h) return false;
+  const whole: Depth = p => {
+    if (p[2] < 0 || p[2] > h) return -Infinity;
     const one = at(p[2]);
     const swing = ruled || count === 2 ? 0.02 : 0.8;
-    return isIn(one, p, -swing) ? true : isIn(one, p, swing) ? null : false;
+    return isIn(one, p, -swing) ? Infinity : isIn(one, p, swing) ? 0 : -Infinity;
   };
   b.put('loft', { op: 'new', sketches, ruled, byCorners: true }, whole, 3);
   b.key = b.steps.at(-1)!.f.id;
@@ -339,15 +335,15 @@ const horn: Ware = b => {
   let skins: ReturnType<typeof measured> | undefined;
   const isOpen = (p: Vec3) => open.some(({ o }) => abs(p[2] - o[2]) < 1e-6);
   const beyond = (p: Vec3) => max(-Infinity, ...open.map(({ o, n }: Opening) => dot(sub(p, o), n)));
-  const shut: Inside = p => {
+  const shut: Depth = p => {
     skins ??= measured(steps, isOpen);
     const here = skins.solid.has(p);
     const above = beyond(p);
-    if (above > 0) return false;
-    if (-above < 1.6 * wall && !skins.walls.isNear(p, 0.5 * wall)) return null;
-    if (here !== (direction === 'inside')) return skins.walls.isNear(p, 0.03) ? null : false;
-    if (skins.walls.isNear(p, 0.96 * wall)) return true;
-    return skins.walls.isNear(p, (here ? 1.04 : 3.2) * wall) ? null : false;
+    if (above > 0) return -Infinity;
+    if (-above < 1.6 * wall && !skins.walls.isNear(p, 0.5 * wall)) return 0;
+    if (here !== (direction === 'inside')) return skins.walls.isNear(p, 0.03) ? 0 : -Infinity;
+    if (skins.walls.isNear(p, 0.96 * wall)) return Infinity;
+    return skins.walls.isNear(p, (here ? 1.04 : 3.2) * wall) ? 0 : -Infinity;
   };
   b.put('shell', { faces: open.map(({ at }) => at), thickness: wall, direction }, shut, wall);
   if (s.one('hole', false, true)) b.rod('cut', [0, 0, h / 2], [0, 1, 0], s.size('hole r', 1, 5), 60);
@@ -366,9 +362,8 @@ const wedge: Ware = b => {
   const level = s.one('level', 0, 0, 0.5) * h;
   const lean = tan((angle * PI) / 180) * (flip ? 1 : -1);
   const far = (n: Vec3) => (n[0] ? w : d) / 2;
-  const made: Inside = p =>
-    boxAt([0, 0, 0], 999, 999, h)(p)! &&
-    ([[1, 0, 0], [-1, 0, 0], [0, 1, 0], [0, -1, 0]] as Vec3[]).every(n => dot(p, n) < far(n) + (sides.includes(n) || sides.some(m => dot(m, n) > 0.5) ? lean * (p[2] - level) : 0)); // biome-ignore format: one line
+  const made: Depth = p =>
+    whether(p[2] > 0 && p[2] < h && ([[1, 0, 0], [-1, 0, 0], [0, 1, 0], [0, -1, 0]] as Vec3[]).every(n => dot(p, n) < far(n) + (sides.includes(n) || sides.some(m => dot(m, n) > 0.5) ? lean * (p[2] - level) : 0))); // biome-ignore format: one line
   const faces = sides.map(n => add(scale(n, far(n)), [0, 0, h / 2] as Vec3));
   b.put('draft', { faces, angle, flip, plane: { ...GROUND, o: [0, 0, level] } }, made);
   const wall = b.shell(s.one('open', [onTop(h)], [below()], []), true);
@@ -394,11 +389,11 @@ const casing: Ware = b => {
     const [width, height] = [s.size('lip w', 0.2 * wall, 0.7 * wall, 0.05), s.size('lip h', 0.5, 4)];
     const [from, to] = side === 'inner' ? [floor - width, floor] : [-out, width - out];
     const [low, high] = kind === 'lip' ? [h - 0.01, h + height] : [h - height, h + 0.01];
-    const rim: Inside = p => p[2] > low && p[2] < high && depth(p) > from && depth(p) < to;
+    const rim: Depth = p => whether(p[2] > low && p[2] < high && depth(p) > from && depth(p) < to);
     b.put(
       'lip',
       { face: { o: [w / 2 + out - wall / 2, 0, h] }, kind, side, width, height },
-      kind === 'lip' ? either(b.now, rim) : without(b.now, rim),
+      kind === 'lip' ? joined(b.now, rim) : without(b.now, rim),
       width,
     );
   }
@@ -414,27 +409,27 @@ const casing: Ware = b => {
       const hd = s.size(`hd${i}`, 1, od - 2);
       const height = s.size(`bh${i}`, 3, 1.3 * h);
       const post = without(rodAt(at, UP, od / 2, height), rodAt(add(at, [0, 0, -1]), UP, hd / 2, height + 2));
-      b.put('boss', { p: at, n: UP, height, od, hd, fillet: 0 }, either(b.now, post), (od - hd) / 2);
+      b.put('boss', { p: at, n: UP, height, od, hd, fillet: 0 }, joined(b.now, post), (od - hd) / 2);
       if (hd > 3 && height > 8 && s.one(`tap${i}`, true, false)) {
         const { now } = b;
         const face = { o: [x + hd / 2, y, floor + height / 2] };
         b.put('thread', { face, pitch: 0.8, length: height, modeled: true, internal: true }, p => {
           const off = hypot(p[0] - x, p[1] - y);
           const isBeside = off > hd / 2 - 0.1 && off < hd / 2 + 0.55 && p[2] > floor - 1 && p[2] < floor + height + 1;
-          return isBeside ? null : now(p);
+          return isBeside ? 0 : now(p);
         }); // biome-ignore format: one call
       }
     }
     if (what === 'hook') {
       const [length, thick, width] = [s.size(`l${i}`, 4, h + 5), s.size(`t${i}`, 0.8, 3), s.size(`hw${i}`, 2, room)]; // biome-ignore format: one line
       const [barb, ramp] = [s.size(`barb${i}`, 0.4, 2), 0.3 * length];
-      const hook: Inside = p => {
+      const hook: Depth = p => {
         const [u, v, z] = sub(p, at);
-        if (abs(v) > width / 2 || u < 0 || z < 0 || z > length) return false;
+        if (abs(v) > width / 2 || u < 0 || z < 0 || z > length) return -Infinity;
         const from = length - ramp;
-        return u < thick + (z > from ? (barb * (length - z)) / ramp : 0);
+        return thick + (z > from ? (barb * (length - z)) / ramp : 0) - u;
       };
-      b.put('snapfit', { p: at, n: UP, length, thick, width, hookDepth: barb, hookLength: ramp }, either(b.now, hook), thick); // biome-ignore format: one line
+      b.put('snapfit', { p: at, n: UP, length, thick, width, hookDepth: barb, hookLength: ramp }, joined(b.now, hook), thick); // biome-ignore format: one line
     }
     if (what === 'rib') {
       const [thickness, high] = [s.size(`rt${i}`, 0.6, 2), s.size(`rh${i}`, 2, h + 3)];
@@ -447,8 +442,8 @@ const casing: Ware = b => {
       const box = [
         boxAt([u, v, floor], isAlong ? 2 * half : thickness, isAlong ? thickness : 2 * half, high),
         ...ends.map(end => rodAt([...end, floor], UP, thickness / 2, high)),
-      ].reduce(either);
-      b.put(s.one(`rk${i}`, 'rib', 'web'), { sketch, thickness, depth: high }, either(b.now, box), thickness); // biome-ignore format: one line
+      ].reduce(joined);
+      b.put(s.one(`rk${i}`, 'rib', 'web'), { sketch, thickness, depth: high }, joined(b.now, box), thickness); // biome-ignore format: one line
     }
     if (what === 'holes') {
       const r = s.size(`hr${i}`, 0.5, 2);
@@ -460,13 +455,13 @@ const casing: Ware = b => {
       b.put('hole', hole, without(b.now, drill(0, 0)), r);
       const all = Array.from({ length: nx * ny }, (_, j) => drill(j % nx, Math.floor(j / nx)));
       const feature = b.steps.at(-1)!.f.id;
-      b.put('pattern', { feature, axes: 'yz', nx, dx, ny, dy }, without(b.now, all.reduce(either)), r); // biome-ignore format: one line
+      b.put('pattern', { feature, axes: 'yz', nx, dx, ny, dy }, without(b.now, all.reduce(joined)), r); // biome-ignore format: one line
     }
     if (what === 'drill') {
       const [r, wide] = [s.size(`hr${i}`, 0.5, 2), s.size(`hb${i}`, 0.5, 2)];
       const deep = s.size(`hc${i}`, 0.2 * wall, 0.7 * wall, 0.05);
       const cbore = { d: 2 * (r + wide), depth: deep };
-      const drill = either(rodAt([x, y, -out - 0.1], UP, r, 999), rodAt([x, y, -out - 0.1], UP, r + wide, deep + 0.1)); // biome-ignore format: one line
+      const drill = joined(rodAt([x, y, -out - 0.1], UP, r, 999), rodAt([x, y, -out - 0.1], UP, r + wide, deep + 0.1)); // biome-ignore format: one line
       b.put('hole', { points: [[x, y, -out]], n: [0, 0, -1], diameter: 2 * r, through: true, cbore }, without(b.now, drill), deep); // biome-ignore format: one line
     }
     if (what === 'tools') {
@@ -478,7 +473,7 @@ const casing: Ware = b => {
         const [size, high] = [s.size(`q${i}${k}`, 1, room), s.size(`g${i}${k}`, 4, 1.5 * h)];
         const inside = isRod ? rodAt(from, UP, size, high) : boxAt(from, size, size, high);
         const sizes = isRod ? { radius: size, height: high } : { w: size, d: size, h: high };
-        b.put(isRod ? 'cylinder' : 'box', { op: 'new', at: from, ...sizes }, either(b.now, inside));
+        b.put(isRod ? 'cylinder' : 'box', { op: 'new', at: from, ...sizes }, joined(b.now, inside));
         return {
           key: b.steps.at(-1)!.f.id,
           inside,
@@ -486,9 +481,9 @@ const casing: Ware = b => {
         };
       });
       for (const [k, { key, inside, op }] of tools.entries()) {
-        now = op === 'join' ? either(now, inside) : without(now, inside);
+        now = op === 'join' ? joined(now, inside) : without(now, inside);
         const rest = tools.slice(k + 1).map(tool => tool.inside);
-        b.put('combine', { target: b.key, tool: key, op }, [now, ...rest].reduce(either), 1);
+        b.put('combine', { target: b.key, tool: key, op }, [now, ...rest].reduce(joined), 1);
       }
     }
   }

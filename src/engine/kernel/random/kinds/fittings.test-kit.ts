@@ -34,8 +34,18 @@ import { planeFromNormal, planeY, toLocal3 } from '../../planes';
 import { regenerate } from '../../regenerate';
 import type { FeatureRecord, KernelShape, PlaneFrame } from '../../types';
 import { randomSheet } from '../../../sheetmetal/random-sheets.test-kit';
-import { joined, KINDS, less, placed, randomPart, shared, type Solid, solidOfShape } from './solids.test-kit';
-import { byDepth, depthIn, type Form, outline, type Plan, sketch, type Step } from './vessels.test-kit';
+import {
+  type Depth,
+  NEAR,
+  depthInShape,
+  joined,
+  placed,
+  shared,
+  unsureWhere,
+  without,
+} from '../judges/depths.test-kit';
+import { KINDS, randomPart } from './solids.test-kit';
+import { depthIn, type Form, outline, type Plan, sketch, type Step } from './vessels.test-kit';
 
 /** The body of the solid, and how the records of the change begin their names. */
 interface At {
@@ -45,7 +55,7 @@ interface At {
 type Change = (d: Dice, shape: KernelShape, at: At) => Step | undefined;
 
 const FORMS: Form[] = ['round', 'oval', 'rect', 'rounded'];
-const OPS = { join: joined, cut: less, intersect: shared };
+const OPS = { join: joined, cut: without, intersect: shared };
 
 function spotOn(d: Dice, shape: KernelShape, isAny = false): PlaneFrame | undefined {
   const face = d.pick(facesOf(shape).filter(one => isAny || isFlatFace(one)));
@@ -53,16 +63,12 @@ function spotOn(d: Dice, shape: KernelShape, isAny = false): PlaneFrame | undefi
   return o && planeFromNormal(o, normalAt(face, o));
 }
 
-const prism = (plane: PlaneFrame, pts: Vec2[], low: number, high: number): Solid =>
-  byDepth(q => {
+const prism =
+  (plane: PlaneFrame, pts: Vec2[], low: number, high: number): Depth =>
+  q => {
     const [x, y, z] = toLocal3(plane, q);
     return Math.min(z - low, high - z, depthIn(pts, [x, y]));
-  });
-
-const isNot = (solid: Solid, unsure: (p: Vec3, reach: number) => boolean): Solid => ({
-  has: solid.has,
-  isNear: (p, reach) => solid.isNear(p, reach) || unsure(p, reach),
-});
+  };
 
 const bodiesFrom = (records: object[]) => {
   // The solid so far stays known.
@@ -71,11 +77,11 @@ const bodiesFrom = (records: object[]) => {
 };
 
 /** A part built by itself, under a key of its own. */
-function apart(d: Dice, id: string, kinds = TOOLS): { records: object[]; solid: Solid } | undefined {
+function apart(d: Dice, id: string, kinds = TOOLS): { records: object[]; solid: Depth } | undefined {
   const records = randomPart(id, d, d.pick(kinds));
   const bodies = bodiesFrom(records);
   if (bodies.length !== 1 || bodies[0].key !== id) return undefined;
-  return { records, solid: solidOfShape(bodies[0].shape) };
+  return { records, solid: depthInShape(bodies[0].shape) };
 }
 const TOOLS = KINDS.filter(kind => kind !== 'copper');
 
@@ -95,7 +101,7 @@ const emboss: Change = (d, shape, { id }) => {
       sketch(`${id}s`, plane, entities),
       { id, type: 'emboss', sketch: `${id}s`, depth, deboss, onOne: d.next() < 0.5 },
     ],
-    wanted: before => (deboss ? less(before, solid) : joined(before, solid)),
+    wanted: before => (deboss ? without(before, solid) : joined(before, solid)),
   };
 };
 
@@ -106,11 +112,11 @@ const letters: Change = (d, shape, { id }) => {
   const [depth, deboss] = [d.between(0.3, 2), d.next() < 0.5];
   const drawn = sketch(`${id}s`, plane, [text]);
   const made = bodiesFrom([drawn, { id: 't', type: 'extrude', sketch: `${id}s`, distance: deboss ? -depth : depth }]); // biome-ignore format: one line
-  const solid = made.map(body => solidOfShape(body.shape)).reduce(joined);
+  const solid = made.map(body => depthInShape(body.shape)).reduce(joined);
   return {
     name: deboss ? 'engraved text' : 'raised text',
     records: [drawn, { id, type: 'emboss', sketch: `${id}s`, depth, deboss, onOne: true }],
-    wanted: before => (deboss ? less(before, solid) : joined(before, solid)),
+    wanted: before => (deboss ? without(before, solid) : joined(before, solid)),
   };
 };
 
@@ -133,21 +139,21 @@ const holes: Change = (d, shape, { id }) => {
       csink ? csink.d / 2 - deep * Math.tan((csink.angle * Math.PI) / 360) : -1,
     );
   const widest = Math.max(r, (cbore?.d ?? 0) / 2, (csink?.d ?? 0) / 2);
-  const one = (o: Vec3): Solid => {
+  const one = (o: Vec3): Depth => {
     const at = (q: Vec3) => {
       const [x, y, z] = toLocal3({ ...plane, o }, q);
       return { aside: Math.hypot(x, y), deep: -z };
     };
-    const drill = byDepth(q => {
+    const drill: Depth = q => {
       const { aside, deep } = at(q);
       const room = Math.min(radiusAt(deep) - aside, deep);
       // Its steps are walls too.
       return [depth, cbore?.depth ?? depth].some(step => Math.abs(deep - step) < 0.1 && aside < widest)
         ? 0
         : room;
-    });
+    };
     // On a bent face what stands before the hole goes too.
-    return isNot(drill, (q, reach) => isRound && at(q).deep < reach && at(q).aside < widest + reach);
+    return unsureWhere(q => isRound && at(q).deep < NEAR && at(q).aside < widest + NEAR, drill);
   };
   const step = add(scale(plane.x, d.between(-9, 9)), scale(planeY(plane), d.between(-9, 9)));
   const [n, gap] = [d.whole(2, 4), d.between(2, 12)];
@@ -172,7 +178,7 @@ const holes: Change = (d, shape, { id }) => {
   return {
     name: `${isRow ? 'row of holes' : 'hole'} ${wide} ${isRound ? 'in any face' : ''}`,
     records: isRow ? [hole, row] : [{ ...hole, points: places }],
-    wanted: before => less(before, places.map(one).reduce(joined)),
+    wanted: before => without(before, places.map(one).reduce(joined)),
   };
 };
 
@@ -198,11 +204,11 @@ const vent: Change = (d, shape, { id }) => {
     });
   const outlines = centres.map(c => ({ c, pts: shapeAt(c) }));
   const [depth, through] = [d.between(0.5, 6), d.next() < 0.5];
-  const solid = byDepth(q => {
+  const solid: Depth = q => {
     const [x, y, z] = toLocal3(plane, q);
     const aside = Math.max(-9, ...outlines.filter(({ c }) => Math.hypot(c[0] - x, c[1] - y) < r + 1).map(({ pts }) => depthIn(pts, [x, y]))); // biome-ignore format: one line
     return Math.min(-z, through ? 999 : z + depth, aside);
-  });
+  };
   return {
     name: `vent of ${form} holes`,
     records: [
@@ -220,7 +226,7 @@ const vent: Change = (d, shape, { id }) => {
         depth,
       },
     ],
-    wanted: before => less(before, solid),
+    wanted: before => without(before, solid),
   };
 };
 
@@ -237,13 +243,13 @@ const hook: Change = (d, shape, { id }) => {
   const a = (degrees * Math.PI) / 180;
   const x = add(scale(plane.x, Math.cos(a)), scale(planeY(plane), Math.sin(a)));
   const side: Vec2[] = [[0, 0], [thick, 0], [thick, length - ramp], [thick + barb, length - ramp], [thick, length], [0, length]]; // biome-ignore format: points
-  const solid = byDepth(q => {
+  const solid: Depth = q => {
     const way = sub(q, plane.o);
     return Math.min(
       width / 2 - Math.abs(dot(way, cross(x, plane.n))),
       depthIn(side, [dot(way, x), dot(way, plane.n)]),
     );
-  });
+  };
   const sizes = { length, thick, width, hookDepth: barb, hookLength: ramp, angle: degrees };
   return {
     name: 'snap fit',
@@ -276,17 +282,17 @@ const dovetail: Change = (d, shape, { id }) => {
   const end = kind === 'tail' ? depth : -depth;
   const side: Vec2[] = [[-width / 2, 0], [width / 2, 0], [wide, end], [-wide, end]]; // biome-ignore format: points
   const o = add(mid(a, b), scale(across, offset));
-  const solid = byDepth(q => {
+  const solid: Depth = q => {
     const way = sub(q, o);
     return Math.min(
       dist(a, b) / 2 - Math.abs(dot(way, along)),
       depthIn(side, [dot(way, across), dot(way, n)]),
     );
-  });
+  };
   return {
     name: `dovetail ${kind}`,
     records: [{ id, type: 'dovetail', face: { o: p }, edge: mid(a, b), kind, width, depth, angle, offset }],
-    wanted: before => (kind === 'tail' ? joined(before, solid) : less(before, solid)),
+    wanted: before => (kind === 'tail' ? joined(before, solid) : without(before, solid)),
   };
 };
 
@@ -301,33 +307,19 @@ const lip: Change = (d, shape, { id }) => {
   const wire = side === 'outer' ? outer : openings[0];
   const within = faceIn(wire);
   const { n } = planeOfFace(face);
-  const solid: Solid = {
-    has: q => {
-      const up = dot(sub(q, p), n) * (kind === 'lip' ? 1 : -1);
-      const foot = sub(q, scale(n, dot(sub(q, p), n)));
-      return (
-        up > 0 &&
-        up < height &&
-        distanceTo(wire, foot) < width &&
-        distanceTo(within, foot) < 1e-4 === (side === 'outer')
-      );
-    },
-    isNear: (q, reach) => {
-      const up = dot(sub(q, p), n) * (kind === 'lip' ? 1 : -1);
-      const aside = distanceTo(wire, sub(q, scale(n, dot(sub(q, p), n))));
-      // Its corners may be sharp.
-      return (
-        Math.abs(up) < reach ||
-        Math.abs(up - height) < reach ||
-        aside < reach ||
-        (aside > width - reach && aside < 4 * width + reach)
-      );
-    },
+  const solid: Depth = q => {
+    const up = dot(sub(q, p), n) * (kind === 'lip' ? 1 : -1);
+    const foot = sub(q, scale(n, dot(sub(q, p), n)));
+    const aside = distanceTo(wire, foot);
+    // Its corners may be sharp.
+    if (aside > width - NEAR && aside < 4 * width + NEAR) return 0;
+    const isBeside = distanceTo(within, foot) < 1e-4 === (side === 'outer');
+    return Math.min(up, height - up, isBeside ? aside : -aside, width - aside);
   };
   return {
     name: `${side} ${kind}`,
     records: [{ id, type: 'lip', face: { o: p }, side, kind, width, height, clearance: 0 }],
-    wanted: before => (kind === 'lip' ? joined(before, solid) : less(before, solid)),
+    wanted: before => (kind === 'lip' ? joined(before, solid) : without(before, solid)),
   };
 };
 
@@ -340,7 +332,7 @@ const rest: Change = (d, shape, { id }) => {
   return {
     name: 'rest',
     records: [sketch(`${id}s`, plane, entities), { id, type: 'rest', sketch: `${id}s`, depth }],
-    wanted: before => less(joined(before, prism(plane, pts, -depth, 0.001)), prism(plane, pts, 0, 9999)),
+    wanted: before => without(joined(before, prism(plane, pts, -depth, 0.001)), prism(plane, pts, 0, 9999)),
   };
 };
 
@@ -353,7 +345,7 @@ const wall: Change = (d, shape, { id }) => {
   const [symmetric, flip] = [d.next() < 0.3, d.next() < 0.3];
   const [from, to] = symmetric ? [-depth / 2, depth / 2] : flip ? [-depth, 0] : [0, depth];
   const asidePast = ([x, y]: Vec2) => Math.min(...pts.slice(1).map((b, i) => segDist([x, y, 0], [...pts[i], 0], [...b, 0]))); // biome-ignore format: one line
-  const solid = byDepth(q => {
+  const solid: Depth = (q => {
     const [x, y, z] = toLocal3(plane, q);
     return Math.min(z - from, to - z, thickness / 2 - asidePast([x, y]));
   });
@@ -365,10 +357,10 @@ const wall: Change = (d, shape, { id }) => {
     ],
     // Corners may be sharp, and ends straight or round.
     wanted: before =>
-      joined(before, isNot(solid, (q, reach) => {
+      joined(before, unsureWhere(q => {
         const [x, y, z] = toLocal3(plane, q);
-        return z > from - reach && z < to + reach && pts.some(p => Math.hypot(p[0] - x, p[1] - y) < 3 * thickness);
-      })),
+        return z > from - NEAR && z < to + NEAR && pts.some(p => Math.hypot(p[0] - x, p[1] - y) < 3 * thickness);
+      }, solid)),
   };
 }; // biome-ignore format: one call
 
@@ -404,7 +396,7 @@ const groove: Change = (d, shape, { id }) => {
   const plane = planeFromNormal(o, d.pick<Vec3>([[0, 0, 1], [1, 0, 0], [0, 1, 0], [1, 1, 2]])); // biome-ignore format: directions
   const [from, width, height, angle] = [d.between(0.5, 12), d.between(0.5, 6), d.between(0.5, 9), d.pick([360, 360, 90, 200])]; // biome-ignore format: one line
   const op = d.pick(['join', 'cut', 'cut'] as const);
-  const solid = byDepth(q => {
+  const solid: Depth = q => {
     const [x, y, z] = toLocal3(plane, q);
     const r = Math.hypot(x, z);
     const a = (Math.atan2(-z, x) * 180) / Math.PI;
@@ -412,7 +404,7 @@ const groove: Change = (d, shape, { id }) => {
     const ends = angle === 360 ? 99 : r * Math.sin((Math.min(90, turn, Math.abs(angle - turn), 360 - turn) * Math.PI) / 180); // biome-ignore format: one line
     const room = Math.min(r - from, from + width - r, y, height - y);
     return turn < angle ? Math.min(room, ends) : room > 0 ? -ends : Math.min(room, -0.01);
-  });
+  };
   return {
     name: `revolve ${op}`,
     records: [
@@ -488,11 +480,7 @@ const halved: Change = (d, shape, { id, key }) => {
   return {
     name: 'plane cut',
     records: [{ id, type: 'planecut', body: key, plane: { o, n }, cutType: 'trim' }],
-    wanted: before =>
-      shared(
-        before,
-        byDepth(p => dot(sub(p, o), n)),
-      ),
+    wanted: before => shared(before, p => dot(sub(p, o), n)),
   };
 };
 
@@ -570,7 +558,7 @@ const read = (d: Dice): Base | undefined => {
   const part = randomPart('a', d, d.pick(TOOLS));
   const [body] = bodiesFrom(part);
   if (!body) return undefined;
-  const solid = solidOfShape(body.shape);
+  const solid = depthInShape(body.shape);
   const file = { id: 'a', type: 'import', format: 'step', data: toBase64(writeStep([body.shape])) };
   return { name: 'STEP', key: 'a', records: [file], wanted: () => solid };
 };
@@ -585,19 +573,17 @@ const frame = (d: Dice): Base => {
   const wall = size === 40 ? 3 : 2;
   const tube = [0, wall].map(t => outline('rounded', size / 2 - t, size / 2 - t, 2 * wall - t).pts);
   const ways = segs.map(([a, b]) => norm(sub(b, a)));
-  const solid: Solid = segs
-    .map(([a, b], i) =>
-      byDepth(q => {
-        const way = sub(q, a);
-        const across = cross([0, 0, 1], ways[i]);
-        const at: Vec2 = [dot(way, across), q[2]];
-        const before = i || isClosed ? ways.at(i - 1)! : ways[i];
-        const after = i < segs.length - 1 || isClosed ? ways[(i + 1) % segs.length] : ways[i];
-        const start = dot(way, norm(add(ways[i], before)));
-        const end = dot(sub(b, q), norm(add(ways[i], after)));
-        return Math.min(start, end, depthIn(tube[0], at), -depthIn(tube[1], at));
-      }),
-    )
+  const solid: Depth = segs
+    .map(([a, b], i) => (q: Vec3) => {
+      const way = sub(q, a);
+      const across = cross([0, 0, 1], ways[i]);
+      const at: Vec2 = [dot(way, across), q[2]];
+      const before = i || isClosed ? ways.at(i - 1)! : ways[i];
+      const after = i < segs.length - 1 || isClosed ? ways[(i + 1) % segs.length] : ways[i];
+      const start = dot(way, norm(add(ways[i], before)));
+      const end = dot(sub(b, q), norm(add(ways[i], after)));
+      return Math.min(start, end, depthIn(tube[0], at), -depthIn(tube[1], at));
+    })
     .reduce(joined);
   const weld = { id: 'w', type: 'weldment', profile: 'sqtube', size: `${size} x ${size} x ${wall}`, segs };
   const joins = segs.slice(1).map((_, i) => ({ id: `j${i}`, type: 'combine', target: 'w#0', tool: `w#${i + 1}`, op: 'join' })); // biome-ignore format: one line
@@ -608,7 +594,7 @@ const BASES = [plain, plain, plain, plain, sheet, read, read, frame];
 
 export function fittedPart(d: Dice): Plan {
   const base = d.pick(BASES)(d) ?? plain(d);
-  const change = (list: Change[], n: number) => (_: Solid, shape: KernelShape, bodies: number) =>
+  const change = (list: Change[], n: number) => (_: Depth, shape: KernelShape, bodies: number) =>
     bodies === 1 ? d.pick(list)(d, shape, { key: base.key, id: `c${n}` }) : undefined;
   return { base, next: [...[0, 1, 2, 3].map(n => change(CHANGES, n)), change(LAST, 4)] };
 }

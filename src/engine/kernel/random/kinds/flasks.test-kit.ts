@@ -4,9 +4,8 @@ import type { Dice } from '../../../../base/dice.test-kit';
 import { add, cross, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { toLocal3 } from '../../planes';
 import type { PlaneFrame } from '../../types';
-import { joined, less, type Solid } from './solids.test-kit';
+import { type Depth, joined, without } from '../judges/depths.test-kit';
 import {
-  byDepth,
   handle,
   hollowed,
   level,
@@ -112,11 +111,12 @@ function railed(d: Dice): Base {
   };
 }
 
-const boxIn = (plane: PlaneFrame, [w, e, h]: Vec3): Solid =>
-  byDepth(p => {
+const boxIn =
+  (plane: PlaneFrame, [w, e, h]: Vec3): Depth =>
+  p => {
     const [x, y, z] = toLocal3(plane, p);
     return Math.min(w / 2 - Math.abs(x), e / 2 - Math.abs(y), z, h - z);
-  });
+  };
 
 /** Plates that stand across the wall, as fins outside and as partitions inside. */
 function ribs(d: Dice, height: number): Step {
@@ -143,17 +143,17 @@ function holes(d: Dice, height: number): Step {
       return { at: [0, 0, share * height] as Vec3, dir: [Math.cos(a), Math.sin(a), 0] as Vec3 };
     }),
   );
-  const drill = ({ at, dir }: (typeof ways)[0]): Solid => {
+  const drill = ({ at, dir }: (typeof ways)[0]): Depth => {
     const side = cross(dir, [0, 0, 1]);
-    return byDepth(p => {
+    return p => {
       const q = sub(p, at);
       return Math.min(r - Math.hypot(dot(q, side), q[2]), dot(q, dir), 100 - dot(q, dir));
-    });
+    };
   };
   return {
     name: `${ways.length > 6 ? 'many ' : ''}holes`,
     records: ways.map((way, i) => ({ id: `hole${i}`, type: 'cylinder', op: 'cut', radius: r, height: 100, ...way })), // biome-ignore format: a record
-    wanted: before => ways.map(drill).reduce(less, before),
+    wanted: before => ways.map(drill).reduce(without, before),
   };
 }
 
@@ -164,17 +164,18 @@ function spout(d: Dice, height: number): Step {
   const dir: Vec3 = [Math.cos(a) * Math.cos(lean), Math.sin(a) * Math.cos(lean), Math.sin(lean)];
   const at = add([0, 0, d.between(0.3, 0.6) * height], scale(dir, 8));
   const long = d.between(35, 50);
-  const rod = (radius: number, from: number): Solid =>
-    byDepth(p => {
+  const rod =
+    (radius: number, from: number): Depth =>
+    p => {
       const q = sub(p, at);
       const deep = dot(q, dir);
       return Math.min(radius - Math.hypot(...sub(q, scale(dir, deep))), deep - from, long - deep);
-    });
+    };
   const cylinder = (id: string, op: string, radius: number) => ({ id, type: 'cylinder', op, radius, height: long, at, dir }); // biome-ignore format: a record
   return {
     name: 'spout',
     records: [cylinder('spout', 'join', r + wall), cylinder('bore', 'cut', r)],
-    wanted: before => less(joined(before, rod(r + wall, 0)), rod(r, 0)),
+    wanted: before => without(joined(before, rod(r + wall, 0)), rod(r, 0)),
   };
 }
 

@@ -17,16 +17,18 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { planeFromNormal, toLocal3, toWorld } from '../../planes';
+import { trianglesOf } from '../../occt';
+import { Skin } from '../../occt/meshing/membership';
 import type { PlaneFrame } from '../../types';
-import { joined, less, placed, shared, type Solid } from './solids.test-kit';
-import { byDepth, depthIn, type Plan, type Step, sketch } from './vessels.test-kit';
+import { type Depth, NEAR, joined, placed, shared, wallBehind, without } from '../judges/depths.test-kit';
+import { depthIn, type Plan, type Step, sketch } from './vessels.test-kit';
 
 const GRID = 4;
 const [X, Y, Z]: Vec3[] = [[1, 0, 0], [0, 1, 0], [0, 0, 1]]; // biome-ignore format: a table
 
 interface Part {
   records: object[];
-  solid: Solid;
+  solid: Depth;
 }
 type Op = 'new' | 'join' | 'cut' | 'intersect';
 
@@ -34,7 +36,10 @@ type Op = 'new' | 'join' | 'cut' | 'intersect';
 function makersIn(frame: PlaneFrame, k: number) {
   const world = (p: Vec3) => toWorld(frame, scale(p, k));
   const way = (d: Vec3) => sub(toWorld(frame, d), frame.o);
-  const by = (depth: (p: Vec3) => number) => byDepth(p => k * depth(scale(toLocal3(frame, p), 1 / k)));
+  const by =
+    (depth: Depth): Depth =>
+    p =>
+      k * depth(scale(toLocal3(frame, p), 1 / k));
   const drawn = (id: string, plane: PlaneFrame, pts: Vec2[]) =>
     sketch(id, plane, outlined(pts.map(([x, y]): Vec2 => [k * x, k * y])));
   const along = (at: Vec3, d: Vec3, p: Vec3): Vec2 => {
@@ -225,7 +230,7 @@ function touchIn(d: Dice, id: string, make: Makers, h: number): Touch {
   return d.pick(touches)();
 }
 
-const OPS = { new: joined, join: joined, cut: less, intersect: shared };
+const OPS = { new: joined, join: joined, cut: without, intersect: shared };
 
 /** A solid whose wall, edge or corner runs through a place, or passes beside it. */
 function lateTool(d: Dice, id: string, op: Op, make: Makers, touch: Vec3): { name: string; part: Part } {
@@ -267,12 +272,8 @@ function lateTool(d: Dice, id: string, op: Op, make: Makers, touch: Vec3): { nam
 const hollowed = (id: string, thickness: number): Step => ({
   name: 'shell',
   records: [{ id, type: 'shell', thickness, faces: [] }],
-  wanted: before => ({
-    has: p => before.has(p) && before.isNear(p, thickness),
-    isNear: (p, reach) =>
-      before.isNear(p, reach) ||
-      (before.isNear(p, 1.5 * thickness + reach) && !before.isNear(p, thickness - reach)),
-  }),
+  wanted: (before, shape) =>
+    shared(before, wallBehind(new Skin(trianglesOf(shape, NEAR / 4, 0.15)), thickness, 1.5 * thickness)),
 });
 
 const ASKEW: Vec3[] = [[1, 2, 2], [0.3, -0.2, 0.8], [1, 1, 0], [0.5, Math.sqrt(0.75), 0]]; // biome-ignore format: ways
@@ -327,7 +328,7 @@ export function touchingItself(d: Dice): Plan {
   const { name, parts, at } = touchIn(d, 't', make, h);
   const records = [...plate.records, ...parts.flatMap(([, part]) => part.records)];
   const wanted = () => parts.reduce((before, [op, { solid }]) => OPS[op](before, solid), plate.solid);
-  const next = Array.from({ length: 4 }, (_, n) => (_before: Solid, _shape: unknown, bodies: number) =>
+  const next = Array.from({ length: 4 }, (_, n) => (_before: Depth, _shape: unknown, bodies: number) =>
     lateChange(d, `c${n}`, make, at, bodies === 1),
   ); // biome-ignore format: a list
   return { base: { name, records, wanted }, next };

@@ -1,14 +1,8 @@
 // Random solids of many kinds, and what becomes of them, worked out beside the kernel: a point lies in a result
 // where it lies in the parts that it was made of.
 import type { Dice } from '../../../../base/dice.test-kit';
-import { dot, m4Mul, m4Pt, m4Rot, type Mat4, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import type { Vec2, Vec3 } from '../../../../base/vec';
 import { primBox, primQuadball } from '../../../form/primitives';
-import { Skin } from '../../occt/meshing/membership';
-import { distanceTo, solidsOf, trianglesOf } from '../../occt';
-import type { KernelShape } from '../../types';
-
-/** How far from a skin its triangles decide nothing. */
-export const NEAR = 0.08;
 
 /** Sizes and places on a grid: faces coincide, rounds are tangent, radii equal, and edges lie on edges. */
 export function onGrid(d: Dice): Dice {
@@ -21,57 +15,6 @@ export function onGrid(d: Dice): Dice {
     },
   };
 }
-
-export interface Solid {
-  has(p: Vec3): boolean;
-  isNear(p: Vec3, reach: number): boolean;
-}
-
-let isExact = false;
-
-export function solidOfShape(shape: KernelShape): Solid {
-  const solids = shape.faceted ? [] : solidsOf(shape);
-  const skinOf = (one: KernelShape) => new Skin(trianglesOf(one, NEAR / 4, 0.15));
-  const skins = (solids.length ? solids : [shape]).map(skinOf);
-  // In two solids of one body it would count twice.
-  const holds = (p: Vec3) => solids.filter(solid => distanceTo(solid, p) < 1e-9).length === 1;
-  // The skin turns twice around what lies in a hollow that is inside out, which the kernel takes for filled.
-  const isAround = (p: Vec3) => skins.filter(skin => skin.turnsAround(p) > 0).length === 1;
-  const seems = (p: Vec3) => (solids.length ? isAround(p) : skins[0].has(p));
-  return {
-    has: p => (isExact && !shape.faceted ? holds(p) : seems(p)),
-    isNear: (p, reach) => skins.some(skin => skin.isNear(p, reach)),
-  };
-}
-
-/** Triangles may be torn where the solid is whole: of the points that they tell of, those that the kernel confirms. */
-export function confirmed(points: readonly Vec3[], isOff: (p: Vec3) => boolean): Vec3[] {
-  isExact = true;
-  try {
-    return points.slice(0, 40).filter(isOff);
-  } finally {
-    isExact = false;
-  }
-}
-
-const both = (a: Solid, b: Solid, has: Solid['has']): Solid => ({
-  has,
-  isNear: (p, reach) => a.isNear(p, reach) || b.isNear(p, reach),
-});
-export const joined = (a: Solid, b: Solid) => both(a, b, p => a.has(p) || b.has(p));
-export const less = (a: Solid, b: Solid) => both(a, b, p => a.has(p) && !b.has(p));
-export const shared = (a: Solid, b: Solid) => both(a, b, p => a.has(p) && b.has(p));
-
-/** Seen through the way back of a move, turn or mirror. */
-export const placed = (a: Solid, back: (p: Vec3) => Vec3): Solid => ({
-  has: p => a.has(back(p)),
-  isNear: (p, reach) => a.isNear(back(p), reach),
-});
-export const mirroredIn = (a: Solid, n: Vec3): Solid => placed(a, p => sub(p, scale(n, 2 * dot(p, n))));
-export const turned = (a: Solid, degrees: number): Solid => {
-  const back: Mat4 = m4Mul(m4Rot(-degrees, [0, 0, 0], [0, 0, 1]), m4Rot(0, [0, 0, 0], [0, 0, 1]));
-  return placed(a, p => m4Pt(back, p));
-};
 
 const rect = (w: number, d: number) => ({ t: 'rect', a: [-w / 2, -d / 2], b: [w / 2, d / 2] });
 const circle = (r: number, c: Vec2 = [0, 0]) => ({ t: 'circle', c, r });

@@ -4,8 +4,8 @@ import type { Dice } from '../../../../base/dice.test-kit';
 import { dist, norm, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { planeFromNormal, toLocal3 } from '../../planes';
 import type { KernelShape, PlaneFrame } from '../../types';
-import { joined, less, mirroredIn, placed, shared, type Solid, turned } from './solids.test-kit';
-import { byDepth, depthIn, type Plan, type Step, sketch } from './vessels.test-kit';
+import { type Depth, joined, mirroredIn, placed, shared, turned, without } from '../judges/depths.test-kit';
+import { depthIn, type Plan, type Step, sketch } from './vessels.test-kit';
 
 const GRID = 4;
 const AXES: Vec3[] = [[1, 0, 0], [0, 1, 0], [0, 0, 1], [-1, 0, 0], [0, -1, 0], [0, 0, -1]]; // biome-ignore format: a table
@@ -16,7 +16,7 @@ const outlined = (pts: Vec2[]) => pts.map((a, i) => ({ t: 'line', a, b: pts[(i +
 interface Part {
   name: string;
   records: object[];
-  solid: Solid;
+  solid: Depth;
 }
 
 /** Outlines of which the sides lie on the grid or slant at 45 degrees across it. */
@@ -36,7 +36,7 @@ export function partOnGrid(d: Dice, id: string, op: string): Part {
   const made = (type: string, fields: object, depth: (p: Vec3) => number, ...before: object[]): Part => ({
     name: `${type} ${op}`,
     records: [...before, { id, type, op, ...fields }],
-    solid: byDepth(depth),
+    solid: depth,
   });
   const kinds: (() => Part)[] = [
     () => {
@@ -95,7 +95,7 @@ export function partOnGrid(d: Dice, id: string, op: string): Part {
   return d.pick(kinds)();
 }
 
-const OPS = { join: joined, cut: less, intersect: shared };
+const OPS = { join: joined, cut: without, intersect: shared };
 
 const added = (d: Dice, id: string, isOne: boolean): Step => {
   const op = d.pick([
@@ -123,7 +123,7 @@ const changed = (d: Dice, id: string): Step => {
     }),
     () => {
       const [nx, dx] = [d.whole(2, 3), GRID * d.whole(1, 4)];
-      const copies = (before: Solid) =>
+      const copies = (before: Depth) =>
         Array.from({ length: nx }, (_, i) => placed(before, ([x, y, z]) => [x - i * dx, y, z]));
       return {
         name: 'pattern',
@@ -177,10 +177,7 @@ const changed = (d: Dice, id: string): Step => {
         },
       ],
       // What it encloses with the plane is filled.
-      wanted: before => ({
-        has: before.has,
-        isNear: (p, reach) => !before.has(p) || before.isNear(p, reach),
-      }),
+      wanted: before => p => Math.max(0, before(p)),
     }),
     () => ({
       name: 'splitbody',
@@ -193,7 +190,7 @@ const changed = (d: Dice, id: string): Step => {
 
 export function touching(d: Dice): Plan {
   const first = partOnGrid(d, 'base', 'new');
-  const next = Array.from({ length: 7 }, (_, n) => (_before: Solid, _shape: KernelShape, bodies: number) =>
+  const next = Array.from({ length: 7 }, (_, n) => (_before: Depth, _shape: KernelShape, bodies: number) =>
     bodies === 1 && d.next() < 0.25 ? changed(d, `c${n}`) : added(d, `c${n}`, bodies === 1),
   ); // biome-ignore format: a list
   return { base: { name: first.name, records: first.records, wanted: () => first.solid }, next };

@@ -17,32 +17,35 @@ import {
 import { compound, facesOf, isFlatFace, planeOfFace, roughBounds, trianglesOf } from '../../occt';
 import { Skin } from '../../occt/meshing/membership';
 import type { KernelShape, PlaneFrame } from '../../types';
-import { joined, less, type Solid } from './solids.test-kit';
+import {
+  type Depth,
+  NEAR,
+  joined,
+  shared,
+  unsureWhere,
+  wallBehind,
+  without,
+} from '../judges/depths.test-kit';
 
 export interface Step {
   name: string;
   records: object[];
   /** Without it the step is taken as it is. */
-  wanted?: (before: Solid, shape: KernelShape, after: Solid) => Solid;
+  wanted?: (before: Depth, shape: KernelShape, after: Depth) => Depth;
 }
 
 /** How a solid begins, and what comes next for it once it has come this far. */
 export interface Plan {
   base: Step;
-  next: ((solid: Solid, shape: KernelShape, bodies: number) => Step | undefined)[];
+  next: ((solid: Depth, shape: KernelShape, bodies: number) => Step | undefined)[];
 }
 
-/** From how far a point lies inside a solid; negative outside. */
-export const byDepth = (depth: (p: Vec3) => number): Solid => ({
-  has: p => depth(p) > 0,
-  isNear: (p, reach) => Math.abs(depth(p)) < reach,
-});
-
-const tube = (outer: number, inner: number, low: number, high: number): Solid =>
-  byDepth(([x, y, z]) => {
+const tube =
+  (outer: number, inner: number, low: number, high: number): Depth =>
+  ([x, y, z]) => {
     const r = Math.hypot(x, y);
     return Math.min(outer - r, inner ? r - inner : r + 1, z - low, high - z);
-  });
+  };
 
 // ---------- outlines
 
@@ -124,9 +127,9 @@ const WAYS = around(360, (a): Vec2 => [Math.cos(a), Math.sin(a)]);
  * blend: where unlike outlines cross, its straight lines run outside of both. A smooth one swings out as far as its curves
  * ask for.
  */
-export function throughSections(sections: Section[], ruled: boolean): Solid {
+export function throughSections(sections: Section[], ruled: boolean): Depth {
   const reaches = sections.map(({ outline: { pts } }) => WAYS.map(([x, y]) => Math.max(...pts.map(([a, b]) => a * x + b * y)))); // biome-ignore format: one table
-  return byDepth(([x, y, z]) => {
+  return ([x, y, z]) => {
     const [first, last] = [sections[0], sections.at(-1)!];
     if (z < first.z || z > last.z) return -Math.max(first.z - z, z - last.z);
     const i = Math.max(
@@ -141,7 +144,7 @@ export function throughSections(sections: Section[], ruled: boolean): Solid {
     if (da > 0 && db > 0) return Math.min(da, db);
     const beyond = WAYS.map(([u, v], k) => u * x + v * y - (1 - t) * reaches[i - 1][k] - t * reaches[i][k]);
     return Math.min(0, -Math.max(...beyond));
-  });
+  };
 }
 
 export function bottle(d: Dice): Step & { sections: Section[]; ruled: boolean } {
@@ -225,8 +228,9 @@ export function pathOf(start: Vec2, a: number, pieces: [length: number, turn: nu
 const sideOf = (t: Vec3): Vec3 => [t[2], 0, -t[0]];
 
 /** An outline, less another in it, led along a path square to it. */
-const alongPath = ({ places }: Path, outer: Vec2[], inner?: Vec2[]): Solid =>
-  byDepth(p => {
+const alongPath =
+  ({ places }: Path, outer: Vec2[], inner?: Vec2[]): Depth =>
+  p => {
     let best = Infinity;
     let foot = places[0];
     for (let i = 1; i < places.length; i++) {
@@ -246,7 +250,7 @@ const alongPath = ({ places }: Path, outer: Vec2[], inner?: Vec2[]): Solid =>
     const atEnd = dist(foot.p, places[0].p) < 1e-6 || dist(foot.p, places.at(-1)!.p) < 1e-6;
     const depth = Math.min(depthIn(outer, at), inner ? -depthIn(inner, at) : Infinity);
     return atEnd ? Math.min(depth, ends) : depth;
-  });
+  };
 
 export function swept(id: string, op: string, path: Path, outer: Outline, inner?: Outline): object[] {
   const [{ p, t }] = path.places;
@@ -297,13 +301,8 @@ export function hollowed(wall: number): Step {
       const top = highest(shape);
       const isTop = (face: KernelShape) => isFlatFace(face) && planeOfFace(face).n[2] > 0.99 && Math.abs(planeOfFace(face).o[2] - top) < 1e-6; // biome-ignore format: one line
       const kept = new Skin(trianglesOf(compound(facesOf(shape).filter(face => !isTop(face))), 0.02, 0.1));
-      return {
-        has: p => before.has(p) && kept.isNear(p, wall),
-        isNear: (p, reach) =>
-          before.isNear(p, reach) ||
-          (top - p[2] < 1.5 * wall && p[2] < top + reach) ||
-          (kept.isNear(p, 1.35 * wall + reach) && !kept.isNear(p, wall - reach - 0.03 * wall)),
-      };
+      const isAtTop = (p: Vec3) => top - p[2] < 1.5 * wall && p[2] < top + NEAR;
+      return unsureWhere(isAtTop, shared(before, wallBehind(kept, 0.97 * wall, 1.35 * wall)));
     },
   };
 }
@@ -333,7 +332,7 @@ export function ring(
         ...(inner > 0 && { profilePts: [[(outer + inner) / 2, 0]] }),
       },
     ],
-    wanted: before => (op === 'join' ? joined(before, solid) : less(before, solid)),
+    wanted: before => (op === 'join' ? joined(before, solid) : without(before, solid)),
   };
 }
 
@@ -342,10 +341,10 @@ export function bore(d: Dice, low: number, high: number, through: boolean): Step
   const dir: Vec3 = [Math.cos(a), Math.sin(a), 0];
   const side = cross(dir, [0, 0, 1]);
   const from = through ? -200 : 0;
-  const solid = byDepth(p => {
+  const solid: Depth = p => {
     const q = sub(p, [0, 0, z]);
     return Math.min(r - Math.hypot(dot(q, side), q[2]), dot(q, dir) - from, 200 - dot(q, dir));
-  });
+  };
   return {
     name: `hole ${r} at ${z}`,
     records: [
@@ -359,7 +358,7 @@ export function bore(d: Dice, low: number, high: number, through: boolean): Step
         op: 'cut',
       },
     ],
-    wanted: before => less(before, solid),
+    wanted: before => without(before, solid),
   };
 }
 
@@ -368,19 +367,19 @@ export function window(d: Dice, shape: KernelShape, ops = ['cut', 'cut', 'inters
   const at = low.map((v, i) => d.between(v, high[i])) as Vec3;
   const [w, e, h] = low.map((v, i) => d.between(0.2, 0.8) * (high[i] - v));
   const op = d.pick(ops);
-  const solid = byDepth(([x, y, z]) => Math.min(w / 2 - Math.abs(x - at[0]), e / 2 - Math.abs(y - at[1]), z - at[2], at[2] + h - z)); // biome-ignore format: one line
+  const solid: Depth = (([x, y, z]) => Math.min(w / 2 - Math.abs(x - at[0]), e / 2 - Math.abs(y - at[1]), z - at[2], at[2] + h - z)); // biome-ignore format: one line
   return {
     name: `box ${op}`,
     records: [{ id: 'window', type: 'box', w, d: e, h, at, op }],
-    wanted: before => (op === 'cut' ? less(before, solid) : { has: p => before.has(p) && solid.has(p), isNear: (p, r) => before.isNear(p, r) || solid.isNear(p, r) }), // biome-ignore format: one line
+    wanted: before => (op === 'cut' ? without(before, solid) : shared(before, solid)),
   };
 }
 
 /** From one height of the wall out and back to another. */
-export function handle(d: Dice, before: Solid, low: number, high: number): Step | undefined {
+export function handle(d: Dice, before: Depth, low: number, high: number): Step | undefined {
   const [z0, z1] = [low + d.between(0.1, 0.3) * (high - low), low + d.between(0.6, 0.9) * (high - low)];
   const wallAt = (z: number) => {
-    for (let x = 80; x > 0; x -= 0.1) if (before.has([x, 0, z])) return x;
+    for (let x = 80; x > 0; x -= 0.1) if (before([x, 0, z]) > 0) return x;
     return undefined;
   };
   const [x0, x1] = [wallAt(z0), wallAt(z1)];
@@ -417,13 +416,11 @@ export function thread(d: Dice, radius: number, low: number, high: number): Step
         face: { o: [0, radius, (low + high) / 2] },
       },
     ],
-    wanted: before => ({
-      has: before.has,
-      isNear: (p, reach) => {
+    wanted: before =>
+      unsureWhere(p => {
         const r = Math.hypot(p[0], p[1]);
-        return before.isNear(p, reach) || (p[2] > low - reach && p[2] < high + reach && r < radius + reach && r > radius - depth - reach); // biome-ignore format: one line
-      },
-    }),
+        return p[2] > low - NEAR && p[2] < high + NEAR && r < radius + NEAR && r > radius - depth - NEAR;
+      }, before),
   };
 }
 

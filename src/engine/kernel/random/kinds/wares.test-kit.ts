@@ -1,12 +1,11 @@
 // For tests: everyday wares made at random, and which points lie in them, told from the parts that they were
 // made of and from the distance to their outer skin.
 import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { type Depth, joined, shared, whether, without } from '../judges/depths.test-kit';
 
-/** Whether a point lies in the solid; null where the parts do not tell. */
-export type Inside = (p: Vec3) => boolean | null;
 export interface Step {
   f: { id: string; type: string; [field: string]: unknown };
-  inside: Inside;
+  inside: Depth;
   /** About the size of the smallest thing made by this step. */
   fine: number;
   /** There is no solid yet. */
@@ -17,45 +16,28 @@ const { PI, abs, hypot, max, min, sin, cos, sqrt, tan } = Math;
 
 // ---- parts
 
-export const both =
-  (a: Inside, b: Inside): Inside =>
-  p => {
-    const x = a(p);
-    return x === false ? false : and(x, b(p));
-  };
-const and = (x: boolean | null, y: boolean | null) =>
-  x === false || y === false ? false : x === null || y === null ? null : true;
-export const not =
-  (a: Inside): Inside =>
-  p => {
-    const x = a(p);
-    return x === null ? null : !x;
-  };
-export const either = (a: Inside, b: Inside): Inside => not(both(not(a), not(b)));
-export const without = (a: Inside, b: Inside): Inside => both(a, not(b));
-
 export const boxAt =
-  ([x, y, z]: Vec3, w: number, d: number, h: number): Inside =>
+  ([x, y, z]: Vec3, w: number, d: number, h: number): Depth =>
   p =>
-    abs(p[0] - x) < w / 2 && abs(p[1] - y) < d / 2 && p[2] > z && p[2] < z + h;
+    whether(abs(p[0] - x) < w / 2 && abs(p[1] - y) < d / 2 && p[2] > z && p[2] < z + h);
 export const rodAt =
-  (at: Vec3, dir: Vec3, r: number, h: number): Inside =>
+  (at: Vec3, dir: Vec3, r: number, h: number): Depth =>
   p => {
     const q = sub(p, at);
     const along = dot(q, dir);
-    return along > 0 && along < h && dot(q, q) - along * along < r * r;
+    return whether(along > 0 && along < h && dot(q, q) - along * along < r * r);
   };
 const ringAt =
-  (at: Vec3, dir: Vec3, R: number, r: number): Inside =>
+  (at: Vec3, dir: Vec3, R: number, r: number): Depth =>
   p => {
     const q = sub(p, at);
     const along = dot(q, dir);
-    return hypot(sqrt(max(0, dot(q, q) - along * along)) - R, along) < r;
+    return r - hypot(sqrt(max(0, dot(q, q) - along * along)) - R, along);
   };
 const ballAt =
-  (at: Vec3, r: number): Inside =>
+  (at: Vec3, r: number): Depth =>
   p =>
-    hypot(...sub(p, at)) < r;
+    r - hypot(...sub(p, at));
 
 /** How deep a place lies in a rectangle with round corners. */
 export const depthInPlate = (x: number, y: number, w: number, d: number, c: number): number => {
@@ -64,11 +46,11 @@ export const depthInPlate = (x: number, y: number, w: number, d: number, c: numb
 };
 /** Round at its upright edges, and with another radius at the bottom. */
 export const tub =
-  (w: number, d: number, h: number, c: number, b: number): Inside =>
+  (w: number, d: number, h: number, c: number, b: number): Depth =>
   ([x, y, z]) => {
     const depth = depthInPlate(x, y, w, d, c);
-    if (!(depth > 0 && z > 0 && z < h)) return false;
-    return depth > b || z > b || hypot(b - depth, b - z) < b;
+    if (!(depth > 0 && z > 0 && z < h)) return -Infinity;
+    return whether(depth > b || z > b || hypot(b - depth, b - z) < b);
   };
 
 // ---- walls
@@ -96,19 +78,19 @@ const beyond = (p: Vec3, { o, n }: Opening) => dot(sub(p, o), n);
  * All of the solid lies below these.
  */
 export function walled(
-  solid: Inside,
+  solid: Depth,
   inwards: number,
   outwards: number,
   open: Opening[],
   leans = false,
-): Inside {
-  const isOther = (p: Vec3, here: boolean) => open.every(one => beyond(p, one) < 0) && solid(p) === !here;
-  const isWithin = (p: Vec3, reach: number, here: boolean) =>
+): Depth {
+  const isOther = (p: Vec3, here: number) => open.every(one => beyond(p, one) < 0) && solid(p) * here < 0;
+  const isWithin = (p: Vec3, reach: number, here: number) =>
     (look.close ? MANY : FEW).some(way =>
       [1, 0.75, 0.5, 0.25].some(share => isOther(add(p, scale(way, share * reach)), here)),
     );
   /** How far it is to the other side, up to a reach. */
-  const away = (p: Vec3, way: Vec3, reach: number, here: boolean): number => {
+  const away = (p: Vec3, way: Vec3, reach: number, here: number): number => {
     let [near, far] = [0, reach];
     for (let i = 0; i < 9; i++) {
       const half = (near + far) / 2;
@@ -118,7 +100,7 @@ export function walled(
     return far;
   };
   /** Behind a corner the wall may be square, and reach farther than it is thick: so all that is near must be faces. */
-  const isClear = (p: Vec3, wall: number, here: boolean): boolean => {
+  const isClear = (p: Vec3, wall: number, here: number): boolean => {
     const reach = 2 * wall;
     const all = look.close ? MANY : FEW;
     let hits = all
@@ -141,34 +123,29 @@ export function walled(
   const isAroundEdge = (p: Vec3): boolean =>
     open.some(one => {
       const under = (depth: number) => solid(add(p, scale(one.n, -beyond(p, one) - depth)));
-      const isBeside = () => FEW.some(way => solid(add(p, scale(way, 2 * outwards))) !== false);
-      return beyond(p, one) < outwards && !under(1e-5) && isBeside();
+      const isBeside = () => FEW.some(way => solid(add(p, scale(way, 2 * outwards))) >= 0);
+      return beyond(p, one) < outwards && !(under(1e-5) > 0) && isBeside();
     });
   return p => {
     const above = max(-Infinity, ...open.map(one => beyond(p, one)));
-    if (above > 0) return isAroundEdge(p) ? null : false;
+    if (above > 0) return isAroundEdge(p) ? 0 : -Infinity;
     const here = solid(p);
-    if (here === null) return null;
-    const wall = here ? inwards : outwards;
-    if (!wall) return false;
-    if (leans && -above < 1.6 * wall) return null;
-    if (isWithin(p, 0.97 * wall, here)) return true;
-    if (isWithin(p, 1.03 * wall, here) || !isClear(p, wall, here)) return null;
-    return false;
+    if (!here) return 0;
+    const wall = here > 0 ? inwards : outwards;
+    if (!wall) return -Infinity;
+    if (leans && -above < 1.6 * wall) return 0;
+    if (isWithin(p, 0.97 * wall, here)) return Infinity;
+    return isWithin(p, 1.03 * wall, here) || !isClear(p, wall, here) ? 0 : -Infinity;
   };
 }
 
 /** Rounded or cut edges change nothing that lies deeper than this. */
 export const blurred =
-  (solid: Inside, reach: number): Inside =>
+  (solid: Depth, reach: number): Depth =>
   p => {
     const here = solid(p);
-    return FEW.every(
-      (way, i) =>
-        i % 3 || (solid(add(p, scale(way, reach))) === here && solid(add(p, scale(way, reach / 2))) === here),
-    )
-      ? here
-      : null;
+    const isSame = (way: Vec3, far: number) => solid(add(p, scale(way, far))) * here > 0;
+    return FEW.every((way, i) => i % 3 || (isSame(way, reach) && isSame(way, reach / 2))) ? here : 0;
   };
 
 // ---- what is made
@@ -201,22 +178,20 @@ export class Sizes {
 
 export class Bench {
   readonly steps: Step[] = [];
-  now: Inside = () => false;
+  now: Depth = () => -Infinity;
   /** How far the wall reaches out of the first solid. */
   out = 0;
   /** The body that is worked on. */
   key = 's0';
   constructor(readonly s: Sizes) {}
-  put(type: string, fields: object, inside: Inside, fine = 1): void {
+  put(type: string, fields: object, inside: Depth, fine = 1): void {
     this.now = inside;
     this.steps.push({ f: { id: `s${this.steps.length}`, type, ...fields }, inside, fine });
   }
   /** Adds or removes a part. */
-  part(op: 'new' | 'join' | 'cut' | 'intersect', type: string, fields: object, part: Inside, fine = 1): void {
+  part(op: 'new' | 'join' | 'cut' | 'intersect', type: string, fields: object, part: Depth, fine = 1): void {
     const now = this.now;
-    const made = { new: part, join: either(now, part), cut: without(now, part), intersect: both(now, part) }[
-      op
-    ];
+    const made = { new: part, join: joined(now, part), cut: without(now, part), intersect: shared(now, part) }[op]; // biome-ignore format: a table
     this.put(type, { ...fields, op }, made, fine);
   }
   box(op: 'new' | 'join' | 'cut' | 'intersect', at: Vec3, w: number, d: number, h: number) {
@@ -356,9 +331,11 @@ const cup: Ware = b => {
   const isRound = s.one('foot', false, false, true);
   if (isRound) {
     const c = s.size('foot round', 1, 0.4 * min(r, h));
-    const made: Inside = p => {
+    const made: Depth = p => {
       const depth = r - hypot(p[0], p[1]);
-      return depth > 0 && p[2] > 0 && p[2] < h && (depth > c || p[2] > c || hypot(c - depth, c - p[2]) < c);
+      return whether(
+        depth > 0 && p[2] > 0 && p[2] < h && (depth > c || p[2] > c || hypot(c - depth, c - p[2]) < c),
+      );
     };
     b.put('fillet', { edges: { select: 'bottom' }, radius: c }, made, c);
   }
@@ -413,7 +390,7 @@ const lid: Ware = b => {
     'intersect',
     'extrude',
     { sketch: id, distance: 2 * d, symmetric: true },
-    p => abs(p[1]) < d && inPolygon(area, p[0], p[2]),
+    p => whether(abs(p[1]) < d && inPolygon(area, p[0], p[2])),
     5,
   );
   const wall = b.shell(s.one('open', [below()], [below()], []));
@@ -438,7 +415,7 @@ const bottle: Ware = b => {
     'new',
     'revolve',
     { sketch: id, axis: 'y', angle: 360 },
-    p => inPolygon(points, hypot(p[0], p[1]), p[2]),
+    p => whether(inPolygon(points, hypot(p[0], p[1]), p[2])),
     neck,
   );
   if (s.one('cut', false, true)) flats(b, r, h);
@@ -455,7 +432,7 @@ const bottle: Ware = b => {
     const shaft = neck + b.out;
     b.put('thread', { face: { o: [shaft, 0, at] }, pitch, length: top, modeled: true }, p => {
       const out = hypot(p[0], p[1]);
-      return p[2] > h + rise - 2 * pitch && out > shaft - depth - 0.05 && out < shaft + 4 ? null : now(p);
+      return p[2] > h + rise - 2 * pitch && out > shaft - depth - 0.05 && out < shaft + 4 ? 0 : now(p);
     }, pitch); // biome-ignore format: one call
   }
   later(b, r, h, wall);
@@ -470,9 +447,9 @@ const drafted: Ware = b => {
   const id = b.sketch(ground, [{ t: 'rect', a: [-w / 2, -d / 2], b: [w / 2, d / 2] }]);
   const wider = tan((angle * PI) / 180);
   const rounded =
-    (c: number): Inside =>
+    (c: number): Depth =>
     ([x, y, z]) =>
-      z > 0 && z < h && depthInPlate(x, y, w + 2 * wider * z, d + 2 * wider * z, c) > 0;
+      whether(z > 0 && z < h && depthInPlate(x, y, w + 2 * wider * z, d + 2 * wider * z, c) > 0);
   b.part('new', 'extrude', { sketch: id, distance: h, taper: angle }, rounded(0), 5);
   const c = s.one('round', 0, 1) && s.size('corner', 0.5, 5);
   const [x, y] = [w, d].map(side => side / 2 + (wider * h) / 2);
@@ -530,7 +507,7 @@ const pot: Ware = b => {
     const closed = walled(full, wall - b.out, b.out, []);
     b.now = b.steps.at(-1)!.inside = p => {
       if (p[0] > r + 2 * wall) return closed(p);
-      return p[2] > h && p[0] > r - b.out && closed(p) !== false ? null : opened(p);
+      return p[2] > h && p[0] > r - b.out && closed(p) >= 0 ? 0 : opened(p);
     };
   }
   later(b, r, h, wall);

@@ -5,8 +5,8 @@ import { inSteps } from '../../../../base/numbers';
 import { add, cross, dist, dot, norm, onSegment, scale, squareTo, sub, type Vec2, type Vec3 } from '../../../../base/vec'; // biome-ignore format: one line
 import { planeFromNormal } from '../../planes';
 import type { KernelShape } from '../../types';
-import { joined, less, mirroredIn, placed, type Solid } from './solids.test-kit';
-import { bore, byDepth, depthIn, level, type Plan, type Step, sketch, window } from './vessels.test-kit';
+import { type Depth, joined, mirroredIn, placed, without } from '../judges/depths.test-kit';
+import { bore, depthIn, level, type Plan, type Step, sketch, window } from './vessels.test-kit';
 
 /** A place on a curve: its direction, and one square to it that goes round with the section. */
 interface Place {
@@ -43,13 +43,14 @@ function footOn(places: Place[], p: Vec3) {
   return { at: at - 1 + share, p: between('p'), t: norm(between('t')), side: between('side'), beyond };
 }
 
-const solidOf = ({ places, depth }: Wire): Solid =>
-  byDepth(p => {
+const solidOf =
+  ({ places, depth }: Wire): Depth =>
+  p => {
     const foot = footOn(places, p);
     const way = sub(p, foot.p);
     const inside = depth([dot(way, foot.side), dot(way, cross(foot.t, foot.side))]);
     return Math.min(inside, -foot.beyond);
-  });
+  };
 
 // ---------- what there is at first
 
@@ -143,12 +144,13 @@ function twistedBar(d: Dice): Wound {
         sketch('s', level(0), [{ t: 'rect', a: [-w, -e], b: [w, e] }]),
         { id: 'base', type: 'sweep', op: 'new', sketch: 's', path: 'p', rail: 'g', railEntity: 'g0' },
       ],
-      wanted: () =>
-        byDepth(([x, y, z]) => {
+      wanted:
+        () =>
+        ([x, y, z]) => {
           const a = azimuth(0) - azimuth(Math.min(height, Math.max(0, z)));
           const [cos, sin] = [Math.cos(a), Math.sin(a)];
           return Math.min(z, height - z, depthIn(outline, [cos * x - sin * y, sin * x + cos * y]));
-        }),
+        },
     },
     height,
   };
@@ -168,11 +170,11 @@ interface Screw {
 const OVERLAP = 0.05;
 
 /** The groove of a thread about the z axis. Where it begins is found on the part itself. */
-function groove({ r, pitch, low, high, external, lefthand }: Screw, after: Solid): Solid {
+function groove({ r, pitch, low, high, external, lefthand }: Screw, after: Depth): Depth {
   const deep = Math.min(0.6134 * pitch, 0.45 * r);
   const side = external ? -1 : 1;
   const half = 0.45 * pitch;
-  const isCut = (z: number) => !after.has([r + side * 0.3 * deep, 0, z]);
+  const isCut = (z: number) => !(after([r + side * 0.3 * deep, 0, z]) > 0);
   const middle = (low + high) / 2;
   const heights = inSteps(400).map(s => middle + (s - 0.5) * pitch);
   // The crest that is left is narrower than the groove.
@@ -181,14 +183,14 @@ function groove({ r, pitch, low, high, external, lefthand }: Screw, after: Solid
   const [x, y] = [Math.cos, Math.sin].map(f => crest.reduce((sum, z) => sum + f(turn(z)), 0));
   const start = (Math.atan2(y, x) / (2 * Math.PI) + 0.5) * pitch;
   const slant = (deep + OVERLAP) / Math.hypot(half, deep + OVERLAP);
-  return byDepth(([px, py, z]) => {
+  return ([px, py, z]) => {
     const into = side * (Math.hypot(px, py) - r);
     const lead = ((lefthand ? -1 : 1) * Math.atan2(py, px)) / (2 * Math.PI);
     const off = (z - start) / pitch - lead;
     const away = Math.abs(off - Math.round(off)) * pitch;
     const width = (half * (deep - into)) / (deep + OVERLAP);
     return Math.min((width - away) * slant, into + OVERLAP, z - low, high - z);
-  });
+  };
 }
 
 function screw(d: Dice): Wound {
@@ -203,17 +205,17 @@ function screw(d: Dice): Wound {
   const shaft = { id: 'base', type: 'cylinder', op: 'new', radius: external ? r : outer, height };
   const hole = { id: 'hole', type: 'cylinder', op: 'cut', radius: r, height: height + 2, at: [0, 0, -1] };
   const thread = { id: 't', type: 'thread', modeled: true, internal: !external, lefthand, pitch, length, face: { o: at } }; // biome-ignore format: one line
-  const wall = byDepth(([x, y, z]) => {
+  const wall: Depth = ([x, y, z]) => {
     const way = Math.hypot(x, y);
     return Math.min(z, height - z, external ? r - way : Math.min(way - r, outer - way));
-  });
+  };
   const [low, high] = isAtTop ? [height - length, height] : [0, length];
   return {
     base: {
       name: `${lefthand ? 'left ' : ''}thread ${pitch} ${external ? 'on' : 'in'} ${r}, ${length} of ${height} at the ${isAtTop ? 'top' : 'foot'}`,
       records: external ? [shaft, thread] : [shaft, hole, thread],
       wanted: (_before, _shape, after) =>
-        less(wall, groove({ r, pitch, low, high, external, lefthand }, after)),
+        without(wall, groove({ r, pitch, low, high, external, lefthand }, after)),
     },
     height,
   };
@@ -227,18 +229,18 @@ function moveEnd(d: Dice, { places, depth }: Wire, isLast: boolean): Step {
   const out = isLast ? t : scale(t, -1);
   const distance = d.between(0.5, 6) * d.pick([1, -1, -1]);
   const up = (q: Vec3) => dot(sub(q, p), out);
-  const added = byDepth(q => {
+  const added: Depth = q => {
     const way = sub(q, p);
     return Math.min(up(q) + 0.1, distance - up(q), depth([dot(way, side), dot(way, cross(t, side))]));
-  });
+  };
   // As far along the wire as it leads away from its end.
   const ordered = isLast ? places.toReversed() : places;
   const last = ordered.findIndex((place, i) => i > 0 && up(place.p) >= up(ordered[i - 1].p));
-  const end = byDepth(q => (last >= 0 && footOn(ordered, q).at > last ? -1 : up(q) - distance));
+  const end: Depth = q => (last >= 0 && footOn(ordered, q).at > last ? -1 : up(q) - distance);
   return {
     name: `${isLast ? 'top' : 'foot'} moved by ${distance}`,
     records: [{ type: 'offsetface', faces: [p], distance }],
-    wanted: before => (distance > 0 ? joined(before, added) : less(before, end)),
+    wanted: before => (distance > 0 ? joined(before, added) : without(before, end)),
   };
 }
 
@@ -246,11 +248,11 @@ function core(d: Dice, height: number): Step {
   const [r, x, y, z] = [d.between(1, 12), d.between(-8, 8), d.between(-8, 8), d.between(-5, 2)];
   const h = height + d.between(-2, 12) + 2.5;
   const op = d.pick(['join', 'cut']);
-  const solid = byDepth(q => Math.min(r - Math.hypot(q[0] - x, q[1] - y), q[2] - z, z + h - q[2]));
+  const solid: Depth = q => Math.min(r - Math.hypot(q[0] - x, q[1] - y), q[2] - z, z + h - q[2]);
   return {
     name: `post ${r} at ${x} ${y} ${z}, ${h} high, ${op}`,
     records: [{ type: 'cylinder', radius: r, height: h, at: [x, y, z], op }],
-    wanted: before => (op === 'join' ? joined(before, solid) : less(before, solid)),
+    wanted: before => (op === 'join' ? joined(before, solid) : without(before, solid)),
   };
 }
 
@@ -293,7 +295,7 @@ export function wound(d: Dice): Plan {
   if (d.next() < 0.3) next.push(() => repeated(d));
   const cuts = [
     () => core(d, height),
-    (_: Solid, shape?: KernelShape) => shape && window(d, shape, ['cut']),
+    (_: Depth, shape?: KernelShape) => shape && window(d, shape, ['cut']),
     () => bore(d, 0, height, d.next() < 0.5),
   ];
   next.push(d.pick(cuts), d.pick(cuts), () => parted(d, height));

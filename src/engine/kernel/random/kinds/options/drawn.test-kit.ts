@@ -5,11 +5,11 @@ import { add, cross, dist, dot, norm, scale, sub, type Vec2, type Vec3 } from '.
 import { sectionOf } from '../../../../weldments';
 import { planeFromNormal, toLocal3, toWorld } from '../../../planes';
 import type { PlaneFrame } from '../../../types';
-import { both, type Depth, without } from '../../judges/depths.test-kit';
+import { type Depth, joined, without } from '../../judges/depths.test-kit';
 import { area, type Maker, spot, WAYS } from './options.test-kit';
 import { depthIn, level, sketch } from '../vessels.test-kit';
 
-const joined = (pts: readonly Vec2[]) => pts.slice(1).map((b, i) => ({ t: 'line', a: pts[i], b }));
+const chain = (pts: readonly Vec2[]) => pts.slice(1).map((b, i) => ({ t: 'line', a: pts[i], b }));
 
 const bars: Maker = (kind, size, id, before) => {
   const [profile, label] = kind.pick([['angle', '40 x 40 x 4'], ['channel', '50 x 25 x 5'], ['ibeam', 'IPE 80'], ['angle', '20 x 20 x 3']]); // biome-ignore format: sizes
@@ -39,10 +39,10 @@ const bars: Maker = (kind, size, id, before) => {
   };
   const corner = kind.pick(['miter', 'butt', 'none']);
   const records = [
-    sketch(`${id}s`, plane, joined(pts)),
+    sketch(`${id}s`, plane, chain(pts)),
     { id, type: 'weldment', members: [{ s: `${id}s` }], profile, size: label, corner, rotate, flip, offsetX, offsetY },
   ]; // biome-ignore format: records
-  return { name: `${profile} ${corner}`, records, solid: both(before, solid) };
+  return { name: `${profile} ${corner}`, records, solid: joined(before, solid) };
 };
 
 const led: Maker = (kind, size, id, before) => {
@@ -72,10 +72,10 @@ const led: Maker = (kind, size, id, before) => {
   const orientation = parallel ? 'parallel' : 'perpendicular';
   const records = [
     sketch(`${id}s`, level(from), own.entities),
-    sketch(`${id}l`, { ...path, o: [0, 0, from] }, joined(pts)),
+    sketch(`${id}l`, { ...path, o: [0, 0, from] }, chain(pts)),
     { id, type: 'sweep', op: kind.pick(['join', 'new']), sketch: `${id}s`, path: `${id}l`, orientation, transition, frenet: kind.next() < 0.3 },
   ]; // biome-ignore format: records
-  return { name: `sweep ${orientation} ${pts.length > 2 ? transition : 'straight'}`, records, solid: both(before, solid) }; // biome-ignore format: one line
+  return { name: `sweep ${orientation} ${pts.length > 2 ? transition : 'straight'}`, records, solid: joined(before, solid) }; // biome-ignore format: one line
 };
 
 const walls: Maker = (kind, size, id, before, block) => {
@@ -102,10 +102,10 @@ const walls: Maker = (kind, size, id, before, block) => {
   };
   const op = kind.pick(['join', 'cut']);
   const records = [
-    sketch(`${id}s`, plane, joined(ends)),
+    sketch(`${id}s`, plane, chain(ends)),
     { id, type: 'extrude', op, sketch: `${id}s`, distance, thin: { t, loc } },
   ];
-  return { name: `thin ${isClosed ? 'ring' : 'line'} ${loc} ${op}`, records, solid: (op === 'join' ? both : without)(before, solid) }; // biome-ignore format: one line
+  return { name: `thin ${isClosed ? 'ring' : 'line'} ${loc} ${op}`, records, solid: (op === 'join' ? joined : without)(before, solid) }; // biome-ignore format: one line
 };
 
 const tapped: Maker = (kind, size, id, before, block) => {
@@ -142,7 +142,7 @@ const boardOn: Maker = (kind, size, id, before, [w, d, h]) => {
   return {
     name: `board on a face${holes ? ' with holes' : ''}`,
     records: [record],
-    solid: both(before, solid),
+    solid: joined(before, solid),
   };
 };
 
@@ -156,8 +156,12 @@ const kept: Maker = (kind, size, id, before, block) => {
     { id: `${id}b`, type: 'box', op: 'new', w: 20, d: 24, h: 10, at: [x + 12, 0, 0] },
     { id, type: 'cylinder', op, radius: r, height: 120, at: [-60, 1, 5], dir: [1, 0, 0], targets: [isFirst ? 'a' : `${id}b`] },
   ]; // biome-ignore format: records
-  const apart = isFirst ? both(without(before, rod), other) : both(before, without(other, rod));
-  return { name: `${op} kept to one`, records, solid: op === 'cut' ? apart : both(both(before, other), rod) };
+  const apart = isFirst ? joined(without(before, rod), other) : joined(before, without(other, rod));
+  return {
+    name: `${op} kept to one`,
+    records,
+    solid: op === 'cut' ? apart : joined(joined(before, other), rod),
+  };
 };
 
 export const DRAWN: Record<string, Maker> = { bars, led, walls, tapped, boardOn, kept };

@@ -22,7 +22,7 @@ import {
 } from '../../../../../base/vec';
 import { planeFromNormal, planeY, toLocal3 } from '../../../planes';
 import type { PlaneFrame } from '../../../types';
-import { both, type Depth, shared, without } from '../../judges/depths.test-kit';
+import { type Depth, joined, shared, without } from '../../judges/depths.test-kit';
 import { depthIn, sketch } from '../vessels.test-kit';
 
 export interface Made {
@@ -33,7 +33,7 @@ export interface Made {
 /** `kind` decides what is made, `size` only how large. What it gives is called `id`. */
 export type Maker = (kind: Dice, size: Dice, id: string, before: Depth, block: Vec3) => Made;
 
-export const OPS = { join: both, new: both, cut: without, intersect: shared };
+export const OPS = { join: joined, new: joined, cut: without, intersect: shared };
 export type Op = keyof typeof OPS;
 export const placed = (a: Depth, m: Mat4): Depth => {
   const back = m4Inverse(m);
@@ -46,7 +46,7 @@ export const WAYS: Vec3[] = [[0, 0, 1], [0, 0, 1], [0, 0, -1], [1, 0, 0], [0, -1
 export function base(size: Dice): Made & { block: Vec3 } {
   const [w, d, h, r, up] = [size.between(24, 44), size.between(20, 36), size.between(8, 20), size.between(2, 4), size.between(5, 12)]; // biome-ignore format: one line
   const at: Vec3 = [w / 4, d / 4, h];
-  const solid: Depth = both(
+  const solid: Depth = joined(
     ([x, y, z]) => Math.min(w / 2 - Math.abs(x), d / 2 - Math.abs(y), z, h - z),
     ([x, y, z]) => Math.min(r - Math.hypot(x - at[0], y - at[1]), z, h + up - z),
   );
@@ -198,7 +198,11 @@ const toFace: Maker = (kind, size, id, before, block) => {
       toOffset,
     };
     const records = [sketch(`${id}s`, plane, own.entities), { id, type: 'extrude', op: 'join', sketch: `${id}s`, ...fields }]; // biome-ignore format: one line
-    return { name: `extrude to plane${isOffset ? ' with offset' : ''}`, records, solid: both(before, solid) };
+    return {
+      name: `extrude to plane${isOffset ? ' with offset' : ''}`,
+      records,
+      solid: joined(before, solid),
+    };
   }
   // A thick pipe beside the block, wider than what comes to it.
   const [r, x0] = [size.between(20, 30), 90];
@@ -215,7 +219,7 @@ const toFace: Maker = (kind, size, id, before, block) => {
     sketch(`${id}s`, plane, own.entities),
     { id, type: 'extrude', op, sketch: `${id}s`, ...fields },
   ];
-  return { name: `extrude to round ${op}`, records, solid: both(both(before, rod), solid) };
+  return { name: `extrude to round ${op}`, records, solid: joined(joined(before, rod), solid) };
 };
 
 // ---------- turned about any axis
@@ -319,7 +323,7 @@ const copied: Maker = (kind, size, id, before, block) => {
   const sym = kind.next() < 0.5;
   const first = sym ? -Math.floor((n - 1) / 2) : 0;
   const places = (count: number, from: number, place: (i: number) => Mat4) =>
-    Array.from({ length: count }, (_, i) => placed(before, place(from + i))).reduce(both);
+    Array.from({ length: count }, (_, i) => placed(before, place(from + i))).reduce(joined);
   const made = (name: string, fields: object, solid: Depth, ...first: object[]): Made => ({
     name,
     records: [...first, { id, body: 'a', ...fields }],
@@ -337,7 +341,7 @@ const copied: Maker = (kind, size, id, before, block) => {
       const steps = Array.from({ length: ny }, (_, k) =>
         places(n, first, i => m4Move(add(scale(u, i * dx), scale(v, (low + k) * dy)))),
       );
-      return made('pattern', { type: 'pattern', axes, nx: n, dx, ny, dy, sym }, steps.reduce(both));
+      return made('pattern', { type: 'pattern', axes, nx: n, dx, ny, dy, sym }, steps.reduce(joined));
     },
     () => {
       const angle = kind.pick([360, 0, 0]) || size.between(30, 330) * kind.pick([1, -1]);
@@ -350,7 +354,7 @@ const copied: Maker = (kind, size, id, before, block) => {
       const u = norm(way);
       const image: Depth = p => before(sub(p, scale(u, 2 * dot(sub(p, o), u))));
       const join = kind.next() < 0.5;
-      return made(join ? 'mirror joined' : 'mirror', { type: 'mirror', plane: { o, n: u }, join }, both(before, image)); // biome-ignore format: one line
+      return made(join ? 'mirror joined' : 'mirror', { type: 'mirror', plane: { o, n: u }, join }, joined(before, image)); // biome-ignore format: one line
     },
     () => {
       const turns = [size.between(-180, 180, 1), kind.pick([0, 1]) * 40, kind.pick([0, 1]) * -70];
@@ -360,7 +364,7 @@ const copied: Maker = (kind, size, id, before, block) => {
       const copy = kind.next() < 0.5;
       const m = [m4Rot(rz, o, [0, 0, 1]), m4Rot(rx, o, [1, 0, 0]), m4Rot(ry, o, [0, 1, 0]), m4Rot(rangle, o, way), m4Move(t)].reduce((all, one) => m4Mul(one, all)); // biome-ignore format: one line
       const image = placed(before, m);
-      return made('move', { type: 'move', t, rz, rx, ry, pivot: o, raxis: axis, rangle, copy }, copy ? both(before, image) : image); // biome-ignore format: one line
+      return made('move', { type: 'move', t, rz, rx, ry, pivot: o, raxis: axis, rangle, copy }, copy ? joined(before, image) : image); // biome-ignore format: one line
     },
     () => {
       const factor = size.between(0.3, 3);
@@ -411,7 +415,7 @@ const along: Maker = (kind, size, id, before, [w, d, h]) => {
       Math.min(section(p[1] - y, tail ? p[2] - h : h - p[2]), tail ? w / 2 - Math.abs(p[0]) : 1e3);
     const record = { id, type: 'dovetail', face: { o: top }, edge, kind: tail ? 'tail' : 'groove', width, depth: deep, angle, clearance, offset, through }; // biome-ignore format: one line
     // The post may stand in the way of a groove, which ends at the face.
-    const known: Depth = p => (!tail && p[2] > h - 0.01 ? 0 : (tail ? both : without)(before, solid)(p));
+    const known: Depth = p => (!tail && p[2] > h - 0.01 ? 0 : (tail ? joined : without)(before, solid)(p));
     return { name: tail ? 'dovetail tail' : 'dovetail groove', records: [record], solid: known };
   }
   if (what === 'seam' || what === 'rip') {
@@ -447,7 +451,7 @@ const along: Maker = (kind, size, id, before, [w, d, h]) => {
   return {
     name: `${type}${symmetric ? ' symmetric' : flip ? ' flipped' : ''}`,
     records,
-    solid: both(before, solid),
+    solid: joined(before, solid),
   };
 };
 
@@ -483,7 +487,7 @@ const framed: Maker = (kind, size, id, before) => {
     sketch(`${id}s`, plane, [rect]),
     { id, type: 'weldment', members: [{ s: `${id}s` }], profile: a === b ? 'sqtube' : 'rectube', size: label, corner, rotate },
   ]; // biome-ignore format: records
-  return { name: `frame ${corner}`, records, solid: both(before, solid) };
+  return { name: `frame ${corner}`, records, solid: joined(before, solid) };
 };
 
 export const MAKERS: Record<string, Maker> = { extruded, toFace, revolved, drilled, copied, along, framed };

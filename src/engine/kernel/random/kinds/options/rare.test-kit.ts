@@ -4,7 +4,7 @@ import type { Dice } from '../../../../../base/dice.test-kit';
 import { toRadians } from '../../../../../base/numbers';
 import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../../base/vec'; // biome-ignore format: one line
 import { planeFromNormal, toLocal3 } from '../../../planes';
-import { both, type Depth, without } from '../../judges/depths.test-kit';
+import { type Depth, joined, without } from '../../judges/depths.test-kit';
 import { area, type Maker, OPS, type Op, spot, WAYS } from './options.test-kit'; // biome-ignore format: one line
 import { depthIn, level, sketch } from '../vessels.test-kit';
 
@@ -382,7 +382,7 @@ const contoured: Maker = (kind, size, id, before) => {
   return {
     name: `contour flange ${direction}${flip ? ' flipped' : ''} ${then}`,
     records,
-    solid: both(before, solid),
+    solid: joined(before, solid),
   };
 };
 
@@ -443,7 +443,7 @@ const holed: Maker = (kind, size, id, before) => {
       // What stands above a slanted mouth has to go too.
       return Math.max(bore, tip, wide);
     };
-  const drill = points.map(one).reduce(both);
+  const drill = points.map(one).reduce(joined);
   const record = {
     id,
     type: 'hole',
@@ -459,7 +459,7 @@ const holed: Maker = (kind, size, id, before) => {
   return {
     name: `holes ${isUpright ? 'upright' : 'square'} in a slope${cbore ? ' cbore' : csink ? ' csink' : ''}`,
     records: [...host, record],
-    solid: both(before, without(wedge, drill)),
+    solid: joined(before, without(wedge, drill)),
   };
 };
 

@@ -4,7 +4,7 @@ import { toRadians } from '../../../../../base/numbers';
 import { add, cross, dist, dot, m4Move, norm, scale, segDist, sub, type Vec2, type Vec3 } from '../../../../../base/vec'; // biome-ignore format: one line
 import { filletedSpine, routeSpec } from '../../../../routing';
 import { planeFromNormal, toLocal3, toWorld } from '../../../planes';
-import { both, type Depth, without } from '../../judges/depths.test-kit';
+import { type Depth, joined, without } from '../../judges/depths.test-kit';
 import { area, type Maker, OPS, type Op, placed, spot, WAYS } from './options.test-kit'; // biome-ignore format: one line
 import { level, sketch } from '../vessels.test-kit';
 
@@ -141,7 +141,7 @@ const spoke: Maker = (kind, size, id, before) => {
     sketch(`${id}s`, plane, own.entities),
     { id, type: 'extrude', op, sketch: `${id}s`, distance: 5, extent: 'object', toFace },
   ];
-  return { name: `extrude to ${what} ${op}`, records, solid: both(before, both(host, bar)) };
+  return { name: `extrude to ${what} ${op}`, records, solid: joined(before, joined(host, bar)) };
 };
 
 /** Along lines with rounded or sharp corners. */
@@ -231,7 +231,7 @@ const routed: Maker = (kind, size, id, before) => {
   return {
     name: `route ${way.kind}`,
     records: [{ id, type: 'route', ...way, pts, ...(bend && { bend }) }],
-    solid: both(before, solid),
+    solid: joined(before, solid),
   };
 };
 
@@ -318,7 +318,7 @@ const parted: Maker = (kind, size, id, before, [w, d, h]) => {
     what === 'sheet' || what === 'ball'
       ? { tool: `${id}q` }
       : { curve: { sketch: `${id}s`, entity: `${id}s0` } };
-  const kept = what === 'ball' ? both(before, p => radius - dist(p, at)) : before;
+  const kept = what === 'ball' ? joined(before, p => radius - dist(p, at)) : before;
   return {
     name: `split by ${what}`,
     records: [...hosts, { id, type: 'splitbody', body: 'a', ...tool }],
@@ -349,7 +349,7 @@ const onRound: Maker = (kind, size, id, before) => {
     return {
       name: `boss on a round wall${hd ? '' : ' without a bore'}`,
       records: [host, record],
-      solid: both(before, both(rod, post)),
+      solid: joined(before, joined(rod, post)),
     };
   }
   if (what.startsWith('hole')) {
@@ -383,7 +383,7 @@ const onRound: Maker = (kind, size, id, before) => {
     return {
       name: `${what} in a round wall${cbore ? ' cbore' : csink ? ' csink' : ''}`,
       records: [host, record],
-      solid: both(before, without(rod, drill)),
+      solid: joined(before, without(rod, drill)),
     };
   }
   const own = area(kind, size);
@@ -405,7 +405,7 @@ const onRound: Maker = (kind, size, id, before) => {
   return {
     name: `${what} on a round wall`,
     records,
-    solid: both(before, what === 'emboss' ? both(rod, mark) : without(rod, mark)),
+    solid: joined(before, what === 'emboss' ? joined(rod, mark) : without(rod, mark)),
   };
 };
 
@@ -431,14 +431,14 @@ const around: Maker = (kind, size, id, before) => {
     return {
       name: `cylinder in place about ${axis}`,
       records: [box, { id, type: 'replprim', body: `${id}r`, prim: 'cylinder', axis }],
-      solid: both(before, about(i)),
+      solid: joined(before, about(i)),
     };
   const shape = kind.pick(['cylinder', 'box']);
   const op = kind.pick(['new', 'join']);
   return {
     name: `${shape} around ${op}`,
     records: [box, { id, type: 'boundsolid', body: `${id}r`, shape, op }],
-    solid: both(before, shape === 'box' ? own : about(2)),
+    solid: joined(before, shape === 'box' ? own : about(2)),
   };
 };
 
@@ -453,7 +453,7 @@ const stepped: Maker = (kind, size, id, before) => {
   const path = sketch(`${id}s`, level(0), [{ t: 'line', a: [0, 0], b: end }]);
   const solid = Array.from({ length: n }, (_, i) =>
     placed(before, m4Move([i * step * Math.cos(a), i * step * Math.sin(a), 0])),
-  ).reduce(both);
+  ).reduce(joined);
   return {
     name: `along a path by ${extent}`,
     records: [

@@ -16,7 +16,7 @@ import {
 } from '../../../../../base/vec';
 import { planeFromNormal, toLocal3 } from '../../../planes';
 import type { PlaneFrame } from '../../../types';
-import { both, type Depth, without } from '../../judges/depths.test-kit';
+import { type Depth, joined, without } from '../../judges/depths.test-kit';
 import { area, type Made, type Maker, OPS, type Op, placed, spot, WAYS } from './options.test-kit'; // biome-ignore format: one line
 import { level, sketch } from '../vessels.test-kit';
 
@@ -61,7 +61,7 @@ const bent: Maker = (kind, size, id, before) => {
   if (then) records.push({ id: `${id}u`, type: 'unfold', all: kind.next() < 0.5, bends: [id] });
   if (then === 'refold') records.push({ id: `${id}r`, type: 'refold' });
   const name = `bend ${position}${flip ? ' down' : ''} ${then}`;
-  return { name, records, solid: both(before, then === 'unfold' ? flat : folded) };
+  return { name, records, solid: joined(before, then === 'unfold' ? flat : folded) };
 };
 
 const lofted: Maker = (kind, size, id, before) => {
@@ -79,7 +79,7 @@ const lofted: Maker = (kind, size, id, before) => {
     sketch(`${id}e`, level(h), [{ t: 'line', a: [ASIDE - b / 2, dy], b: [ASIDE + b / 2, dy] }]),
     { id, type: 'loftedflange', sketch: `${id}s`, sketch2: `${id}e`, thickness: t, flip },
   ];
-  return { name: `lofted flange${flip ? ' flipped' : ''}`, records, solid: both(before, solid) };
+  return { name: `lofted flange${flip ? ' flipped' : ''}`, records, solid: joined(before, solid) };
 };
 
 // ---------- meshes
@@ -176,7 +176,7 @@ const onDatum: Maker = (kind, size, id, before, block) => {
     () => {
       const [o, d] = [spot(size, block), norm(kind.pick(WAYS))];
       const n = kind.whole(2, 4);
-      const solid = Array.from({ length: n }, (_, i) => placed(before, m4Rot((360 * i) / n, o, d))).reduce(both); // biome-ignore format: one line
+      const solid = Array.from({ length: n }, (_, i) => placed(before, m4Rot((360 * i) / n, o, d))).reduce(joined); // biome-ignore format: one line
       const records = [{ id: `${id}d`, type: 'axis', o, d }, { id, type: 'cpattern', body: 'a', axis: { ref: `${id}d` }, n }]; // biome-ignore format: one line
       return { name: 'around an axis', records, solid };
     },
@@ -224,7 +224,7 @@ const tidied: Maker = (kind, size, id, before, block) => {
     () => made('splitbody', before, { id, type: 'splitbody', body: 'a', plane: { o: [1, 1, h / 2], n } }),
     () => {
       const up = size.between(5, 12);
-      const tower = both(([x, y, z]) => Math.min(w / 2 - Math.abs(x), d / 2 - Math.abs(y), z, h + up - z), () => -1e9); // biome-ignore format: one line
+      const tower = joined(([x, y, z]) => Math.min(w / 2 - Math.abs(x), d / 2 - Math.abs(y), z, h + up - z), () => -1e9); // biome-ignore format: one line
       const post = {
         id: `${id}q`,
         type: 'cylinder',
@@ -243,7 +243,7 @@ const tidied: Maker = (kind, size, id, before, block) => {
       const op = kind.pick<Op>(['join', 'cut', 'intersect']);
       const own = rodAt(o, 5, 30);
       const solid = OPS[op](before, own);
-      return made(`combine ${op}${keepTool ? ' and keep' : ''}`, keepTool ? both(solid, own) : solid, rod, { id, type: 'combine', target: 'a', tool: `${id}q`, op, keepTool }); // biome-ignore format: one line
+      return made(`combine ${op}${keepTool ? ' and keep' : ''}`, keepTool ? joined(solid, own) : solid, rod, { id, type: 'combine', target: 'a', tool: `${id}q`, op, keepTool }); // biome-ignore format: one line
     },
     () => {
       const plane = planeFromNormal([-5, -5, size.between(3, h - 1)], kind.pick<Vec3>([[0, 0, 1], [0.2, 0.1, 1]])); // biome-ignore format: one line
@@ -255,7 +255,7 @@ const tidied: Maker = (kind, size, id, before, block) => {
       };
       const fill: Depth = p => Math.min(side(p).inside, depth + side(p).up, -side(p).up);
       const clear: Depth = p => Math.min(side(p).inside, side(p).up);
-      return made(`rest${flip ? ' flipped' : ''}`, without(both(before, fill), clear), sketch(`${id}s`, plane, own.entities), { id, type: 'rest', sketch: `${id}s`, depth, flip }); // biome-ignore format: one line
+      return made(`rest${flip ? ' flipped' : ''}`, without(joined(before, fill), clear), sketch(`${id}s`, plane, own.entities), { id, type: 'rest', sketch: `${id}s`, depth, flip }); // biome-ignore format: one line
     },
   ];
   return kind.pick(kinds)();
