@@ -1,5 +1,17 @@
-// Runs all random tests. A new kind of solid is one function: it throws a solid with `dice(seed)`, builds it, and says
-// in words what is wrong with it. `COUNT=500 FIRST=700 npm test -- random-…` takes 500 seeds, from 700 on.
+// The entry to the random solids. A new kind is one function, from a seed to what is wrong with the solid that it throws:
+//
+//   function fault(seed: number, tell: Tell) {
+//     const { records, wanted } = randomPlate(dice(seed)); // `wanted` says by arithmetic which points it holds
+//     const { bodies, errors } = buildInTime(records);
+//     if (errors.plate) return tell('refused', errors.plate);
+//     const shapes = bodies.map(body => body.shape);
+//     const off = differences(pointsBeside(dice(seed), shapes), wanted, together(shapes.map(depthInShape)), 0);
+//     return off.length ? `${off.length} points` : undefined;
+//   }
+//   test('plates hold what they should', () => tallyOf(seeds(5), fault));
+//
+// `kinds/` has what is thrown so far; `judges/` tells what lies in solids (`depths`) and whether their walls are even
+// (`walls`). `COUNT=500 FIRST=700 npm test -- random-plates` takes 500 seeds, from 700 on.
 import { expect, vi } from 'vitest';
 import { kernelLost, replaceKernel } from '../occt';
 

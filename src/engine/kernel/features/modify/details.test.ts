@@ -27,7 +27,7 @@ import { regenerate, runFeature } from '../../regenerate';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
 import { level, outline, sketch } from '../../random/kinds/vessels.test-kit';
-import { judged } from '../../random/kinds/hollows.test-kit';
+import { judged } from '../../random/judges/walls.test-kit';
 
 beforeAll(loadKernel);
 

@@ -1,6 +1,7 @@
 // What lies inside the random solids, and inside what is made of them: told by sizes, by arithmetic or by a shape.
-import { dot, m4Pt, m4Rot, scale, sub, type Vec3 } from '../../../../base/vec';
-import { distanceTo, solidsOf, trianglesOf } from '../../occt';
+import type { Dice } from '../../../../base/dice.test-kit';
+import { add, dot, m4Pt, m4Rot, scale, sub, type Vec3 } from '../../../../base/vec';
+import { distanceTo, roughBounds, solidsOf, trianglesOf } from '../../occt';
 import { Skin } from '../../occt/meshing/membership';
 import type { KernelShape } from '../../types';
 
@@ -64,6 +65,18 @@ export function depthInShape(shape: KernelShape): Depth {
     const depth = skins.some(skin => skin.isNear(p, NEAR)) ? NEAR / 2 : Infinity;
     return seems(p) ? depth : -depth;
   };
+}
+
+/** Beside the skins, where a wall may be missing or too much, and some from all around. */
+export function pointsBeside(d: Dice, shapes: readonly KernelShape[]): Vec3[] {
+  return shapes.flatMap(shape => {
+    const [low, high] = roughBounds(shape);
+    const beside = new Skin(trianglesOf(shape, 0.1, 0.3))
+      .points(300)
+      .flatMap(({ p, n }) => [3, -3, -8].map(t => add(p, scale(n, t * NEAR))));
+    const around = Array.from({ length: 300 }, () => low.map((v, i) => d.between(v, high[i], 1e-4)) as Vec3);
+    return [...beside, ...around];
+  });
 }
 
 /**

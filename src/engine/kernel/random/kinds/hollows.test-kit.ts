@@ -1,20 +1,9 @@
-// For tests: random vessels, vases, housings and handles to hollow out, and where the material of a wall has to be.
+// For tests: random vessels, vases, housings and handles to hollow out.
 import type { Dice } from '../../../../base/dice.test-kit';
-import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
-import {
-  compound,
-  distanceTo,
-  edgesOf,
-  facesOf,
-  isFlatFace,
-  nearestTo,
-  planeOfFace,
-  surfaceKey,
-  trianglesOf,
-} from '../../occt';
-import { Skin } from '../../occt/meshing/membership';
-import { heightOver, spikesOf } from '../../occt/offsets/proof/proof';
+import type { Vec2, Vec3 } from '../../../../base/vec';
+import { facesOf, isFlatFace, planeOfFace, surfaceKey } from '../../occt';
 import type { KernelShape } from '../../types';
+import type { Wall } from '../judges/walls.test-kit';
 import { bottle, ellipse, type Form, level, outline, pathOf, sketch, swept } from './vessels.test-kit';
 
 export interface Vessel {
@@ -200,12 +189,6 @@ export function pump(d: Dice): Vessel {
 const KINDS = [lofted, lofted, lofted, lofted, turned, turned, housing, handle, railed, prism, hull];
 export const randomVessel = (d: Dice): Vessel => d.pick(KINDS)(d);
 
-export interface Wall {
-  thickness: number;
-  direction: 'inside' | 'outside' | 'center';
-  open: KernelShape[];
-}
-
 export function randomWall(d: Dice, shape: KernelShape): Wall {
   const flat = facesOf(shape).filter(isFlatFace);
   const height = (face: KernelShape) => planeOfFace(face).o[2] * Math.sign(planeOfFace(face).n[2]);
@@ -222,65 +205,4 @@ export function randomWall(d: Dice, shape: KernelShape): Wall {
     direction: d.pick(['inside', 'inside', 'inside', 'inside', 'outside', 'center']),
     open,
   };
-}
-
-export interface Verdict {
-  /** Points without material where there has to be some, and the other way round. */
-  missing: number;
-  surplus: number;
-  points: number;
-}
-
-/** Compares a wall with points on both sides of the skin, by their distance from it. */
-export function judged(
-  solid: KernelShape,
-  { thickness, direction, open }: Wall,
-  result: KernelShape,
-): Verdict {
-  const kept = facesOf(solid).filter(face => !open.includes(face));
-  const fine = 0.01 * thickness + 0.005;
-  const skinOf = (shape: KernelShape) => new Skin(trianglesOf(shape, fine, 0.1));
-  const [whole, skin, mouth, made] = [solid, compound(kept), compound(open), result].map(skinOf);
-  const [inwards, outwards] = { inside: [1, 0], outside: [0, 1], center: [0.5, 0.5] }[direction].map(
-    share => share * thickness,
-  );
-  const verdict: Verdict = { missing: 0, surplus: 0, points: 0 };
-  const off = Math.max(0.05 * thickness, 0.03);
-  const [sheet, edges] = [compound(kept), compound(edgesOf(solid))];
-  // A wall ends in the plane of its opening, also where it leans over it.
-  const planes = open.filter(isFlatFace).map(planeOfFace);
-  const isBeyondRim = (p: Vec3) => !whole.has(p) && planes.some(({ o, n }) => dot(sub(p, o), n) > -1e-6) && mouth.isNear(p, 5 * thickness); // biome-ignore format: one test
-  const spikes = [true, false].map(inwards => spikesOf(solid, kept, inwards, p => whole.has(p), 4 * fine));
-  // A corner may be sharp. Another face may lie nearer to it than its edge.
-  const isInCorner = (p: Vec3, wall: number) => {
-    const { distance, a } = nearestTo(sheet, p);
-    return (
-      distance < wall + off ||
-      (distance < 5 * wall && distanceTo(edges, a) < 1e-3) ||
-      spikes[whole.has(p) ? 0 : 1].some(
-        ([edge, sides]) =>
-          sides.every(face => heightOver(face, p) < wall + off) && distanceTo(edge, p) < 5 * wall,
-      )
-    );
-  };
-  for (const { p: foot, n } of skin.points(250))
-    for (const depth of [
-      -1.7 * outwards - 0.3,
-      -0.5 * outwards,
-      0.5 * inwards,
-      0.9 * inwards,
-      1.2 * inwards,
-      2.5 * inwards,
-    ]) {
-      const p = add(foot, scale(n, -depth));
-      const wall = whole.has(p) ? inwards : outwards;
-      if (skin.isNear(p, off) || mouth.isNear(p, 1.6 * thickness) || isBeyondRim(p)) continue;
-      verdict.points++;
-      // Triangles may miss a piece of a face, or cut it short. The kernel itself knows better where a point lies.
-      const has = () => distanceTo(result, p) < 1e-9;
-      if (made.has(p)) {
-        if (!skin.isNear(p, wall + off) && !isInCorner(p, wall) && has()) verdict.surplus++;
-      } else if (skin.isNear(p, wall - off) && distanceTo(sheet, p) < wall - off && !has()) verdict.missing++;
-    }
-  return verdict;
 }
