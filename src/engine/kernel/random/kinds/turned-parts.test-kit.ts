@@ -4,18 +4,18 @@ import { dot, type Vec3 } from '../../../../base/vec';
 import { compound, distanceTo, facesOf, isFlatFace, planeOfFace, roughBounds, trianglesOf } from '../../occt';
 import { Skin } from '../../occt/meshing/membership';
 import type { KernelShape } from '../../types';
+import { type Depth, without } from '../judges/depths.test-kit';
 import { reachOf, type Wall } from '../judges/walls.test-kit';
 
-type Has = (p: Vec3) => boolean;
 interface Piece {
   records: object[];
-  has: Has;
+  solid: Depth;
 }
 
 export interface Part {
   name: string;
   records: object[];
-  has: Has;
+  solid: Depth;
   /** The smallest of its half sizes. */
   r: number;
 }
@@ -29,14 +29,14 @@ const flatSide = (d: Dice, r: number, h: number, whole: boolean): Piece => {
   const size = turn % 2 ? { w: 8 * r, d: 4 * r } : { w: 4 * r, d: 8 * r };
   return {
     records: [{ type: 'box', ...size, h: high - low, at: [middle[0], middle[1], low], op: 'cut' }],
-    has: p => dot(p, way) > at && p[2] > low && p[2] < high,
+    solid: p => Math.min(dot(p, way) - at, p[2] - low, high - p[2]),
   };
 };
 
 const boxCut = (at: Vec3, [w, depth, h]: Vec3): Piece => ({
   records: [{ type: 'box', w, d: depth, h, at, op: 'cut' }],
-  has: p =>
-    Math.abs(p[0] - at[0]) < w / 2 && Math.abs(p[1] - at[1]) < depth / 2 && p[2] > at[2] && p[2] < at[2] + h,
+  solid: ([x, y, z]) =>
+    Math.min(w / 2 - Math.abs(x - at[0]), depth / 2 - Math.abs(y - at[1]), z - at[2], at[2] + h - z),
 });
 
 const keyway = (d: Dice, r: number, h: number): Piece =>
@@ -52,14 +52,14 @@ const hole = (d: Dice, r: number, h: number): Piece => {
     records: [
       { type: 'cylinder', radius, height: 9 * r - from, at: [from, 0, z], dir: [1, 0, 0], op: 'cut' },
     ],
-    has: ([x, y, at]) => x > from && Math.hypot(y, at - z) < radius,
+    solid: ([x, y, at]) => Math.min(x - from, radius - Math.hypot(y, at - z)),
   };
 };
 
 function turned(d: Dice): Piece & { name: string; r: number; h: number } {
   const [r, name] = [d.between(8, 60), d.pick(['cylinder', 'cylinder', 'cone', 'ball'])];
   if (name === 'ball')
-    return { name, r, h: r, records: [{ type: 'sphere', radius: r }], has: p => Math.hypot(...p) < r };
+    return { name, r, h: r, records: [{ type: 'sphere', radius: r }], solid: p => r - Math.hypot(...p) };
   const h = d.between(0.8, 4) * r;
   const top = name === 'cone' ? d.between(0.4, 0.9) * r : r;
   const corners = [[0, 0], [r, 0], [top, h], [0, h]]; // biome-ignore format: points
@@ -74,7 +74,7 @@ function turned(d: Dice): Piece & { name: string; r: number; h: number } {
     r: top,
     h,
     records,
-    has: ([x, y, z]) => z > 0 && z < h && Math.hypot(x, y) < r + ((top - r) * z) / h,
+    solid: ([x, y, z]) => Math.min(z, h - z, r + ((top - r) * z) / h - Math.hypot(x, y)),
   };
 }
 
@@ -88,7 +88,7 @@ export function randomPart(d: Dice): Part {
   return {
     name: `${base.name}, ${cuts.length - (other ? 1 : 0)} flats${whole ? ' all along' : ''}, ${other || 'no more'}`,
     records: [...base.records, ...cuts.flatMap(cut => cut.records)].map((f, i) => ({ id: `f${i}`, ...f })),
-    has: p => base.has(p) && !cuts.some(cut => cut.has(p)),
+    solid: cuts.map(cut => cut.solid).reduce(without, base.solid),
     r,
   };
 }
@@ -118,7 +118,7 @@ export function hasRoom(d: Dice, part: Part, solid: KernelShape, wall: Wall): bo
   if (mouth.length && !mouth.some(isFree)) return false;
   const [low, high] = roughBounds(solid);
   const points = Array.from({ length: 100 }, () => low.map((v, k) => d.between(v, high[k], 1e-5)) as Vec3);
-  return points.some(p => part.has(p) && isFree(p));
+  return points.some(p => part.solid(p) > 0 && isFree(p));
 }
 
 /** Whether nothing is open where it should be. */
