@@ -113,7 +113,6 @@ export {
   centreOfMass,
   distance,
   distanceTo,
-  FEW,
   gapToBounds,
   holdsPoint,
   isHair,
@@ -211,7 +210,14 @@ export {
   turnedOver,
   usualTolerance,
 } from './meshing';
-export { foldsBeside, looksOutward, meetsItself, overlapsItself, runsThroughItself } from './check';
+export {
+  foldsBeside,
+  looksOutward,
+  meetsItself,
+  overlapsItself,
+  runsThroughItself,
+  solidsOverlap,
+} from './check';
 export {
   areAllOf,
   common,
@@ -227,7 +233,6 @@ export {
   piecesOf,
   relief,
   seamsOf,
-  solidsOverlap,
   splitBy,
   splitSolids,
   tidied,

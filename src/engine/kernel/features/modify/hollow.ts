@@ -147,7 +147,7 @@ function reasonFor(shape: KernelShape, open: readonly KernelShape[], reach: Reac
     facesOf(shape).filter(face => !open.includes(face) && bendsTightly(face, other));
   const tights = tightFor(reach);
   // Behind rounded edges a corner comes out sharp. What stands in the way is where they pinch each other.
-  const pinched = tights.find(face => isPinched(shape, face));
+  const pinched = tights.find(face => isPinchedCorner(shape, face));
   const tight = pinched ?? tights[0];
   const fits = ([share]: [number, string]) => {
     const less = { inwards: inwards * share, outwards: outwards * share };
@@ -190,7 +190,7 @@ function leavesRing(shape: KernelShape, wall: number): boolean {
  * Whether a face is what the kernel puts where rounded edges meet at a corner that has less room than they need: it runs
  * smoothly into all others, and ends in a pole.
  */
-const isPinched = (shape: KernelShape, face: KernelShape): boolean =>
+const isPinchedCorner = (shape: KernelShape, face: KernelShape): boolean =>
   surfaceType(face) === 'BSPLINE_SURFACE' &&
   edgesOf(face).some(isPole) &&
   edgesOf(face).every(edge => {

@@ -3,7 +3,8 @@
 import type { KernelShape } from '../../types';
 import { haveRoomInCommon } from './ways/aside';
 import { isCrowd } from './crowds';
-import { checkOutlines, gapes } from '../check';
+import { gapes } from './checks/new-corners';
+import { checkOutlines } from './checks/new-outlines';
 import { withFlatSides } from './merge/flat-sides';
 import { unlessSpoilt } from './checks/only-touched';
 import type { BooleanOperation } from './run/operate';

@@ -8,7 +8,7 @@ import { meshVolume } from '../../../meshops';
 import * as K from '..';
 import { closedMesh } from '../meshing/closed-mesh';
 import { loadKernel } from '../node';
-import { checkOutlines } from '../check/pinched';
+import { checkOutlines } from './checks/new-outlines';
 
 beforeAll(loadKernel);
 

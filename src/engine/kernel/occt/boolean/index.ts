@@ -2,7 +2,7 @@
 // Is given solids, sheets or meshes. `run` is one call of the kernel, `merge` makes one face of pieces, `letters` needs no call.
 // Others call `fuse`, `cut` and `common`, `splitSolids` to part, and `mergeFaces` or `tidied` to clean up.
 export { common, cut, fuse } from './booleans';
-export { partedBy, solidsOverlap } from './checks/soundness';
+export { partedBy } from './checks/parted';
 export { relief } from './letters/relief';
 export { clearOfPoles } from './merge/ball-poles';
 export { withFlatSides } from './merge/flat-sides';

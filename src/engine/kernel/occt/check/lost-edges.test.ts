@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import * as K from '..';
 import { loadKernel } from '../node';
-import { gapes } from './loose-corners';
+import { gapes } from '../boolean/checks/new-corners';
 import { curveOnFace } from '../shape/curve-on-face';
 import { lacksEdge } from './lost-edges';
 import { operate } from '../boolean/run/operate';

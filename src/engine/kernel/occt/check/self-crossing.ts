@@ -3,12 +3,9 @@ import { add, dist, scale, type Vec3 } from '../../../../base/vec';
 import { edgeMap, meshBounds } from '../../../meshops';
 import type { KernelShape } from '../../types';
 import { type Bounds, roughBounds } from '../measure';
-import { lumpsOf, Skin, trianglesOf } from '../meshing';
+import { lumpsOf, Skin, STRAYS, trianglesOf } from '../meshing';
 import { isSeenWhole } from './star-shaped';
 import { compound } from '../shape';
-
-/** So many points a gap between triangles may put on the wrong side. */
-export const FEW = 2;
 
 /**
  * Whether a solid that was drawn by an outline on its way lies twice, or inside out, in some place. Rough triangles mostly
@@ -26,7 +23,7 @@ export function crossesItself(solid: KernelShape, share: number, angular: number
 /** The same beside some small faces of a large solid. */
 export function foldsBeside(solid: KernelShape, faces: readonly KernelShape[], fine: number): boolean {
   const [whole, part] = [solid, compound(faces)].map(shape => new Skin(trianglesOf(shape, fine, 0.3)));
-  return beside(part, fine).filter(isFolded(whole, fine)).length > FEW;
+  return beside(part, fine).filter(isFolded(whole, fine)).length > STRAYS;
 }
 
 /** Whether pieces of a mesh lie in each other, or twice in the same place. */

@@ -3,7 +3,7 @@
 // Others call `meshShape` for the screen, `closedMesh` for files and solvers, and `new Skin(trianglesOf(…))` to look points up.
 export { type ClosedMesh, closedMesh, usualTolerance } from './closed-mesh';
 export { facetFace, FacetFaces, meshOfFacets } from './facets';
-export { Skin } from './membership';
+export { Skin, STRAYS } from './membership';
 export { meshAnew, meshByKernel, meshShape } from './mesh';
 export {
   exactSolid,

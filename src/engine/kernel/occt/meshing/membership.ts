@@ -6,6 +6,9 @@ import type { TriMesh } from '../../../meshops';
 // Looked at a little askew, so that no upright wall and no edge on a round place is in the way.
 const LEAN = [0.0371, 0.0523];
 
+/** So many points a gap between triangles may put on the wrong side. */
+export const STRAYS = 2;
+
 export class Skin {
   private readonly cells: number[][];
   private readonly low: [number, number];

@@ -1,7 +1,7 @@
 // The checks of a boolean. Each knows one kind of wrong result, or one place at which the kernel makes such. A new one is an
 // entry here; `npm run bench modeller` prints how often each says yes.
 import type { KernelShape } from '../../../types';
-import { isSpeck, lacksEdge, pinchedFaces } from '../../check';
+import { isSpeck, lacksEdge } from '../../check';
 import { asked, attempt, type Entry, firstOf, orElse, TookTooLong } from '../../runtime';
 import { facesOf, surfaceType } from '../../shape';
 import type { BooleanOperation } from '../run/operate';
@@ -10,7 +10,8 @@ import { meetAtOwnLine } from '../run/touching';
 import { areRoundAndSlack, shareRound } from './beside-rounds';
 import { fillsHollow, hasGrazingBore, mayLeaveHollow, overlooksOne } from './overlooked';
 import { leavesPlug, standInRow } from './plugs';
-import { mayMissCrossing, mayMissFlatCrossing } from './soundness';
+import { mayMissCrossing, mayMissFlatCrossing } from './missed-crossings';
+import { pinchedFaces } from './new-outlines';
 import { lacksFarFace } from './untouched';
 
 /** What a check is given: a result, and what it was made of. */

@@ -1,11 +1,11 @@
 // Whether what the kernel made of a boolean is right. The checks come first: most results need no closer look.
 import type { KernelShape } from '../../../types';
-import { tightnessOf } from '../../check';
 import { attempt } from '../../runtime';
 import { facesOf, isValid } from '../../shape';
 import { limitsOf } from '../run/limits';
 import type { BooleanOperation } from '../run/operate';
 import { checkThatSays, holdsSomethingElse, isLoose, isSpoilt, type Outcome } from './checks';
+import { tightnessOf } from './new-corners';
 import { soundnessOf } from './soundness';
 import { keepsTheRest } from './untouched';
 

@@ -24,7 +24,7 @@ import {
   turnAt,
   visit,
 } from '../../shape';
-import { pointsWithin, Skin, trianglesOf, trianglesOfEach } from '../../meshing';
+import { pointsWithin, Skin, STRAYS, trianglesOf, trianglesOfEach } from '../../meshing';
 import { oc, R } from '../../runtime';
 
 /** How far a wall reaches into a solid, and out of it. */
@@ -56,9 +56,6 @@ interface Place {
 
 /** Some hundred points, and a few more on each face. */
 const POINTS = 300;
-
-/** So many a gap between triangles may show in the wrong place. */
-const FEW = 2;
 
 interface Known extends Reach {
   open: readonly KernelShape[];
@@ -182,7 +179,7 @@ function makeProof(
       const doubtful = places.filter(
         place => isOff(place) && !made.isNear(place.p, 2 * fine) && (place.filled || !isInCorner(place.p)),
       );
-      if (doubtful.filter(({ p }) => made.isAskew(p)).length > FEW) return false;
+      if (doubtful.filter(({ p }) => made.isAskew(p)).length > STRAYS) return false;
       deepest ??= inwards ? depthsWithin() : [];
       if (!deepest.every(p => made.has(p) || holdsPoint(result, p))) return false;
       // The triangles may miss a small piece of a face, or cut it short. The kernel itself knows better where a point lies.
