@@ -32,7 +32,7 @@ import {
   namesOf,
   normalAt,
   partsOf,
-  piecesOf,
+  solidsOfPile,
   shellOf,
   solidOf,
   solidsOf,
@@ -106,7 +106,7 @@ function wayOfCut(id: string, piece: KernelShape): Vec3 | undefined {
 
 /** The kernel leaves solids whole that lie in each other, as those of an assembly may. */
 function eachCutApart(shape: KernelShape, tool: KernelShape): ReturnType<typeof cutApart> {
-  const cuts = piecesOf(shape).map(piece => cutApart(piece, tool));
+  const cuts = solidsOfPile(shape).map(piece => cutApart(piece, tool));
   return { pieces: cuts.flatMap(({ pieces }) => pieces), endsWithin: cuts.some(cut => cut.endsWithin) };
 }
 
@@ -122,7 +122,7 @@ function piecesAbout(plane: PlaneFrame, shape: KernelShape): KernelShape[] {
     return [above, parts.filter(part => !above.includes(part))];
   };
   const face = bigPlaneFace(plane, shape);
-  const pieces = piecesOf(shape).flatMap(piece => splitSolids(piece, face));
+  const pieces = solidsOfPile(shape).flatMap(piece => splitSolids(piece, face));
   if (solidsOf(shape).length) return sides(pieces).flat();
   return sides(facesOf(pieces[0]))
     .filter(faces => faces.length)

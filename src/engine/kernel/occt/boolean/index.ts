@@ -10,5 +10,5 @@ export { mergeFaces, mergeFacesOfCopy, seamsOf, tidied, withWholeFaces } from '.
 export { flattened, withPlainFaces } from './merge/plain-faces';
 export { areAllOf } from './run/limits';
 export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './run/operate';
-export { markApart, piecesOf } from './run/piles';
+export { markApart, solidsOfPile } from './run/piles';
 export { solidsAround } from './run/touching';

@@ -14,6 +14,7 @@ export const hasLooseCorner = (shape: KernelShape): boolean => largestCorner(fac
 /** A line that runs all but along its axis is turned into a cylinder, and its ends lie beside that. */
 export const hasSlackCorner = (face: KernelShape): boolean => largestCorner([face]) >= SLACK;
 
+/** How far edges end beside each other where they do so the most, in millimetres. */
 export function largestCorner(faces: readonly KernelShape[]): number {
   const { BRep_Tool, TopAbs_ShapeEnum } = oc();
   const largestOf = (face: KernelShape) =>

@@ -1,7 +1,7 @@
 // Solids of one shape that lie in each other, as in a file that was put together from parts.
 import { dist, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
-import { isInBox, pairsInBoxes, roughBounds, timesHeld } from '../measure';
+import { isInBox, pairsThatMayMeet, roughBounds, timesHeld } from '../measure';
 import { Skin, trianglesOf } from '../meshing';
 import { solidsOf } from '../shape';
 
@@ -28,5 +28,5 @@ export function solidsOverlap(shape: KernelShape): boolean {
     // Triangles may be torn.
     return !!found && timesHeld([one], found) > 0 && timesHeld([other], found) > 0;
   };
-  return pairsInBoxes(solidsOf(shape), MOST_PAIRS).some(([a, b]) => isPartlyIn(a, b) || isPartlyIn(b, a));
+  return pairsThatMayMeet(solidsOf(shape), MOST_PAIRS).some(([a, b]) => isPartlyIn(a, b) || isPartlyIn(b, a));
 }

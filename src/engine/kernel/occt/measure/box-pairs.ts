@@ -2,7 +2,7 @@ import type { KernelShape } from '../../types';
 import { type Bounds, roughBounds } from './sizes';
 
 /** Solids whose boxes have room in common, up to so many. */
-export function pairsInBoxes(solids: readonly KernelShape[], most: number): [KernelShape, KernelShape][] {
+export function pairsThatMayMeet(solids: readonly KernelShape[], most: number): [KernelShape, KernelShape][] {
   const pairs: [KernelShape, KernelShape][] = [];
   if (solids.length < 2) return pairs;
   const boxed = solids

@@ -39,11 +39,11 @@ export function volume(shape: KernelShape): number {
 }
 
 /** So many faces the kernel weighs sooner than they are looked at one by one. Of more, most are known already. */
-export const FEW = 30;
+export const FEW_FACES = 30;
 
 /** Whether the kernel's quick way weighs a solid exactly, as it does between straight lines. */
 const isPlain = (solid: KernelShape): boolean =>
-  facesOf(solid).length <= FEW && facesOf(solid).every(isFlatFace);
+  facesOf(solid).length <= FEW_FACES && facesOf(solid).every(isFlatFace);
 
 /** What the kernel makes of faces that enclose nothing, or whose outlines it has lost. */
 const openVolume = (shape: KernelShape): number =>

@@ -1,4 +1,4 @@
-// The kernel's own check of a shape.
+// The kernel's own check of a shape. What it lets pass, `check` finds.
 import type { KernelShape } from '../../types';
 import { oc, scoped } from '../runtime';
 

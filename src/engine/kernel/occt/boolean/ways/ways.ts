@@ -183,10 +183,11 @@ export const firstOtherWay = (
     ({ way }) => attemptIn(typeof way === 'function' ? way(failed.first) : way),
   );
 
-const groupsOf = (inputs: readonly KernelShape[]) => inputs.filter(input => piecesOf(input).length > 1);
+const groupsOf = (inputs: readonly KernelShape[]) =>
+  inputs.filter(input => solidsUnlessSheets(input).length > 1);
 
 /** The solids of a shape, unless it holds sheets as well, which would be lost. */
-function piecesOf(shape: KernelShape): readonly KernelShape[] {
+function solidsUnlessSheets(shape: KernelShape): readonly KernelShape[] {
   const solids = shape.faceted ? [] : solidsOf(shape);
   return solids.length > 1 && solids.flatMap(facesOf).length === facesOf(shape).length ? solids : [shape];
 }
@@ -200,7 +201,7 @@ export function tried(
   const inputs = [...shapes, ...tools];
   const used = atCrests ? partedAtCrests(inputs) : inputs;
   const sides = [used.slice(0, shapes.length), used.slice(shapes.length)];
-  const [own, others] = sides.map(list => (bySolid ? list.flatMap(piecesOf) : list));
+  const [own, others] = sides.map(list => (bySolid ? list.flatMap(solidsUnlessSheets) : list));
   const run = () => unpack(operate(operation, own, others, tolerance));
   const apart = run();
   const merged = keepsSeams ? apart : mergeNewSeams(apart, inputs);

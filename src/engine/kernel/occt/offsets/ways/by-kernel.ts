@@ -15,7 +15,7 @@ import {
   solidInside,
   withCavity,
 } from '../../build';
-import { areaOfFace, distance, distanceTo, FEW, plainSign, volume } from '../../measure';
+import { areaOfFace, distance, distanceTo, FEW_FACES, plainSign, volume } from '../../measure';
 import { pointsWithin } from '../../meshing';
 import { carry, giveOrigins, nameNew, originsOf } from '../../names';
 import { attempt, KernelFailure, oc, scoped, withPatience } from '../../runtime';
@@ -157,7 +157,7 @@ export function closedShell(asked: Asked, crossing = false): KernelShape {
  */
 function isSetIn(outer: KernelShape, inner: KernelShape, wall: number): boolean {
   const [old, made] = [outer, inner].map(facesOf);
-  if (old.length > FEW || ![...old, ...made].every(isFlatFace)) return false;
+  if (old.length > FEW_FACES || ![...old, ...made].every(isFlatFace)) return false;
   const isOne = (skin: KernelShape) => partsOf(skin, 'shell').length === 1 && isClosed(partsOf(skin, 'shell')[0]); // biome-ignore format: one test
   const planes = old.map(planeOfFace);
   const liesBehind = (skin: KernelShape, depth: number) => {
