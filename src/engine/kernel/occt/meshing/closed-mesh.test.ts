@@ -10,7 +10,7 @@ import { closedMesh } from './closed-mesh';
 import { volOf } from '../measure/sizes';
 import { Skin as Membership } from './membership';
 import { mendSkin, type Skin } from './mend';
-import { meshShape } from './mesh';
+import { meshShape } from './display-mesh';
 import { loadKernel } from '../node';
 
 beforeAll(loadKernel);

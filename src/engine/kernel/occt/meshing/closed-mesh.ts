@@ -7,7 +7,7 @@ import type { KernelShape, MeshData } from '../../types';
 import { orElse } from '../runtime';
 import { areaOfFace, roughBounds } from '../measure';
 import { mendSkin, type Skin } from './mend';
-import { meshAnew, meshByKernel } from './mesh';
+import { meshAnew, meshAnewByKernel } from './display-mesh';
 import { facesOf, hashOf, solidsOf, surfaceType } from '../shape';
 
 export interface ClosedMesh extends TriMesh {
@@ -54,7 +54,7 @@ function closedSkin(
 ): Skin {
   const faces = facesOf(solid);
   for (const finer of TRIES)
-    for (const mesher of [meshAnew, meshByKernel]) {
+    for (const mesher of [meshAnew, meshAnewByKernel]) {
       const skin = orElse(
         () => skinOf(mesher(faces, tolerance * finer, angular * Math.sqrt(finer))),
         () => null,

@@ -31,7 +31,7 @@ interface Mesh extends MeshData {
 }
 
 /** The kernel's triangles, with nothing left out. */
-export const meshOfKernel = (shape: KernelShape, fineness: Fineness): Mesh =>
+export const wholeMesh = (shape: KernelShape, fineness: Fineness): Mesh =>
   withoutLines(shape, fineness) ?? withoutGaps(shape, fineness);
 
 /** For a ring thinner than its triangles are exact: they may reach right across it. */

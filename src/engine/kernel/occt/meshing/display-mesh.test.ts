@@ -4,7 +4,7 @@ import { regenerate } from '../..';
 import type { FeatureRecord, KernelShape, MeshData } from '../../types';
 import { cut } from '../boolean/booleans';
 import { area as areaOf, volOf } from '../measure/sizes';
-import { meshShape } from './mesh';
+import { meshShape } from './display-mesh';
 import { loadKernel } from '../node';
 import { type Corner, refine } from './refine';
 import { splitSolids } from '../boolean/run/operate';

@@ -18,7 +18,7 @@ import { type FacePiece, fillFlat, type Points } from './flat-faces';
 import { withShapeInHand } from '../runtime';
 import { isHair } from '../measure';
 import type { Fineness } from './refine';
-import { linesWithin, meshOfKernel } from './whole-faces';
+import { linesWithin, wholeMesh } from './whole-faces';
 
 interface Piece extends FacePiece, Fineness {
   /** The lines that a flat face was filled between. */
@@ -58,7 +58,7 @@ export const meshAnew = (
 ): MeshData => meshFaces(emptyStore(), faces, faces.flatMap(edgesOf), { tolerance, angularTolerance });
 
 /** The same with the flat faces left to the kernel too: slow where they have many holes. */
-export function meshByKernel(
+export function meshAnewByKernel(
   faces: readonly KernelShape[],
   tolerance: number,
   angularTolerance: number,
@@ -106,7 +106,7 @@ function meshAll(
 ): void {
   if (!faces.length) return;
   const all = compound(faces);
-  const { vertices, normals, triangles, faceGroups } = meshOfKernel(all, fineness);
+  const { vertices, normals, triangles, faceGroups } = wholeMesh(all, fineness);
   const groups = new Map(faceGroups.map(group => [group.faceId, group]));
   for (const face of faces) {
     const { start, count } = groups.get(hashOf(face)) ?? { start: 0, count: 0 };
