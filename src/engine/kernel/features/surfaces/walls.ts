@@ -97,12 +97,12 @@ function madeOn(sheet: KernelShape, range: Range): KernelShape | null {
   });
   // Joining free forms along their middle may take minutes.
   const plain = sides.length < 2 || facesOf(sheet).every(isAnalytic) ? () => fuse(sides) : null;
-  const wall = plain && sides.length && firstOf([plain], range[0] ? isGood : one => isSound(one, range));
+  const wall = plain && sides.length && firstGood([plain], range[0] ? isGood : one => isSound(one, range));
   if (wall) {
     nameNew(wall);
     return wall;
   }
-  const other = firstOf(otherWays(sheet, range), isGood);
+  const other = firstGood(otherWays(sheet, range), isGood);
   if (other) nameWall(other, sheet, range, sides);
   return other;
 }
@@ -110,7 +110,7 @@ function madeOn(sheet: KernelShape, range: Range): KernelShape | null {
 const isAnalytic = (face: KernelShape): boolean =>
   ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE', 'TORUS'].includes(surfaceType(face));
 
-function firstOf(
+function firstGood(
   ways: readonly (() => KernelShape)[],
   isGood: (wall: KernelShape) => boolean,
 ): KernelShape | null {
@@ -145,10 +145,10 @@ function plainWall(
     const mitred = () => between(copy, [0, t], far => offsetSheet(copy, far, true), true);
     // The kernel takes long to find no way around the corners of free forms.
     const patience = facesOf(sheet).every(isAnalytic) ? PATIENCE : PATIENCE / 8;
-    const wall = firstOf([() => withPatience(patience, mitred)], isRight);
+    const wall = firstGood([() => withPatience(patience, mitred)], isRight);
     if (!wall || isTight(wall)) return wall;
     // Faces almost in line the kernel lets end beside the line where they meet.
-    return firstOf([() => turnedWall(sheet, [0, t])], one => isTight(one) && isRight(one)) ?? wall;
+    return firstGood([() => turnedWall(sheet, [0, t])], one => isTight(one) && isRight(one)) ?? wall;
   }
   const isBowl = has(sheet, 'REVOLUTION_SURFACE') && facesOf(sheet).every(face => seamIds(face).size);
   // The kernel's rims of a wavy bowl rise and fall. Its wall on a cone may come to lie on the other side.
@@ -156,7 +156,7 @@ function plainWall(
   const [face, ...others] = facesOf(copy);
   const cone = others.length ? undefined : coneBeside(face, t);
   const tipped = cone ? [() => between(copy, [0, t], () => cone, true)] : [];
-  return firstOf([...bowl, ...tipped, ...[t, -t].map(side => () => thickenShell(copy, side))], isRight);
+  return firstGood([...bowl, ...tipped, ...[t, -t].map(side => () => thickenShell(copy, side))], isRight);
 }
 
 function hasTip(face: KernelShape): boolean {
