@@ -2,21 +2,7 @@
 // such a field has the values at a little grid of points in each of them.
 import type { Vec3 } from '../../../base/vec';
 import { vertexAt } from '../../meshops/mesh';
-import { originOf, stepsOf, type VoxelMesh } from './voxelize';
-
-export interface FinerCell {
-  /** Where its points begin among all those behind the nodes, x first. */
-  from: number;
-  /** How many times each edge is split. */
-  split: number;
-}
-
-export interface FinerCells {
-  /** By the cell's place in the grid. */
-  cells: Map<number, FinerCell>;
-  /** Three coordinates for each point. */
-  points: Float64Array;
-}
+import { type FinerCell, type FinerCells, originOf, stepsOf, type VoxelMesh } from './voxelize';
 
 /** Lays the points of some cells. */
 export function finerCells(mesh: VoxelMesh, splits: Map<number, number>): FinerCells {

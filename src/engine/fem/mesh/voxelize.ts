@@ -3,7 +3,6 @@ import { clamp } from '../../../base/numbers';
 import { sub, type Vec3 } from '../../../base/vec';
 import { meshBounds, type TriMesh } from '../../meshops/mesh';
 import { type CellSize, cellVolume, SGN } from '../element';
-import type { FinerCells } from './finer';
 import { eachSpan } from './rays';
 
 export interface CellGrid extends CellSize {
@@ -16,6 +15,20 @@ export interface PlacedGrid extends CellGrid {
   x0: number;
   y0: number;
   z0: number;
+}
+
+export interface FinerCell {
+  /** Where its points begin among all those behind the nodes, x first. */
+  from: number;
+  /** How many times each edge is split. */
+  split: number;
+}
+
+export interface FinerCells {
+  /** By the cell's place in the grid. */
+  cells: Map<number, FinerCell>;
+  /** Three coordinates for each point. */
+  points: Float64Array;
 }
 
 export interface VoxelMesh extends PlacedGrid {
