@@ -68,9 +68,9 @@ export function drawStill(v: Photographed, canvas: HTMLCanvasElement, options: S
     for (const cam of [camera, v.ortho]) cam.clearViewOffset();
     camera.aspect = aspect;
     camera.updateProjectionMatrix();
-    renderer.setPixelRatio(ratio);
     const [w, h] = v.paneSize;
-    if (w && h) renderer.setSize(w, h);
+    if (w && h) renderer.setDrawingBufferSize(w, h, ratio);
+    else renderer.setPixelRatio(ratio);
     v.requestRender();
   }
 }
@@ -93,11 +93,28 @@ function moveClose(v: Model, cam: Sight['cam'], { width, height }: HTMLCanvasEle
   cam.setViewOffset(w, h, ((1 + x) * w - width) / 2, ((1 - y) * h - height) / 2, width, height);
 }
 
+/**
+ * Draws a small picture in a corner of the view's own buffer, and answers whether there is room. Without a graphics
+ * card, giving the buffer another size and its own again takes far longer than drawing.
+ */
+function drawInView(v: Photographed, cam: Sight['cam'], canvas: HTMLCanvasElement, ssaa: number): boolean {
+  const { renderer } = v;
+  const [buffer, { width, height }] = [renderer.domElement, canvas];
+  const [w, h] = [width * ssaa, height * ssaa];
+  if (w > buffer.width || h > buffer.height) return false;
+  renderer.setDrawingBufferSize(buffer.width / ssaa, buffer.height / ssaa, ssaa);
+  renderer.setViewport(0, 0, width, height);
+  drawScene(v, renderer, cam);
+  canvas.getContext('2d')!.drawImage(buffer, 0, buffer.height - h, w, h, 0, 0, width, height);
+  return true;
+}
+
 function drawTiles(v: Photographed, cam: Sight['cam'], canvas: HTMLCanvasElement, ssaa: number): void {
   const { width, height } = canvas;
   const g = canvas.getContext('2d');
   if (!g) throw new Error(`A picture of ${width} × ${height} pixels is too large. Choose a smaller size.`);
   g.imageSmoothingQuality = 'high';
+  if (drawInView(v, cam, canvas, ssaa)) return;
   const side = (length: number) => Math.ceil(length / Math.ceil((length * ssaa) / LARGEST));
   const w = side(width);
   const h = side(height);
