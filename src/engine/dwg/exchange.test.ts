@@ -82,6 +82,7 @@ test.each(['dxf', 'AC1015', 'AC1018', 'AC1024', 'AC1032'])(
         coded: '{\\fArial|b1|i0;bold} and plain',
         font: 'Notes',
       },
+      { t: 'text', p: O, h: 3, s: 'in a font that no style defines', font: 'unicode' },
       { t: 'text', p: O, h: 3, s: 'changed', coded: '%%uTitle' },
     ];
     const notes = { name: 'Notes', font: 'arialbd.ttf', h: 0, wf: 0.8, lean: 0.2, bold: true };

@@ -79,11 +79,11 @@ class Writing {
     for (const one of [[...doc.dimensionStyles!][0], doc.header!.dimensionstyleOverrides]) filled(one, style);
   }
 
-  private textStyle({ name, font, bigFont, h, wf, lean, bold, italic }: TextStyle): void {
+  private textStyle({ name, font, bigFont, h, wf, lean, bold, italic }: TextStyle): cad.TextStyle {
     const made = this.doc.textStyles!.tryAdd(new cad.TextStyle(this.name(name)));
     const trueType = (bold ? cad.FontFlags.Bold : 0) | (italic ? cad.FontFlags.Italic : 0);
     const file = { filename: font, bigFontFilename: bigFont ?? '' };
-    filled(made, { ...file, height: h, width: wf, obliqueAngle: lean, trueType });
+    return filled(made, { ...file, height: h, width: wf, obliqueAngle: lean, trueType });
   }
 
   /** A dimension that differs from the document's style gets one of its own, shared by those like it. */
@@ -131,8 +131,11 @@ class Writing {
     if (lt) made.lineType = this.lineType(lt) ?? made.lineType;
     if (lts) made.lineTypeScale = lts;
     if (lw !== undefined) made.lineWeight = lw;
-    const style = font && this.doc.textStyles!.tryGetValue(this.name(font));
-    if (style && (made instanceof cad.TextEntity || made instanceof cad.MText)) made.style = style;
+    // Some programs name a font of theirs where no style of that name is defined.
+    if (font && (made instanceof cad.TextEntity || made instanceof cad.MText))
+      made.style =
+        this.doc.textStyles!.tryGetValue(this.name(font)) ??
+        this.textStyle({ name: font, font, h: 0, wf: 1, lean: 0 });
     into.entities.add(made);
     return made;
   }
