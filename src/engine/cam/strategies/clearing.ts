@@ -123,7 +123,7 @@ function floorOf(face: CamFace, ctx: MachiningContext, r: number, leave: number)
 }
 
 /** Down along the line, then once over it. A single point is plunged into. */
-function cutSlot(path: Path3, line: Vec2[], top: number, levels: number[]): void {
+export function cutSlot(path: Path3, line: Vec2[], top: number, levels: number[]): void {
   const slope = slopeOf(path.op);
   let above = top + 1;
   for (const z of levels) {

@@ -2,7 +2,7 @@
 import { roundTo, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
-import { faceLoops } from '../context';
+import { faceLoops, grownBox } from '../context';
 import { cutLoop, cutRuns, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
 import {
   loopArea,
@@ -12,6 +12,7 @@ import {
   pointInLoop,
   rect,
   regionMinus,
+  regionSpan,
   unite,
 } from '../geometry/regions';
 import { isCleared } from '../order';
@@ -21,7 +22,8 @@ import { madeHoles } from '../recognition/made-holes';
 import { toolRadius } from '../tools';
 import type { CamOperation, MachiningContext, Region } from '../types';
 import { keepOut } from '../geometry/zone';
-import { clearRegion } from './clearing';
+import { clearRegion, cutSlot } from './clearing';
+import { narrowParts, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
 
 const ABOVE = 1e-3;
@@ -71,6 +73,30 @@ function withoutMadeHoles(part: Region, ctx: MachiningContext): Region {
   return part.filter(loop => loopArea(loop) > 0 || !isMade(loop));
 }
 
+/** Small round holes are for drills. */
+const isDrilled = (opening: Vec2[], dia: number): boolean =>
+  regionSpan([opening]) < dia + SLACK && -loopArea(opening) > 0.75 * regionSpan([opening]) ** 2;
+
+/**
+ * Slots through the part, and notches, that leave the tool no room to go round: where it just fits, it goes down
+ * their middle. Answers what stays uncut.
+ */
+function cutSlots(path: Path3, outlines: Region, ctx: MachiningContext): string | undefined {
+  const { op, tool, heights: h } = path;
+  const [r, leave] = [toolRadius(tool), op.stockToLeave || 0];
+  const part = outlines.filter(loop => loopArea(loop) > 0 || !isDrilled(loop, tool.dia));
+  const { min, max } = grownBox(ctx.modelBox, 2 * tool.dia);
+  const around = [rect(min[0], min[1], max[0], max[1])];
+  const [ground, free, slack] = [0, r + leave, r + leave - SLACK].map(distance =>
+    regionMinus(around, offsetRegion(part, distance)),
+  );
+  const { slots, widths } = narrowParts({ ground, free, slack, r, leave });
+  const top = Math.min(h.top, ctx.stock.max[2]);
+  const levels = op.multiDepth ? levelsOf(op, h) : zLevels(top, h.bottom, Math.max(1, r));
+  for (const line of slots) cutSlot(path, line, top, levels);
+  return tooNarrow(widths, tool.dia, leave, ['An opening', 'Openings']);
+}
+
 export const opContour: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
@@ -88,6 +114,7 @@ export const opContour: Strategy = (op, tool, ctx) => {
   const lead = op.leadIn === false ? 0 : (climb ? -0.5 : 0.5) * toolRadius(tool);
 
   if (!picked.length) clearOpenings(path, part, distance, ctx);
+  const warning = picked.length ? undefined : cutSlots(path, part, ctx);
   for (const grown of offsetRegion(picked.length ? unite(picked) : part, distance)) {
     const loop = climb ? grown.toReversed() : grown;
     for (const { z, zone } of levels) {
@@ -100,7 +127,7 @@ export const opContour: Strategy = (op, tool, ctx) => {
     }
     path.retract();
   }
-  return path.finish();
+  return { ...path.finish(), warning };
 };
 
 function tracedLines(

@@ -60,3 +60,31 @@ test('what is narrower than the tool is left out, and told with its width', () =
     'A floor 4.4 mm wide',
   );
 });
+
+test('a contour goes down the middle of slots and notches right through that just let the tool in, and tells of narrower ones', () => {
+  const through = (w: number, d: number, x: number, y: number) => block(w, d, 20, [x, y, -4]);
+  const drilled = cut(block(61, 48, 11.4), [post(4.2, 30, 40, -1, 20), post(6, 45, 40, -1, 20)]);
+  const made = (width: number, more = {}) =>
+    machined(
+      contextOf(cut(drilled, [through(30, width, 10, 8), through(20, width, -4, 22)])),
+      'contour2d',
+      1,
+      {
+        multiDepth: true,
+        ...more,
+      },
+    ).toolpath!;
+  const deep = ({ moves }: ReturnType<typeof made>, y: number) =>
+    moves.filter(({ k, z, x, y: at }) => k !== 'r' && z < 1e-6 && x > 2 && x < 59 && Math.abs(at - y) < 0.05);
+  const [exact, narrow] = [made(6), made(5.1)];
+  const span = (y: number) => deep(exact, y).map(({ x }) => x);
+  expect([Math.max(...span(11)), Math.max(...span(25))]).toEqual([
+    expect.closeTo(37, 1),
+    expect.closeTo(13, 1),
+  ]);
+  expect([deep(narrow, 10.55), deep(narrow, 24.55)]).toEqual([[], []]);
+  expect([exact.warning, narrow.warning]).toEqual([
+    undefined,
+    expect.stringMatching(/^Openings 5\.1 mm wide are left uncut: the tool has Ø6 mm\./),
+  ]);
+});

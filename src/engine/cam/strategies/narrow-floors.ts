@@ -104,11 +104,16 @@ export function narrowParts({ ground, free: given, slack, r, leave }: Floor) {
   return { free: useful.length < pieces.length ? useful.flat() : free, slots, widths };
 }
 
-/** A sentence for the floors that are narrower than the tool. */
-export function tooNarrow(widths: number[], dia: number, leave: number): string | undefined {
+/** A sentence for the floors or openings that are narrower than the tool. */
+export function tooNarrow(
+  widths: number[],
+  dia: number,
+  leave: number,
+  [one, several] = ['A floor', 'Floors'],
+): string | undefined {
   const sizes = [...new Set(widths.map(width => roundTo(width, 2)))].sort((a, b) => a - b);
   if (!sizes.length) return undefined;
-  const [floors, are] = widths.length > 1 ? ['Floors', 'are'] : ['A floor', 'is'];
+  const [floors, are] = widths.length > 1 ? [several, 'are'] : [one, 'is'];
   const stock = leave > 0 ? ` and ${roundTo(leave, 2)} mm of stock are to stay on each wall` : '';
   return `${floors} ${listInWords(sizes.map(String))} mm wide ${are} left uncut: the tool has Ø${roundTo(dia, 3)} mm${stock}. Use a narrower one there`;
 }
