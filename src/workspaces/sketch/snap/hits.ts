@@ -81,10 +81,17 @@ export function pointAt(
   for (const point of allPoints(s, except)) {
     const at = page(point.p);
     const d = Math.hypot(at[0] - x, at[1] - y);
-    if (d < (best?.d ?? reach)) best = { ...point, d };
+    if (d < (best?.d ?? reach) || (best && isHoleIn(s, best, point))) best = { ...point, d };
   }
   return best;
 }
+
+/** In the middle of a round corner with a hole the hole is meant. */
+const isHoleIn = (s: SeenSketch, corner: SketchPoint, { ref, p }: SketchPoint): boolean =>
+  dist(corner.p, p) < 1e-6 &&
+  corner.ref.k === 'c' &&
+  s.E(corner.ref.e)?.t === 'arc' &&
+  s.E(ref.e)?.t === 'circle';
 
 export function curveAt(
   s: SeenSketch,
