@@ -102,6 +102,31 @@ test.each<[string, Shape, key: string, number]>([
   expect(entPt(s.ents[0], key)).toEqual(near([x, y]));
 });
 
+test('ends that only lie on each other stay together while a corner or a side is dragged', () => {
+  const corners: Vec2[] = [[0, 0], [20, 0], [20, 10], [0, 10]]; // biome-ignore format: corners
+  const sides = corners.map((a, i) => line([...a], [...corners[(i + 1) % 4]]));
+  const s = openSketch(sides);
+  dragToPoint(s, end(sides[0], 'b'), [26, -3]);
+  dragToPoint(s, curve(sides[2], [10, 10]), [10, 14]);
+  endDrag(s);
+  const now = [[0, 0], [26, -3], [20, 14], [0, 14]] as Vec2[]; // biome-ignore format: corners
+  expect(sides.map(({ a }) => a)).toEqual(now.map(near));
+  expect(sides.map(({ b }) => b)).toEqual([...now.slice(1), now[0]].map(near));
+  expect(s.cons).toEqual([]);
+});
+
+test('a side that is dragged takes its round corner along, with the hole in it', () => {
+  const corner = arc([10, 5], 5, -Math.PI / 2, 0);
+  const [low, side] = [line([0, 0], [10, 0]), line([15, 5], [15, 12])];
+  const [hole, other] = [circle([10, 5], 2), circle([3, 5], 2)];
+  const s = openSketch([low, corner, side, hole, other]);
+  dragToPoint(s, curve(side, [15, 8]), [19, 8]);
+  expect([low.a, low.b, corner.c, hole.c]).toEqual(([[0, 0], [14, 0], [14, 5], [14, 5]] as Vec2[]).map(near)); // biome-ignore format: places
+  expect(corner.r).toBeCloseTo(5, 6);
+  dragToPoint(s, end(hole, 'c'), [12, 6]);
+  expect([hole.c, corner.c, other.c]).toEqual([[12, 6], near([14, 5]), [3, 5]]);
+});
+
 test('what can go no further one way still follows the other way', () => {
   const { ents, cons, parts } = makeSlot([0, 0], [20, 0], 6);
   const level = [

@@ -9,6 +9,7 @@ import {
   entPt,
   getPt,
   isRound,
+  meetingsInDrag,
   pointKeys,
   refreshTextPaths,
   type SketchConstraint,
@@ -48,11 +49,12 @@ export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
   s.render(part);
 }
 
-/** What moves with the dragged curve. The rest of the sketch costs nothing while it is dragged. */
+/** What moves with the dragged curve, also where ends only lie on each other. The rest costs nothing meanwhile. */
 function partOf(s: EditedSketch, drag: DragTarget): TiedPart {
   const id = idOf(drag);
   // An undo in the middle of a drag puts other records in.
-  if (!drag.part?.ents.includes(s.E(id)!)) drag.part = tiedTo([id], s.ents, s.cons);
+  if (!drag.part?.ents.includes(s.E(id)!))
+    drag.part = tiedTo([id], s.ents, [...s.cons, ...meetingsInDrag(id, s.ents, s.cons)]);
   return drag.part;
 }
 

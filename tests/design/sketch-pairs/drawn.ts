@@ -19,8 +19,8 @@ export interface Drawn {
   square?: true;
   /** A point of it can be moved by itself. */
   soft?: true;
-  /** Its ends lie on each other, and nothing ties them: a drag takes one line alone. */
-  untied?: true;
+  /** Nothing holds it square: it leans when a corner is dragged. */
+  leans?: true;
   /** It stands on a part, and a copy beside it would hang in the air. */
   onPart?: true;
 }
@@ -91,8 +91,9 @@ async function inserted(hand: Hand) {
   writeFileSync(path, `0 SECTION 2 ENTITIES ${lines.join(' ')} 0 ENDSEC`.split(' ').join('\n'));
   await hand.button('insdxf');
   await hand.chooseFile(path);
+  const ok = await hand.page().waitForSelector('#modal .primary');
   await hand.press('Tab');
-  await hand.page().click('#modal .primary');
+  await ok!.click();
   await hand.press('Escape', 'Escape');
   await hand.dimension([on((await hand.ents())[0])], [-45, 28], 53.9);
   await hand.dimension([on((await hand.ents())[2])], [-85, 5], 31.3);
@@ -207,7 +208,7 @@ export const DRAWN: Record<string, Drawn> = {
     area: (w, h, d) => around(d, w, h) - w * h,
   },
   'mirrored half': { draw: mirroredHalf, area: (_axis, w, h) => 2 * w * h },
-  'inserted outline': { draw: inserted, area: box, untied: true },
+  'inserted outline': { draw: inserted, area: box, leans: true },
   'closed spline': {
     async draw(hand) {
       await hand.tool('fit point spline');

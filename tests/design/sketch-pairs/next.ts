@@ -71,7 +71,7 @@ export const NEXT: Record<string, Next> = {
     },
   },
   dragged: {
-    fits: ({ untied }) => !untied,
+    fits: ({ leans }) => !leans,
     async does(hand, drawn) {
       const [from] = grip(await first(hand));
       await hand.press('Escape', 'Escape');
@@ -80,7 +80,7 @@ export const NEXT: Record<string, Next> = {
     },
   },
   'held by the origin': {
-    fits: ({ soft, untied }) => !soft && !untied,
+    fits: ({ soft }) => !soft,
     async does(hand, drawn) {
       const [, point] = grip(await first(hand));
       await hand.tool('coincident');

@@ -25,7 +25,8 @@ export interface Held {
   sources?: boolean;
   /** Sides that lie on one level or upright line stay in line, as both tops of a U. */
   levels?: boolean;
-  directions?: boolean;
+  /** `square`: only those of level and upright lines, as a lever keeps its round ends when it becomes longer. */
+  directions?: boolean | 'square';
   radii?: boolean;
 }
 
@@ -63,7 +64,9 @@ export function holds(
     // The radius of a copy follows from that of its source.
     const isFree = !held.radii || copies.has(e.id) || rounds.has(e.id) || (e.t !== 'circle' && e.t !== 'arc');
     const rim = isFree ? [] : [con('keepr', e, { r: e.r })];
-    return held.directions && !turning.includes(e.id) ? [...rim, ...directions(e)] : rim;
+    return held.directions && !turning.includes(e.id)
+      ? [...rim, ...directions(e, held.directions === 'square')]
+      : rim;
   });
   const made = [...each];
   if (held.levels) made.push(...levels(ents));
@@ -132,9 +135,10 @@ function levels(ents: SketchEntity[]): SketchConstraint[] {
   });
 }
 
-function directions(e: SketchEntity): SketchConstraint[] {
-  if (e.t === 'arc') return [...heading(e, 'c', 's'), ...heading(e, 'c', 'e')];
+export function directions(e: SketchEntity, square: boolean): SketchConstraint[] {
+  if (e.t === 'arc') return square ? [] : [...heading(e, 'c', 's'), ...heading(e, 'c', 'e')];
   if (e.t !== 'line') return [];
   if (Math.abs(e.a[1] - e.b[1]) < 1e-9) return [con('horizontal', e)];
-  return Math.abs(e.a[0] - e.b[0]) < 1e-9 ? [con('vertical', e)] : heading(e, 'a', 'b');
+  if (Math.abs(e.a[0] - e.b[0]) < 1e-9) return [con('vertical', e)];
+  return square ? [] : heading(e, 'a', 'b');
 }

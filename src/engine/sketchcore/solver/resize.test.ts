@@ -150,3 +150,36 @@ test('a line turns with its angle, and stays as long', () => {
   }
   expect(ents[1].b[0]).toBeCloseTo(0, 6);
 });
+
+test('an inserted lever keeps its round ends, and its holes in their middles', () => {
+  const [r, s, d] = [16.55, 9.85, 60];
+  const turn = Math.acos((r - s) / d);
+  const at = (x: number, radius: number, side: number): Vec2 =>
+    [x + radius * Math.cos(turn), side * radius * Math.sin(turn)]; // biome-ignore format: a point
+  const round = (id: string, x: number, radius: number, a0: number, a1: number): SketchEntity =>
+    ({ id, t: 'arc', c: [x, 0], r: radius, a0, a1 }); // biome-ignore format: a curve
+  const ents = [
+    line('up', at(-d, r, 1), at(0, s, 1)),
+    line('low', at(-d, r, -1), at(0, s, -1)),
+    round('big', -d, r, turn, -turn),
+    round('small', 0, s, -turn, turn),
+    { id: 'hole', t: 'circle', c: [-d, 0], r: 6 },
+    { id: 'pin', t: 'circle', c: [0, 0], r: 3 },
+  ] as any[];
+  const way = con('dist hole.c pin.c', d);
+  for (const to of [88.3, 41.9, 60]) {
+    expect(resize(ents, [way], new Map([[way, to]])).ok).toBe(true);
+    const [up, , big, small, hole, pin] = ents;
+    expect([big.r, small.r, hole.r, pin.r]).toEqual([r, s, 6, 3].map(v => expect.closeTo(v, 6)));
+    expect([...big.c, ...small.c]).toEqual([...hole.c, ...pin.c].map(v => expect.closeTo(v, 6)));
+    expect(Math.hypot(up.b[0] - up.a[0], up.b[1] - up.a[1])).toBeCloseTo(
+      Math.sqrt(to ** 2 - (r - s) ** 2),
+      4,
+    );
+  }
+  // A hole that is measured from the edge moves alone.
+  const [edge, before] = [con('pldist hole.c up', r), structuredClone(ents[2])];
+  expect(resize(ents, [way, edge], new Map([[edge, 14]])).ok).toBe(true);
+  expect([ents[2].r, ...ents[2].c]).toEqual([before.r, ...before.c].map(v => expect.closeTo(v, 6)));
+  expect(ents[4].c).not.toEqual(before.c);
+});

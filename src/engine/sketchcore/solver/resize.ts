@@ -1,9 +1,9 @@
 // Gives dimensions new values. Only what hangs on them moves, and what cannot be is refused.
-import { tiedTo } from '../tied';
+import { type TiedPart, tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
 import { adapt } from './adapt';
 import { type Change, type Held, holds } from './holds';
-import { meetings } from './meetings';
+import { centres, meetings } from './meetings';
 import { stretch } from './stretch';
 import { tangled } from './tangled';
 
@@ -17,8 +17,20 @@ export function resize(
   sizes: Map<SketchConstraint, number>,
 ): SolveResult {
   const changes = [...sizes].map(([dim, to]): Change => ({ dim, from: dim.v || to, to }));
-  const curves = changes.flatMap(({ dim }) => dim.refs.map(ref => ref.e));
-  const tied = tiedTo(curves, ents, [...cons, ...meetings(ents, cons)]);
+  const refs = changes.flatMap(({ dim }) => dim.refs);
+  const ties = [...cons, ...meetings(ents, cons)];
+  const tiedBy = (all: SketchConstraint[]) => tiedTo(refs.map(ref => ref.e), ents, all); // biome-ignore format: a call
+  // Who gives a hole its place from the origin, or from the edge of its round corner, means the hole alone.
+  const middles = refs.some(ref => ref.e === 'O') ? [] : centres(ents, cons);
+  const whole = tiedBy([...ties, ...middles]);
+  if (whole.cons.some(c => middles.includes(c))) {
+    const result = applyTo(whole, changes, ({ radii }) => !!radii);
+    if (result.ok) return result;
+  }
+  return applyTo(tiedBy(ties), changes, () => true);
+}
+
+function applyTo(tied: TiedPart, changes: Change[], allowed: (held: Held) => boolean): SolveResult {
   const part = [...tied.ents, ...tied.anchors];
   const before = structuredClone(part);
   const restore = () => {
@@ -26,7 +38,7 @@ export function resize(
   };
   const were = changes.map(({ dim }) => dim.v);
   let err = 0;
-  for (const held of whatToHold(changes, tied.cons)) {
+  for (const held of whatToHold(changes, tied.cons).filter(allowed)) {
     const ties = [...tied.cons, ...holds(before, tied.cons, changes, held)];
     for (const way of [alone, together]) {
       const result = way(part, ties, changes, restore);
@@ -47,6 +59,7 @@ const HELD: Held[] = [
   { corner: true, levels: true, directions: true, radii: true },
   { levels: true, directions: true, radii: true },
   { directions: true, radii: true },
+  { end: true, directions: 'square', radii: true },
   { directions: true },
   {},
 ];
