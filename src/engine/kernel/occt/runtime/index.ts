@@ -17,4 +17,4 @@ export {
 } from './kernel';
 export { isOutOfPatience, TookTooLong, unbroken, withAllowance, withPatience } from './patience';
 export { type Keep, scoped } from './scope';
-export { asked, type Count, type Entry, firstOf, takeCounts } from './tally';
+export { asked, type Entry, firstOf, takeCounts } from './tally';
