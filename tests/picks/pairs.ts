@@ -135,9 +135,11 @@ export function pairs(program: () => Program) {
 
     const middle = m4Pt(way.at, whole.middle);
     const bodies = await solids();
-    const part = way.joined
-      ? bodies[0]
-      : bodies.sort((a, b) => dist(a.middle, middle) - dist(b.middle, middle))[0];
+    const part = late
+      ? bodies.find(({ key }) => key === whole.key)!
+      : way.joined
+        ? bodies[0]
+        : bodies.sort((a, b) => dist(a.middle, middle) - dist(b.middle, middle))[0];
     if (!way.joined && !late && dist(part.middle, middle) > 0.02 * size.w)
       return `the part is at ${part.middle}, not at ${middle}`;
 
@@ -164,10 +166,12 @@ export function pairs(program: () => Program) {
     }
     const back = m4Inverse(way.at);
     if (thing.makes) {
-      const [{ volume, middle: at }] = after
-        .filter(({ key }) => !bodies.some(body => body.key === key) || late)
-        .slice(-1);
-      return differs([thing.makes], [volume, at], back);
+      const { volume, middle: at } = after.find(({ key }) =>
+        late ? key === id : !bodies.some(body => body.key === key),
+      )!;
+      const isOff = (place: Mat4) => differs([thing.makes!], [volume, at], place);
+      // A body of its own does not go where a move takes the part.
+      return late && !isOff(m4I()) ? undefined : isOff(back);
     }
     const before: Solid = late ? { ...whole, middle } : part;
     return differs(
