@@ -146,6 +146,19 @@ test('a joint on a narrow bar takes the hole that is clicked beside, and its cor
   expect(await places([[0.3, 25.3, 3]])).toEqual(['0,25,3']);
 });
 
+test('a part is moved by the hole whose rim is clicked, and by a corner beside it where that is nearer', async () => {
+  await run('kelderonUI.closeCommand(false)');
+  await show([
+    ...[part('A'), box('a', [80, 60, 10], [0, 0, 0]), hole('h', [36, 26, 10], 6)],
+    ...[part('B'), post('b', 3, 12, [400, 0, 0])],
+  ]);
+  await look([0.2, -0.5, 1]);
+  await command('move');
+  const clicks = [...ring([36, 26, 10], 3.05, 8), [39.8, 29.8, 10]];
+  const places = (await taken('from', clicks)).map(({ point }) => point.map(v => +v.toFixed(3)).join());
+  expect(places).toEqual([...Array(8).fill('36,26,10'), '40,30,10']);
+});
+
 /** The middle of the box around a body. */
 const middleOf = (body: number) =>
   run(
