@@ -10,7 +10,7 @@ import { unlessSpoilt } from './checks/only-touched';
 import type { BooleanOperation } from './run/operate';
 import { isPile, operateOnPieces } from './run/piles';
 import { attempt, KernelFailure, withAllowance, withPatience } from '../runtime';
-import { soundnessOf } from './checks/soundness';
+import { rightByPoints } from './checks/by-points';
 import { stamped } from './letters/stamp';
 import { facesOf, isValid, solidsOf } from '../shape';
 import { judgeOf } from './checks/verdict';
@@ -137,7 +137,7 @@ function checkedMesh(
 ): KernelShape {
   const { result } = triedFirst(operation, shapes, tools, way);
   // A rough look: what is off by no more than the facets are coarse is as good as they are.
-  const isSound = attempt(() => soundnessOf(operation, shapes, tools, 3));
+  const isSound = attempt(() => rightByPoints(operation, shapes, tools, 3));
   if (!isSound || (attempt(() => isSound(result)) ?? true)) return result;
   const other = attempt(() => tried(operation, shapes, tools, { tolerance: 1e-4 }).result);
   if (other && isSound(other)) return other;

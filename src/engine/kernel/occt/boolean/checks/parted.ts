@@ -3,7 +3,7 @@ import { dist, scale, sub, type Vec3 } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { bboxOverlap, roughBounds, timesHeld } from '../../measure';
 import { Skin, trianglesOf } from '../../meshing';
-import { bentSize } from './soundness';
+import { bentSize } from './by-points';
 
 /** Tells of the pieces of a solid that was cut apart by tools whether each lies all within a tool or all outside. */
 export function partedBy(tools: readonly KernelShape[]): (piece: KernelShape) => boolean {

@@ -6,7 +6,7 @@ import { limitsOf } from '../run/limits';
 import type { BooleanOperation } from '../run/operate';
 import { checkThatSays, holdsSomethingElse, isLoose, isSpoilt, type Outcome } from './checks';
 import { tightnessOf } from './new-corners';
-import { soundnessOf } from './soundness';
+import { rightByPoints } from './by-points';
 import { keepsTheRest } from './untouched';
 
 /** So much coarser triangles still tell where flat walls go through free ones unseen: a whole piece is missing then. */
@@ -31,7 +31,7 @@ export function judgeOf(
   const hasTightCorners = tightnessOf(inputs);
   // Worked out for the first result that needs it, and kept for those of other ways.
   let keepsLimits: ReturnType<typeof limitsOf> | undefined;
-  let holdsAll: ReturnType<typeof soundnessOf> | undefined;
+  let holdsAll: ReturnType<typeof rightByPoints> | undefined;
 
   function outcomeOf(result: KernelShape): Outcome {
     let valid: boolean | undefined;
@@ -48,12 +48,12 @@ export function judgeOf(
       keepsLimits: () => (keepsLimits ??= limitsOf(operation, shapes, tools))(result),
     };
   }
-  const isRoughlySound = (result: KernelShape) =>
-    attempt(() => soundnessOf(operation, shapes, tools, ROUGH)(result));
+  const isRoughlyRight = (result: KernelShape) =>
+    attempt(() => rightByPoints(operation, shapes, tools, ROUGH)(result));
   // What cannot be looked at is taken as it is.
-  const isCloselySound = (result: KernelShape) =>
+  const isCloselyRight = (result: KernelShape) =>
     !holdsSomethingElse(
-      () => attempt(() => (holdsAll ??= soundnessOf(operation, shapes, tools))(result)) === false,
+      () => attempt(() => (holdsAll ??= rightByPoints(operation, shapes, tools))(result)) === false,
     );
 
   function verdictOn(result: KernelShape): Verdict {
@@ -62,14 +62,14 @@ export function judgeOf(
     const suspicion = doubt ?? checkThatSays('roughly', outcome);
     const isPlain = !suspicion && keepsTheRest(result, operation, shapes, tools);
     if (checkThatSays('wrong', { ...outcome, isPlain })) return 'wrong';
-    if (!suspicion || (!doubt && isRoughlySound(result))) return 'right';
-    if (!isCloselySound(result)) return 'wrong';
+    if (!suspicion || (!doubt && isRoughlyRight(result))) return 'right';
+    if (!isCloselyRight(result)) return 'wrong';
     // Of a solid that was spoilt before, no way makes a whole one.
     return isLoose(outcome) || (isSpoilt(outcome) && inputs.every(isValid)) ? 'loose' : 'right';
   }
   return {
     verdictOn,
-    isSound: result => !checkThatSays('wrong', outcomeOf(result)) && isCloselySound(result),
+    isSound: result => !checkThatSays('wrong', outcomeOf(result)) && isCloselyRight(result),
     isTight: result => !isLoose(outcomeOf(result)),
   };
 }

@@ -31,7 +31,7 @@ export function bentSize(shape: KernelShape): number {
 }
 
 /** Tells of results of an operation whether they hold what they should. A rough look takes a fraction of the time. */
-export function soundnessOf(
+export function rightByPoints(
   operation: BooleanOperation,
   shapes: readonly KernelShape[],
   tools: readonly KernelShape[],
