@@ -77,6 +77,13 @@ test('faces capture one layer of nodes, and fields are read beside the mesh too'
   expect(boundaryEdges(stub)).toHaveLength(10 * 8);
 });
 
+test('a point in an inner corner reads the cell that is nearest, on whichever side it lies', () => {
+  const cross = Uint8Array.of(0, 1, 0, 1, 1, 1, 0, 1, 0);
+  const mesh = meshOfCells({ nx: 3, ny: 3, nz: 1, hx: 1, hy: 1, hz: 1, x0: -1.5, y0: -1.5, z0: 0 }, cross);
+  for (const [x, y, wanted] of [[-0.6, -1.2, -0.5], [-1.2, -0.6, -1.2], [0.6, 1.2, 0.5], [1.2, 0.6, 1.2]]) // biome-ignore format: points
+    expect(sampler(mesh)(x, y, 0.5, mesh.nodes, 3, 0)).toBeCloseTo(wanted, 9);
+});
+
 test('the surface of a level encloses what lies above it, with caps where it meets the skin', () => {
   const mesh = block([6, 6, 6], [5, 4, 3]);
   const slope = Array.from(

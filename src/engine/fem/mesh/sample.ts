@@ -35,23 +35,30 @@ export class Sampler {
     // biome-ignore format: the point in cells, and its cell
     const u = (x - mesh.x0) / mesh.hx, v = (y - mesh.y0) / mesh.hy, w = (z - mesh.z0) / mesh.hz,
       i0 = clamp(Math.floor(u), 0, nx - 1), j0 = clamp(Math.floor(v), 0, ny - 1), k0 = clamp(Math.floor(w), 0, nz - 1);
+    let nearest = Infinity;
     for (const offset of AROUND) {
       // biome-ignore format: a cell
       const i = i0 + offset[0], j = j0 + offset[1], k = k0 + offset[2];
       if (!isFilled(mesh, i, j, k)) continue;
       // biome-ignore format: the point within it
-      const fx = clamp(u - i, 0, 1), fy = clamp(v - j, 0, 1), fz = clamp(w - k, 0, 1);
-      this.outside = Math.abs(u - i - fx) + Math.abs(v - j - fy) + Math.abs(w - k - fz);
+      const du = u - i, dv = v - j, dw = w - k,
+        fx = clamp(du, 0, 1), fy = clamp(dv, 0, 1), fz = clamp(dw, 0, 1),
+        away = (du - fx) ** 2 + (dv - fy) ** 2 + (dw - fz) ** 2;
+      // Of cells on two sides, the first would be another one on the other half of a symmetric part.
+      if (away >= nearest) continue;
+      nearest = away;
+      this.outside = Math.abs(du - fx) + Math.abs(dv - fy) + Math.abs(dw - fz);
       this.cell = (k * ny + j) * nx + i;
-      this.within[0] = u - i;
-      this.within[1] = v - j;
-      this.within[2] = w - k;
+      this.within[0] = du;
+      this.within[1] = dv;
+      this.within[2] = dw;
       for (let a = 0; a < 8; a++) {
         nodes[a] = mesh.nodeId[((k + (a >> 2)) * (ny + 1) + j + ((a >> 1) & 1)) * (nx + 1) + i + (a & 1)];
         weights[a] = (a & 1 ? fx : 1 - fx) * (a & 2 ? fy : 1 - fy) * (a & 4 ? fz : 1 - fz);
       }
-      return true;
+      if (!away) return true;
     }
+    if (nearest < Infinity) return true;
     weights.fill(0);
     return false;
   }

@@ -22,8 +22,6 @@ export interface Edge {
 export interface Hollows {
   /** 1/mm for each triangle; 0 where it is flat or bulges. */
   curvature: Float64Array;
-  /** The same, also where it bulges. */
-  bend: Float64Array;
   /** Across the triangle, the way that it is hollow. */
   facet: Float64Array;
 }
@@ -36,7 +34,7 @@ export function hollowsOf({ pos, idx }: TriMesh): Hollows {
     next[corner] = last[idx[corner]];
     last[idx[corner]] = corner;
   }
-  const [curvature, bend] = [0, 1].map(() => new Float64Array(idx.length / 3));
+  const curvature = new Float64Array(idx.length / 3);
   const facet = new Float64Array(idx.length);
   const smooth = new Float64Array(9);
   for (let t = 0; t < curvature.length; t++) {
@@ -59,26 +57,24 @@ export function hollowsOf({ pos, idx }: TriMesh): Hollows {
     for (let k = 0; k < 3; k++) {
       const way = sub(corners[(k + 1) % 3], corners[k]);
       const turn = -dot(sub(facing[(k + 1) % 3], facing[k]), way) / dot(way, way);
-      bend[t] = Math.max(bend[t], Math.abs(turn));
       if (turn <= curvature[t]) continue;
       curvature[t] = turn;
       facet.set(way, 3 * t);
     }
   }
   // The normals of a flat face lean over where a round one begins.
-  const withoutLeaning = (turns: Float64Array) =>
-    turns.map((own, t) => {
-      let most = 0;
-      for (let corner = 3 * t; corner < 3 * t + 3; corner++)
-        for (
-          let other = last[idx[corner]], seen = 0;
-          other >= 0 && seen < MOST_AROUND;
-          other = next[other], seen++
-        )
-          most = Math.max(most, turns[triangleOf(other)]);
-      return own < most / 4 ? 0 : own;
-    });
-  return { curvature: withoutLeaning(curvature), bend: withoutLeaning(bend), facet };
+  const withoutLeaning = curvature.map((own, t) => {
+    let most = 0;
+    for (let corner = 3 * t; corner < 3 * t + 3; corner++)
+      for (
+        let other = last[idx[corner]], seen = 0;
+        other >= 0 && seen < MOST_AROUND;
+        other = next[other], seen++
+      )
+        most = Math.max(most, curvature[triangleOf(other)]);
+    return own < most / 4 ? 0 : own;
+  });
+  return { curvature: withoutLeaning, facet };
 }
 
 /** Where two faces meet at an inner corner. */
