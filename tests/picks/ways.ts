@@ -31,7 +31,7 @@ const [X, Y, Z]: Vec3[] = [
   [0, 0, 1],
 ];
 const CAPTURE = `kelderonUI.runCommand('capture')`;
-const AS_BUILT = `A.selection = A.result.bodies.map(({ key }) => ({ kind: 'body', body: key })); kelderonUI.runCommand('asbuilt')`;
+const AS_BUILT = `A.selection = A.result.bodies.slice(0, 2).map(({ key }) => ({ kind: 'body', body: key })); kelderonUI.runCommand('asbuilt')`;
 
 /** `top` is the height of the part with what stands on it. */
 export function waysOf({ w, d }: Size, top: number): Record<string, Way> {
