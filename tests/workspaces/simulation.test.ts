@@ -44,6 +44,12 @@ test('in an inch design a face is moved by a tenth of an inch, and a slice chang
   const cut = `__V.world.getObjectByName('simres').children.at(-1).geometry.attributes.position.getY(0)`;
   expect(await run(`[${cut}, ${STUDY}.results.vmNode === stress]`)).toEqual([5, true]);
 
+  await program.page.click('.chip', { count: 2 });
+  await type('d', '1');
+  await program.page.waitForFunction(`!document.getElementById('simLegend') && __V.bodies[0].mesh.visible`);
+  await press('Cancel');
+  await see('#simLegend', 'Safety Factor');
+
   await command('sim_finish');
   expect(await run(`[__V.bodies[0].mesh.visible, !!document.getElementById('simLegend')]`)).toEqual([
     true,

@@ -4,6 +4,7 @@ import { setTabs } from '../../app/shell/toolbar/toolbar';
 import { A } from '../../app/state';
 import { clearGlyphs, drawGlyphs } from './glyphs';
 import { kindOf } from './kind-table';
+import { modelChanged } from './model';
 import { simStopAnim } from './results/animation';
 import { drawResults, hideResults } from './results/draw';
 import { stopProbing } from './results/probe';
@@ -18,7 +19,9 @@ const resultsTab = (): string => (isGenerative() ? 'EXPLORE' : 'RESULTS');
 
 export function drawScene(): void {
   const study = simStudy();
-  const showing = stage.open && A.sim.showing && study?.results;
+  const solved = stage.open && A.sim.showing && study?.results;
+  // While a dialog tries another shape, the colours would be those of the old one.
+  const showing = solved && !modelChanged(solved.model) && solved;
   clearGlyphs();
   // Outcomes of a generative study are no field on the bodies.
   if (showing && !isGenerative()) drawResults(showing, kindOf(study));
