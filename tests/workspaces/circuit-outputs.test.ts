@@ -83,7 +83,7 @@ test('an imported part is routed, and is there at the next start; a refused grid
   expect(await script('return [kn.elecStats().traces, kn.elecAutoroute({}).unrouted]')).toEqual([0, 0]);
   await command('el_cam');
   await chooseFile('board.zip');
-  await said('ready to upload');
+  await said('the slots of U1 are drilled as round holes');
 
   page.on('dialog', question => question.accept());
   await reload();
