@@ -4,6 +4,7 @@ import type { TriMesh } from '../meshops/mesh';
 import { type Soup, soupOf } from './mesh/near';
 import { meshOfCells, type VoxelMesh } from './mesh/voxelize';
 
+export { seenAlong as turned } from './mesh/axes';
 export { boxBody } from './mesh/box';
 export { prismBody } from './mesh/prism';
 
@@ -60,10 +61,3 @@ export const sideAt = (body: TriMesh, axis: number, at: number): Soup => {
     return [0, 3, 6].every(corner => Math.abs(soup[first + corner] - at) < 1e-6);
   });
 };
-
-/** The body and its points turned by a rotation of three rows. */
-export const turned = <Values extends Float64Array>(points: Values, rows: Vec3[]): Float64Array =>
-  points.map((_, i) => {
-    const from = i - (i % 3);
-    return rows[i % 3].reduce((sum, own, q) => sum + own * points[from + q], 0);
-  });

@@ -31,7 +31,8 @@ export class Sampler {
   /** False, and every value 0, more than two cells from the material. */
   moveTo(x: number, y: number, z: number): boolean {
     const { mesh, nodes, weights } = this;
-    const { nx, ny, nz } = mesh;
+    const { nx, ny, nz, axes } = mesh;
+    if (axes) [x, y, z] = axes.map(([a, b, c]) => a * x + b * y + c * z);
     // biome-ignore format: the point in cells, and its cell
     const u = (x - mesh.x0) / mesh.hx, v = (y - mesh.y0) / mesh.hy, w = (z - mesh.z0) / mesh.hz,
       i0 = clamp(Math.floor(u), 0, nx - 1), j0 = clamp(Math.floor(v), 0, ny - 1), k0 = clamp(Math.floor(w), 0, nz - 1);

@@ -31,9 +31,10 @@ export function gauge(bodies: TriMesh[]): { wall: number; axes: number[]; volume
       { axis, origin: originOf(grid), step, count: [RAYS, RAYS, RAYS] },
       (_, from, to, entry, exit) => {
         volume += ((to - from) * area) / 3;
-        const front = normal(entry);
-        const square = Math.abs(front[axis]);
-        if (square > 0.55 && to - from > 1e-3 && dot(front, normal(exit)) < -0.9)
+        const [front, back] = [normal(entry), normal(exit)];
+        // In a bend, the way square to the inner side alone is shorter than the wall is thick.
+        const square = Math.max(Math.abs(front[axis]), Math.abs(back[axis]));
+        if (square > 0.55 && to - from > 1e-3 && dot(front, back) < -0.9)
           walls.push([(to - from) * square, area, axis]);
       },
     );

@@ -2,6 +2,7 @@
 import { clamp } from '../../../base/numbers';
 import { sub, type Vec3 } from '../../../base/vec';
 import { meshBounds, type TriMesh } from '../../meshops/mesh';
+import type { Axes } from './axes';
 import { type CellSize, cellVolume, SGN } from '../element';
 import { eachSpan } from './rays';
 
@@ -39,6 +40,8 @@ export interface VoxelMesh extends PlacedGrid {
   /** The node at each grid point, or -1. */
   nodeId: Int32Array;
   nodes: Float64Array;
+  /** Along which the grid lies, where these are not the model's. What has coordinates is in the model. */
+  axes?: Axes;
   /** Eight nodes an element, in the order of `SGN`. */
   elems: Int32Array;
   nel: number;

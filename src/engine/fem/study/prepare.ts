@@ -1,11 +1,12 @@
 // From a study to what the solvers take: a mesh, fixed DOFs, nodal forces and heat. What cannot be solved
 // throws a sentence for the user.
 import type { Progress } from '../../../base/job';
-import { len, norm, scale, type Vec3 } from '../../../base/vec';
+import { dot, len, norm, scale, type Vec3 } from '../../../base/vec';
 import type { TriMesh } from '../../meshops/mesh';
 import { cellVolume } from '../element';
 import type { StructuralMaterial } from '../materials';
 import { aligned } from '../mesh/align';
+import { type Axes, MODEL_AXES } from '../mesh/axes';
 import { nodesNearTriangles, type Soup } from '../mesh/near';
 import { withoutCrumbs } from '../mesh/pieces';
 import { meshForWalls } from '../mesh/sizing';
@@ -34,6 +35,8 @@ export interface StudyInput extends Pick<SimulationStudy, 'type' | 'meshRes' | '
   opts: StudyOptions;
   constraints: OnFaces<StudyConstraint>[];
   loads: OnFaces<StudyLoad>[];
+  /** Along which all of it is given, where these are not the model's. */
+  axes?: Axes;
 }
 
 export const grouped = (count: number): string => Math.round(count).toLocaleString();
@@ -103,10 +106,10 @@ export const heldAxes = ({ ux, uy, uz }: StudyConstraint): number[] =>
   [0, 1, 2].filter(axis => [ux, uy, uz][axis] !== false);
 
 /** The displacement along each axis, 0 where none is prescribed. */
-export const movesOf = (constraint: StudyConstraint): number[] =>
+export const movesOf = (constraint: StudyConstraint): Vec3 =>
   [constraint.dx, constraint.dy, constraint.dz].map((mm, axis) =>
     constraint.type === 'prescribed' && heldAxes(constraint).includes(axis) ? (mm ?? 0) : 0,
-  );
+  ) as Vec3;
 
 export interface Supports {
   fixed: Set<number>;
@@ -139,15 +142,15 @@ export function gravityDir(name: string): Vec3 {
 
 type Aimed = Pick<StudyLoad, 'dirMode' | 'vx' | 'vy' | 'vz' | 'flip'>;
 
-const vectorOf = ({ vx = 0, vy = 0, vz = -1 }: Aimed): Vec3 => norm([vx, vy, vz]);
+export const loadWay = ({ vx = 0, vy = 0, vz = -1 }: Aimed): Vec3 => norm([vx, vy, vz]);
 
 /** Where a load pushes at a spot with this outward normal. */
 export const loadVector = (load: Aimed, normal: Vec3): Vec3 =>
-  scale(load.dirMode === 'vector' ? vectorOf(load) : scale(normal, -1), load.flip ? -1 : 1);
+  scale(load.dirMode === 'vector' ? loadWay(load) : scale(normal, -1), load.flip ? -1 : 1);
 
 export const isMechanical = ({ type }: { type: string }): boolean => type === 'force' || type === 'pressure';
 export const lacksDirection = (load: Aimed & { type: string }): boolean =>
-  isMechanical(load) && load.dirMode === 'vector' && !len(vectorOf(load));
+  isMechanical(load) && load.dirMode === 'vector' && !len(loadWay(load));
 
 /** With the area of the faces, and the part of it that the mesh has. */
 function sharesOf(mesh: VoxelMesh, { tris }: OnFaces<StudyLoad>) {
@@ -159,7 +162,7 @@ function sharesOf(mesh: VoxelMesh, { tris }: OnFaces<StudyLoad>) {
 
 export function forcesOf(
   mesh: VoxelMesh,
-  { loads, gravity, mat }: Pick<StudyInput, 'loads' | 'gravity' | 'mat'>,
+  { loads, gravity, mat, axes = MODEL_AXES }: Pick<StudyInput, 'loads' | 'gravity' | 'mat' | 'axes'>,
 ) {
   const F = new Float64Array(3 * mesh.nnode);
   const push = (node: number, along: Vec3, size: number) => {
@@ -174,7 +177,7 @@ export function forcesOf(
   }
   if (gravity.on) {
     const weight = (cellVolume(mesh) * mat.rho * (gravity.g || STANDARD_GRAVITY)) / 8000;
-    const down = gravityDir(gravity.dir);
+    const down = axes.map(axis => dot(axis, gravityDir(gravity.dir))) as Vec3;
     for (const node of mesh.elems) push(node, down, weight);
   }
   return F;

@@ -1,9 +1,11 @@
 // The triangles that results are painted on: a body's own, split until they are about as small as the cells,
 // and the face of a cut.
 import { clamp } from '../../../base/numbers';
-import { elementFinder } from '../mesh/neighbours';
+import type { Vec3 } from '../../../base/vec';
+import { elementsByCell } from '../mesh/neighbours';
 import { Sampler } from '../mesh/sample';
 import { countsOf, originOf, stepsOf, type VoxelMesh } from '../mesh/voxelize';
+import { largest, smallest } from '../solver/vectors';
 import { areaOf } from './faces';
 
 /** Three corners for each triangle. */
@@ -92,24 +94,37 @@ export function sampled(
   return out;
 }
 
-export const cutAt = (mesh: VoxelMesh, { ax, t }: { ax: number; t: number }): number =>
-  originOf(mesh)[ax] + clamp(t, 0.001, 0.999) * countsOf(mesh)[ax] * stepsOf(mesh)[ax];
+/** Along the axes of the model. */
+function gridOf(mesh: VoxelMesh): { origin: Vec3; step: Vec3; count: Vec3 } {
+  if (!mesh.axes) return { origin: originOf(mesh), step: stepsOf(mesh), count: countsOf(mesh) };
+  const along = [0, 1, 2].map(q => mesh.nodes.filter((_, i) => i % 3 === q));
+  const origin = along.map(smallest) as Vec3;
+  const count = along.map((all, q) => Math.ceil((largest(all) - origin[q]) / mesh.h)) as Vec3;
+  return { origin, step: [mesh.h, mesh.h, mesh.h], count };
+}
+
+export function cutAt(mesh: VoxelMesh, { ax, t }: { ax: number; t: number }): number {
+  const { origin, step, count } = gridOf(mesh);
+  return origin[ax] + clamp(t, 0.001, 0.999) * count[ax] * step[ax];
+}
 
 /** Two triangles for each cell that the plane at `cut` along an axis passes through, if most of it is material. */
 export function cutFace(mesh: VoxelMesh, axis: number, cut: number): Float32Array {
-  const elementAt = elementFinder(mesh);
-  const isSolid = (e: number) => e >= 0 && (mesh.share?.[e] ?? 1) >= 0.5;
-  const [origin, step, count] = [originOf(mesh), stepsOf(mesh), countsOf(mesh)];
+  const [elements, at] = [elementsByCell(mesh), new Sampler(mesh)];
+  const isSolid = (p: Vec3) =>
+    at.moveTo(...p) && !at.outside && (mesh.share?.[elements[at.cell]] ?? 1) >= 0.5;
+  const { origin, step, count } = gridOf(mesh);
   const [u, v] = [(axis + 1) % 3, (axis + 2) % 3];
-  const [cell, point, points] = [[0, 0, 0], [cut, cut, cut], [] as number[]];
-  cell[axis] = clamp(Math.floor((cut - origin[axis]) / step[axis]), 0, count[axis] - 1);
-  for (cell[v] = 0; cell[v] < count[v]; cell[v]++)
-    for (cell[u] = 0; cell[u] < count[u]; cell[u]++)
-      if (isSolid(elementAt(cell[0], cell[1], cell[2])))
-        for (const corner of [0, 1, 3, 0, 3, 2]) {
-          point[u] = origin[u] + (cell[u] + (corner & 1)) * step[u];
-          point[v] = origin[v] + (cell[v] + (corner >> 1)) * step[v];
-          points.push(...point);
-        }
+  const [point, points]: [Vec3, number[]] = [[cut, cut, cut], []];
+  for (let j = 0; j < count[v]; j++)
+    for (let i = 0; i < count[u]; i++) {
+      const put = (right: number, up: number) => {
+        point[u] = origin[u] + (i + right) * step[u];
+        point[v] = origin[v] + (j + up) * step[v];
+        return point;
+      };
+      if (isSolid(put(0.5, 0.5)))
+        for (const corner of [0, 1, 3, 0, 3, 2]) points.push(...put(corner & 1, corner >> 1));
+    }
   return new Float32Array(points);
 }

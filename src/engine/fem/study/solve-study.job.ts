@@ -29,6 +29,7 @@ import {
   studyMesh,
   UNSOLVED,
 } from './prepare';
+import { axesFor, inModel, turnedStudy } from './turned';
 import type { Solved, StudyType } from './types';
 
 interface Run extends StudyInput {
@@ -270,8 +271,13 @@ const SOLVERS: Partial<Record<StudyType, Solver>> = {
   ...{ fatigue, modal, thermal, thermalstress, buckling, nonlinear, event },
 };
 
-export const solveStudy = job('solve-study', (input: StudyInput, progress): Solved => {
+function solve(input: StudyInput, progress: Progress): Solved {
   const { mesh, warnings } = studyMesh(input);
   const solved = SOLVERS[input.type]!({ ...input, mesh, progress, warnings });
   return { ...solved, mesh, mat: input.mat, mass: mass(mesh, input.mat.rho), warnings };
+}
+
+export const solveStudy = job('solve-study', (input: StudyInput, progress): Solved => {
+  const axes = axesFor(input);
+  return axes ? inModel(solve(turnedStudy(input, axes), progress), axes) : solve(input, progress);
 });
