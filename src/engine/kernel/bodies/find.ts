@@ -1,6 +1,16 @@
-import { dist, dot, m4Inverse, sub, type Vec3 } from '../../../base/vec';
+import { dist, dot, m4Inverse, scale, sub, type Vec3 } from '../../../base/vec';
 import { notThere } from '../missing';
-import { bounds, moved, roughBounds } from '../occt';
+import {
+  bounds,
+  common,
+  faceCentre,
+  facesOf,
+  isFlatFace,
+  moved,
+  normalAt,
+  roughBounds,
+  translated,
+} from '../occt';
 import { frameMatrix, planeFromNormal } from '../planes';
 import type { BodyRecord, KernelShape } from '../types';
 
@@ -56,6 +66,21 @@ export function restsOn({ shape }: BodyRecord, p: Vec3, into: Vec3): boolean {
   const isUpright = into.some(v => Math.abs(v) > 1 - 1e-12);
   return !isUpright && bounds(moved(shape, m4Inverse(frameMatrix(planeFromNormal(p, into)))))[1][2] < 1e-4;
 }
+
+/**
+ * Whether a tool that begins a little above the face at `p` meets a body above it alone: a lid rests on that face, and
+ * has a rim or a hinge that goes on down beside it.
+ */
+export function meetsAbove({ shape }: BodyRecord, tool: KernelShape, p: Vec3, into: Vec3): boolean {
+  const rests = (face: KernelShape) =>
+    isFlatFace(face) &&
+    dot(normalAt(face), into) > 1 - 1e-9 &&
+    Math.abs(dot(sub(faceCentre(face), p), into)) < 1e-4;
+  if (shape.faceted || !facesOf(shape).some(rests)) return false;
+  return !facesOf(common(shape, [translated(tool, scale(into, BELOW))])).length;
+}
+/** More than tools stand out. */
+const BELOW = 0.02;
 
 /** What the bodies of a circuit board have before their own names, if this is its copper. */
 export const boardUnder = ({ key }: Pick<BodyRecord, 'key'>): string | undefined =>

@@ -2,7 +2,7 @@
 import { toRadians } from '../../../../base/numbers';
 import { dot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { getPt } from '../../../sketchcore';
-import { applyOp, depthOfBox, lengthThrough, restsOn, threadBore } from '../../bodies';
+import { applyOp, depthOfBox, lengthThrough, meetsAbove, restsOn, threadBore } from '../../bodies';
 import { evaluation, keepInRecord, lengthOr, sizeOr, warn, warnLost } from '../../evaluation';
 import {
   bboxOverlap,
@@ -169,8 +169,9 @@ feature('hole', (f, bodies, sketches, ctx) => {
     const tool = translated(drill.shape, p);
     // Beside the body that it was put on, a hole must not hit another one.
     if (!(found ? [found.body] : bodies).some(b => bboxOverlap(b.shape, tool))) return [];
-    for (const b of bodies)
-      if (!cuts.has(b) && bboxOverlap(b.shape, tool) && (mouth.length || !restsOn(b, p, into))) cuts.add(b);
+    const isMissed = (b: BodyRecord) =>
+      !mouth.length && (restsOn(b, p, into) || (b !== found?.body && meetsAbove(b, tool, p, into)));
+    for (const b of bodies) if (!cuts.has(b) && bboxOverlap(b.shape, tool) && !isMissed(b)) cuts.add(b);
     const frame = frameMatrix(planeFromNormal(p, into));
     if (drill.bore) rename(tool, part => partOf(keys[i], part, drill.bore!), frame);
     nameNew(tool, keys[i], frame);

@@ -94,6 +94,9 @@ describe('hole', () => {
     const sketch = { id: 's', type: 'sketch', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1] }, entities: [{ id: 'e', t: 'circle', c: [0, 0], r: 9 }] }; // biome-ignore format: a record
     const grid = { id: 'g', type: 'geopattern', sketch: 's', shape: 'circle', size: 3, spacing: 5, depth: 2 };
     expect(built(plate, lid, sketch, grid).faces[1]).toBe(6);
+    const rim = { ...block('r', [-5, -30], [5, -21], 14, 4), op: 'join' };
+    const bridge = { ...block('b', [-5, -25], [5, 5], 8, 10), op: 'new' };
+    expect(built(plate, bridge, rim, drill).faces[1]).toBe(built(plate, bridge, rim).faces[1]);
     expect(built(plate, block('l', [-5, -5], [5, 5], 8, 9), drill).volumes[1]).toBeCloseTo(
       800 - bore(3, 1),
       0,
