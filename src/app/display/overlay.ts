@@ -5,6 +5,7 @@ import { addTo } from '../../base/maps';
 import type { Vec3 } from '../../base/vec';
 import type { FaceGroup, KernelShape } from '../../engine/kernel/types';
 import type { DisplayedBody, DisplayedEdge } from '../../viewer/types';
+import { pointNow } from '../commands/kit/before';
 import { keepSelectionSaid } from '../selection/said';
 import { piecesOf, placesOf } from '../selection/pieces';
 import type { SelectionItem } from '../selection/types';
@@ -74,7 +75,7 @@ const faceOn = (body: DisplayedBody | undefined, item: SelectionItem) =>
 export function dotsOf(item: SelectionItem): Vec3[] {
   if (item.kind !== 'point' && (!A.cmd || edgeOn(bodyOf(item), item) || faceOn(bodyOf(item), item)))
     return [];
-  const places = item.kind === 'point' ? [item.point] : placesOf(item);
+  const places = item.kind === 'point' ? [A.cmd ? pointNow(item, A.cmd) : item.point] : placesOf(item);
   return 'body' in item ? places.map(p => seenOn(item.body, p)) : places;
 }
 
