@@ -171,8 +171,8 @@ export interface Command<V = Values> {
   known: Map<string, DialogField>;
   /** The record being edited, as it was when the dialog opened. */
   record: FeatureRecord | null;
-  /** Fields of the edited record that this dialog writes; the others are kept. */
-  owned: Set<string>;
+  /** What the dialog makes of the edited record as it is. Fields that are not in it are kept. */
+  asOpened: Partial<FeatureRecord>;
   _shown?: Values;
   _dragBase?: any;
   /** What was selected beside the one pick of a field. */

@@ -107,7 +107,10 @@ export const wayOf = ({ start = 0, length = 0 }: DatumAxis): [number, number] =>
 /** Holds a drive within the joint's limits, which count from its own zero, and on its path. */
 export function clampDrive(joint: Joint | undefined, drive: Partial<Drive>): Drive {
   let [angle, dist] = [Number(drive.angle) || 0, Number(drive.dist) || 0];
-  const { limits, axis, captured = AT_REST } = joint ?? {};
+  const { kind, limits, axis, captured = AT_REST } = joint ?? {};
+  // It may have been driven before it became another kind.
+  if (kind && !turns(kind)) angle = 0;
+  if (kind && !slides(kind)) dist = 0;
   const within = (value: number, from: number, { min = -Infinity, max = Infinity }) =>
     clamp(value, min - from, max - from);
   if (limits?.angle) angle = within(angle, captured.angle, { min: limits.amin, max: limits.amax });

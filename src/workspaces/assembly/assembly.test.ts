@@ -21,7 +21,7 @@ import { notes } from '../../ui/messages';
 import { insertComponentFile } from './commands/components';
 import { manifest } from './manifest';
 import { contactPairs } from './motion/contact';
-import { applyDrive, jointLabel, movingJoints } from './motion/drives';
+import { applyDrive, jointLabel, movingJoints, poseShown } from './motion/drives';
 
 // A cube of 20, a post of 10 x 10 x 30 at x = 100, and a loose plate.
 const features = [
@@ -170,6 +170,33 @@ test('an as-built joint moves nothing, also after it is made a hinge', () => {
   fill({ at: point('b', [100, 0, 30]) });
   closeCommand(true);
   expect([last().comp1, last().kind, post()]).toEqual(['A', 'revolute', before]);
+});
+
+test('a driven hinge that becomes a slide is not turned any more, and is called so', () => {
+  make('joint', hinge);
+  const { id } = last();
+  A.drive[id] = { angle: 90, dist: 0 };
+  editFeature(id);
+  fill({ jtype: 'slider' });
+  expect(poseShown().values[id]).toEqual({ angle: 0, dist: 0 });
+  closeCommand(true);
+  expect([last().name, movingJoints().length]).toEqual(['Slider Joint', 1]);
+  // What has been taken out since has nothing to drive.
+  A.features.push({ id: 'r', type: 'remove', body: 'b' });
+  rebuild();
+  expect(movingJoints()).toEqual([]);
+});
+
+test('a part that is joined to a driven one is shown there before OK, too', () => {
+  A.features.push({ id: 'C', type: 'component' }, block('c', [195, -5], [205, 5], 9));
+  make('joint', hinge);
+  A.drive[last().id] = { angle: 90, dist: 0 };
+  rebuild();
+  openCommand('joint');
+  fill({ c1: point('b', [0, 0, 50]), c2: point('c', [200, 0, 0], [0, 0, -1]) });
+  const { places } = poseShown();
+  closeCommand(false);
+  expect(places.get('C')).toEqual(places.get('B'));
 });
 
 test('lists tell joints and holes of one name apart', () => {

@@ -32,7 +32,7 @@ export class LiveCommand implements Command {
   collapsed: Record<string, boolean> = {};
   exprs: Record<string, string> = {};
   typed: Record<string, TypedText> = {};
-  owned = new Set<string>();
+  asOpened: Command['asOpened'] = {};
   error = '';
   spared: Command['spared'];
   asks = false;

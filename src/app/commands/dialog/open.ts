@@ -22,7 +22,7 @@ import { showStored } from '../kit/before';
 import { areasAfter } from '../kit/profiles';
 import { problemOf, standsFor, unreadable } from './numbers';
 import { previewText, settleJoins } from './operation';
-import { editedRecord, makeRecord, ownedFields } from './record';
+import { editedRecord, madeAsOpened, makeRecord } from './record';
 import '../state';
 import { CMDS, makerOf } from '../table';
 import type { Command } from '../types';
@@ -42,7 +42,7 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
   A.cmdId = id;
   if (record) {
     showStored(cmd);
-    cmd.owned = ownedFields(cmd);
+    cmd.asOpened = madeAsOpened(cmd);
   }
   if (!record) preselect(cmd);
   A.selection = [];
@@ -185,7 +185,7 @@ export function fieldsOf(record: FeatureRecord): string[] {
   const def = makerOf(record)?.[1];
   if (!def?.build) return [];
   try {
-    return [...ownedFields(new LiveCommand(def, record))];
+    return Object.keys(madeAsOpened(new LiveCommand(def, record)));
   } catch {
     return [];
   }

@@ -35,11 +35,12 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   const record = { ...made } as FeatureRecord;
   if (old) {
     for (const [key, value] of Object.entries(old)) {
-      if (!(key in made) && !OWN.has(key) && !LEARNT.has(key) && !cmd.owned.has(key)) record[key] = value;
+      if (!(key in made) && !OWN.has(key) && !LEARNT.has(key) && !(key in cmd.asOpened)) record[key] = value;
     }
     record.refs ??= refsLeft(old.refs, values);
     record.group = old.group;
-    record.name = old.name || record.name;
+    // A name that the dialog gave tells the kind, which may have changed.
+    if (old.name && old.name !== cmd.asOpened.name) record.name = old.name;
   }
   const touching = touchingRefs(values, cmd);
   if (touching) record.refs = { ...record.refs, ...touching };
@@ -112,12 +113,11 @@ function placesOf(item: Picked<'face' | 'edge' | 'point'>): Vec3[] {
   return line === 'z' ? [item.mid] : [item.mid, line.a];
 }
 
-/** The fields that the dialog writes for the record it was opened on. */
-export function ownedFields(cmd: Command): Set<string> {
+/** What the dialog makes of the record that it was opened on. */
+export function madeAsOpened(cmd: Command): Command['asOpened'] {
   try {
-    const made = cmd.def.build?.(valuesBefore(cmd), cmd);
-    return new Set(Object.keys(made ?? {}));
+    return cmd.def.build?.(valuesBefore(cmd), cmd) ?? {};
   } catch {
-    return new Set(); // picks that have to be made anew: then only what is written replaces
+    return {}; // picks that have to be made anew: then only what is written replaces
   }
 }

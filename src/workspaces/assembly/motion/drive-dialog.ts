@@ -174,10 +174,21 @@ const drive = command<{ joint: string }>({
 
 addCommands({ drive });
 
+function whyStill(id: string): string {
+  const joint = A.features.find(f => f.id === id);
+  const name = joint?.name ?? 'This joint';
+  if (joint?.suppressed) return `${name} is suppressed`;
+  if (A.result.errors[id]) return `${name}: ${A.result.errors[id]}`;
+  return (joint?.kind ?? 'rigid') === 'rigid'
+    ? `${name} holds its parts fast — edit it and choose another Type, such as Revolute`
+    : `${name} has nothing to move`;
+}
+
 driveJoint.fill((id, swinging) => {
-  runCommand('drive');
   const joint = jointOf(id);
-  if (!A.cmd || A.cmdId !== 'drive' || !joint) return;
+  if (!joint) return void toast(whyStill(id), 'err');
+  runCommand('drive');
+  if (!A.cmd || A.cmdId !== 'drive') return;
   A.cmd.values.joint = id;
   renderDialog();
   if (swinging) animate(joint);
