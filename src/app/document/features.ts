@@ -1,6 +1,8 @@
 // What is done to one feature of the timeline, whichever menu it was chosen from.
 import type { FeatureRecord } from '../../engine/kernel/types';
+import { someInWords } from '../../base/words';
 import { ask, toast } from '../../ui/messages';
+import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import { rebuild } from './rebuild';
 import { removeFeature } from './timeline';
@@ -9,18 +11,32 @@ import { snapshot } from './undo';
 export function deleteFeature(id: string): void {
   const f = A.features.find(one => one.id === id);
   if (!f) return;
+  const held = f.type === 'component' ? bodiesIn(id) : [];
+  const joints = A.features.filter(({ type, comp2 }) => PLACING.includes(type) && isMadeBy(id, comp2));
   snapshot();
   if (A.tlSel === id) A.tlSel = null;
-  if (f.type === 'component') deleteComponent(f);
-  else {
-    removeFeature(id);
-    rebuild();
-  }
+  for (const joint of joints) removeFeature(joint.id);
+  if (f.type === 'component') dissolve(f);
+  else removeFeature(id);
+  if (held.length) A.selection = held.map(body => ({ kind: 'body', body }));
+  rebuild();
+  updateSelInfo();
+  const names = joints.map(joint => joint.name ?? joint.type);
+  const along = names.length ? `, and with it ${someInWords(names)}` : '';
+  const rest = held.length ? ` — press Delete to take ${held.length > 1 ? 'them' : 'it'} out, too` : '';
+  if (names.length || f.type === 'component')
+    toast(`${f.name ?? f.type} is deleted${along}.${whereNow(held)}${rest}`);
 }
 
+/** What puts a component in its place has nothing to move without it. */
+const PLACING = ['joint', 'constraint'];
+const isMadeBy = (id: string, comp?: string): boolean => comp === id || !!comp?.startsWith(`${id}:`);
+
+const bodiesIn = (id: string): string[] =>
+  A.result.bodies.flatMap(({ comp, key }) => (comp === id ? key : []));
+
 /** What it held goes to the design: else whatever is made after it would join the component before it. */
-function deleteComponent({ id, name = 'Component', parent = null, activate }: FeatureRecord): void {
-  const held = A.result.bodies.flatMap(({ comp, key }) => (comp === id ? key : []));
+function dissolve({ id, parent = null, activate }: FeatureRecord): void {
   if (activate === false) removeFeature(id);
   else {
     const design = { id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null };
@@ -32,8 +48,14 @@ function deleteComponent({ id, name = 'Component', parent = null, activate }: Fe
     // What is joined to it stays joined to its bodies.
     if (f.comp1 === id) f.comp1 = null;
   }
+}
+
+export function switchSuppressed(f: FeatureRecord): void {
+  const held = f.type === 'component' ? bodiesIn(f.id) : [];
+  snapshot();
+  f.suppressed = !f.suppressed;
   rebuild();
-  toast(`${name} is deleted.${whereNow(held)}`);
+  if (f.suppressed && held.length) toast(`${f.name ?? 'Component'} is suppressed.${whereNow(held)}`);
 }
 
 function whereNow(keys: string[]): string {

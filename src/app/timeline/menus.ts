@@ -4,7 +4,7 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import type { MenuEntry, MenuItem } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { editFeature } from '../commands/dialog/open';
-import { deleteFeature, renameFeature } from '../document/features';
+import { deleteFeature, renameFeature, switchSuppressed } from '../document/features';
 import { drawBrowser } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
 import { snapshot } from '../document/undo';
@@ -34,10 +34,7 @@ const step = (change: () => void) => () => {
 };
 
 export const suppressEntry = (f: FeatureRecord, what = ''): MenuEntry =>
-  entry(
-    `${f.suppressed ? 'Unsuppress' : 'Suppress'} ${what}`.trim(),
-    step(() => (f.suppressed = !f.suppressed)),
-  );
+  entry(`${f.suppressed ? 'Unsuppress' : 'Suppress'} ${what}`.trim(), () => switchSuppressed(f));
 
 export function featureMenu(index: number, x: number, y: number): void {
   const f = A.features[index];

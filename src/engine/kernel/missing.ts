@@ -38,6 +38,9 @@ export const whyMissing = (key: unknown, gone: string): string => stateOf(key)?.
 /** For one that cannot. */
 export const notThere = (key: unknown, gone: string): Error => new Error(stateOf(key)?.join(' — ') ?? gone);
 
+/** The cure where a part of an assembly is deleted. */
+export const PICK_ANOTHER = ' — edit this and pick another part, or delete it too';
+
 /** A face or edge that was picked, and that the model no longer has. The dialog marks which it is. */
 export const pickGone = (what: string): Error =>
   new Error(

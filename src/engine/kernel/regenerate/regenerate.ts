@@ -77,6 +77,7 @@ export function regenerate(
     if (!f.suppressed && isPending(f, features)) storing = false;
     // Work that is done later is found again by its shape, which only the cache keeps.
     if (!f.suppressed) evaluate(f, result, ctx, storing && !!options.defer);
+    else if (f.type === 'component' && f.activate !== false) comps.active = null;
     if (result.waiting) break;
     if (!storing) continue;
     const lost = !!state.notes[f.id]?.lost?.length;

@@ -26,7 +26,7 @@ import { AT_REST, copyNumbers, placementOf, standing } from '../../../motion/joi
 import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';
 import { orZero } from '../../evaluation';
-import { notThere } from '../../missing';
+import { notThere, PICK_ANOTHER } from '../../missing';
 import { moved, tagCopy } from '../../occt';
 import { follow, frameNow, type Seat, seatOn } from '../../picks';
 import type { BodyRecord, FeatureOf, Placement, RegenContext, Resolvers, Seated } from '../../types';
@@ -68,7 +68,8 @@ const PLACEMENTS: Record<ConstraintKind, (c: Faces) => Mat4> = {
 };
 
 feature('constraint', (f, bodies, _sketches, ctx) => {
-  if (!ctx.comps.list.some(c => c.id === f.comp2)) throw notThere(f.comp2, 'Component 2 is missing');
+  if (!ctx.comps.list.some(c => c.id === f.comp2))
+    throw notThere(f.comp2, `Component 2 is missing${PICK_ANOTHER}`);
   if (!Object.hasOwn(PLACEMENTS, f.kind)) return;
   const { isWhole } = ctx;
   const fixed = { bodies: fixedBodies(bodies, f, ctx), isWhole };
@@ -161,7 +162,7 @@ function otherSide(
 /** Each copy sits on its target as the source sits on the other side of its joint. */
 feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const source = ctx.comps.list.find(c => c.id === f.comp);
-  if (!source) throw notThere(f.comp, 'Component is missing');
+  if (!source) throw notThere(f.comp, `Component is missing${PICK_ANOTHER}`);
   const joint = ctx.features.find(
     j => j.type === 'joint' && !j.suppressed && (j.comp1 === source.id || j.comp2 === source.id),
   ) as FeatureOf<'joint'> | undefined;

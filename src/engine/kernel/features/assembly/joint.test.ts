@@ -98,7 +98,10 @@ test('bodies belong to the active component, or to the one that takes them', () 
     { ...box, id: 'taken' },
     { id: 'd', type: 'component', activate: false, parent: 'a', bodies: ['taken'] },
     { ...box, id: 'after' },
+    { id: 'e', type: 'component' },
+    { id: 'off', type: 'component', suppressed: true },
+    { ...box, id: 'left' },
   );
-  expect(bodies.map(b => b.comp)).toEqual(['a', 'b', 'c', undefined, 'd', undefined]);
+  expect(bodies.map(b => b.comp)).toEqual(['a', 'b', 'c', undefined, 'd', undefined, undefined]);
   expect(comps.list[3]).toEqual({ id: 'd', name: 'Component', parent: 'a', transform: null });
 });
