@@ -111,13 +111,16 @@ test('two edges of which one is round mean its centre line; an arc of an older d
   expect([d.o, d.n.map(Math.abs)]).toEqual([near([6, 6, 10]), near([0, 1, 0])]);
 });
 
-test('a plane square to an edge goes with the edge', () => {
-  const block = (h: number): FeatureRecord[] => [{ id: 'b', type: 'box', w: 20, d: 20, h }];
+test('a plane square to an edge goes with the edge, also along it', () => {
+  const block = (h: number, x = 0): FeatureRecord[] => [
+    { id: 'b', type: 'box', w: 20, d: 20, h, at: [x, 0, 0] },
+  ];
   const record = { type: 'plane', kind: 'perpendicular', edge: { mid: [0, 10, 10], point: [0, 10, 10] } };
   const { refs } = made(record, block(10));
   const { planes, remaps } = made({ ...record, refs: refs.d }, block(15));
   expect(planes.d.o).toEqual(near([0, 10, 15]));
   expect(remaps.d).toEqual([[[0, 10, 10], near([0, 10, 15])]]);
+  expect(made({ ...record, refs: refs.d }, block(10, 4)).planes.d.o).toEqual(near([4, 10, 10]));
 });
 
 test.each<[string, object, Vec3, Vec3]>([

@@ -119,8 +119,9 @@ const KINDS: Record<string, PlaneKind> = {
   perpendicular(f, _base, bodies) {
     if (!f.edge) return null;
     const edge = edgeOf(bodies, f.edge);
-    const { point } = f.edge;
-    const isOnEdge = point && distanceTo(edge, point) < 0.001; // the edge may have moved
+    const { mid, point } = f.edge;
+    // The middle was meant, wherever that is now. Scripts can name another point, and the edge may have moved away from it.
+    const isOnEdge = point && !near3(mid, point, 1e-6) && distanceTo(edge, point) < 0.001;
     return planeFromNormal(isOnEdge ? point : pointOnEdge(edge, 0.5), tangentAt(edge, 0.5));
   },
 

@@ -166,6 +166,14 @@ describe('patterns', () => {
     expect([2, 4].map(drilled)).toEqual([2, 4].map(d => expect.closeTo(1e5 - 7.5 * Math.PI * d * d, 2)));
   });
 
+  test('a hole is repeated where a move has taken it', () => {
+    const hole = { id: 'h', type: 'hole', p: [30, 0, 10], n: [0, 0, 1], diameter: 2, depth: 3 };
+    const laid = { id: 'm', type: 'move', body: 'b', t: [7, 0, 200], rx: 90 };
+    const rows = { id: 'p', type: 'pattern', feature: 'h', nx: 4, dx: -10 };
+    const { volumes, warning } = built(block('b', [-50, -50], [50, 50], 10), hole, laid, rows);
+    expect([volumes, warning]).toEqual([[expect.closeTo(1e5 - 12 * Math.PI, 2)], '']);
+  });
+
   test('holes are repeated, each its own way in', () => {
     const plate = block('b', [-50, -50], [50, 50], 10);
     const hole = { id: 'h', type: 'hole', p: [30, 0, 10], n: [0, 0, 1], diameter: 2, through: true };

@@ -157,7 +157,7 @@ feature('hole', (f, bodies, sketches, ctx) => {
     if (!found && !onSketch && before && !isFree(before)) isLoose = true;
     ways.push(scale(into, -1));
     if (found && !f.copies) seats.push({ ...found, point: p });
-    places.push({ p, key: keys[i] });
+    places.push({ p, key: keys[i], on: found?.body.key });
     if (evaluation.CUR && !f.copies) (evaluation.CUR.refs[pickKey(p)] ??= onNothing()).id = keys[i];
     const thread = f.tapped && f.modeled ? threadLength(f, reach) : 0;
     const form = stages(f, thread ? sizeOr(f.minor, 0.85 * f.diameter, 'minor diameter') : f.diameter, depth);
