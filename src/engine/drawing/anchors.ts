@@ -1,9 +1,10 @@
 // The points of the model's edges that annotations hold on to, and how one is found again.
-import { cross, dist as dist3, dot, len, mid, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
+import { cross, dist as dist3, dot, len, mid, near3, norm, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, normAng } from '../../base/vec2';
 import { groupBy } from '../../base/maps';
 import { isRounding, sameEdge, withNeighbours } from '../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
+import { cornerOf, facesAt, shareWall } from './corners';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from './engine';
 import type { DrawingView, EdgeRef, Landmark } from './types';
@@ -16,6 +17,8 @@ export interface Anchor {
   closed?: boolean;
   /** The body that its own was cut off, or that itself. */
   home: string;
+  /** Of its body. */
+  edges: ModelEdge[];
 }
 
 type Place = Pick<EdgeRef, 'at' | 'p' | 'out' | 'r'>;
@@ -82,6 +85,7 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
           seen: toView(frame, place.p),
           closed: one.arc?.closed,
           home,
+          edges,
         }),
       ),
     );
@@ -161,14 +165,30 @@ const isCoaxial = ({ round: a }: EdgeRef, { round: b }: EdgeRef) =>
 
 const OTHERS = 16;
 
-/** What is stored of an anchor. */
-export function refTo(anchors: Anchor[], { ref }: Anchor, off?: Vec2): EdgeRef {
+/** The faces that meet at an end of a straight edge, or at both of it around its middle. */
+function meetsAt({ ref: { at, edge, round, p }, edges }: Anchor): string[][] | undefined {
+  if (round || at === 'side') return undefined;
+  const ends = at === 'middle' ? [edges[edge].pts[0], edges[edge].pts.at(-1)!] : [p];
+  const meets = ends.flatMap(end => [facesAt(edges, end)].filter(names => !!names));
+  return meets.length === ends.length ? meets : undefined;
+}
+
+/** What is stored of an anchor. The names are those that it had `before`, when it was picked. */
+export function refTo(anchors: Anchor[], found: Anchor, off?: Vec2, before?: EdgeRef | null): EdgeRef {
+  const { ref } = found;
   // Holes beside each other are told apart by their middle lines.
   const alike = alikeOf(anchors, ref).filter(one => !ref.round || isCoaxial(ref, one.ref));
   const near = alike.sort((a, b) => dist3(a.ref.p, ref.p) - dist3(b.ref.p, ref.p));
   const others = new Set(near.map(one => markOf(one.ref)));
   others.delete(markOf(ref));
-  return { ...structuredClone(ref), others: [...others].slice(0, OTHERS), off };
+  const [name, meets] = [before?.name ?? ref.name, before?.meets ?? meetsAt(found)];
+  return structuredClone({
+    ...ref,
+    others: [...others].slice(0, OTHERS),
+    off,
+    name,
+    ...(meets && { meets }),
+  });
 }
 
 /** After a change of sizes. The kernel keeps the order of edges along one axis, but not that of holes beside each other. */
@@ -218,6 +238,36 @@ function middleOf(pieces: Anchor[], anchors: Anchor[], frame: ViewFrame): Anchor
 const inLine = ([{ ref: first }, ...others]: Anchor[]) =>
   others.every(({ ref }) => len(cross(sub(ref.p, first.p), first.out)) < SAME);
 
+/** A corner between flat faces, or the middle between two; also where these have been rounded since. */
+function atFaces(anchors: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | undefined {
+  if (!old.meets) return undefined;
+  const bodies = [...new Map(anchors.map(one => [one.ref.body, one])).values()];
+  const own = bodies.find(({ ref }) => ref.body === old.body);
+  const near = own ? [own, ...bodies.filter(one => one !== own && one.home === own.home)] : bodies;
+  const corners = old.meets.flatMap(
+    names => near.map(one => ({ one, p: cornerOf(one.edges, names)! })).find(({ p }) => p) ?? [],
+  );
+  if (corners.length < old.meets.length) return undefined;
+  const [{ one }] = corners;
+  const p = mid(corners[0].p, corners.at(-1)!.p);
+  const there = anchors.filter(
+    ({ ref, home }) => home === one.home && ref.at === old.at && !ref.round && near3(ref.p, p, SAME),
+  );
+  if (there.length)
+    return there.reduce((best, other) =>
+      agreement(old, other.ref) > agreement(old, best.ref) + SAME ? other : best,
+    );
+  const { body, among, box } = one.ref;
+  return { ...one, ref: { ...old, body, among, box, p }, seen: toView(frame, p), closed: false };
+}
+
+/** A hole whose rim was bevelled, or sunk, goes on where its wall is. */
+const onWall = (alike: Anchor[], old: EdgeRef): Anchor | undefined => {
+  const own = alike.filter(({ ref, edges }) => shareWall(edges, old.name, ref.name));
+  const found = own.length ? own : alike.filter(({ ref }) => isCoaxial(old, ref) && keptRadius(old, ref));
+  return found.length ? resized(found, old) : undefined;
+};
+
 /** Where edges have come or gone, undefined rather than a guess. `round` asks for a circle that faces the viewer. */
 export function findAgain(
   anchors: Anchor[],
@@ -226,12 +276,15 @@ export function findAgain(
   round: boolean,
   successor: Successor,
 ): Anchor | undefined {
+  const corner = atFaces(anchors, old, frame);
+  if (corner) return corner;
   const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
   const whole = (pieces: Anchor[]) => middleOf(pieces, anchors, frame);
   const named = byName(alike, old, whole);
   // Its body may have been joined to another one, or have come apart from that.
   const others = () => alikeOf(anchors, old, true).filter(({ ref }) => !round || ref.r);
-  if (named !== null) return named ?? byName(others(), old, whole) ?? undefined;
+  if (named !== null)
+    return named ?? byName(others(), old, whole) ?? (old.round ? onWall(alike, old) : undefined);
   const only = (found: Anchor[]) =>
     found.every(({ seen, ref }) => dist(seen, found[0].seen) < SAME && (!round || ref.r === found[0].ref.r))
       ? found[0]

@@ -1,5 +1,5 @@
-// Drawings of random blocks that are resized, drilled, grooved, parted and joined: every dimension tells the new size, or
-// that it is lost, and labels, details and sections stay on what they were put on.
+// Drawings of random blocks that are resized, rounded, drilled, grooved, parted and joined: every dimension tells the
+// new size, or that it is lost, and labels, details and sections stay on what they were put on.
 import { beforeAll, expect, test } from 'vitest';
 import { type Dice, dice } from '../../base/dice.test-kit';
 import { add, type Vec3 } from '../../base/vec';
@@ -22,7 +22,7 @@ const PARTS = Number(process.env.PARTS) || 4;
 
 beforeAll(loadKernel);
 
-const STEPS = ['groove', 'corner', 'split', 'rib', 'drill', 'extra', 'join'] as const;
+const STEPS = ['groove', 'corner', 'split', 'rib', 'drill', 'extra', 'join', 'round', 'bevel'] as const;
 interface Plan {
   size: Vec3;
   pocket: { x: number; w: number; d: number; deep: number /** Of one corner. */; r: number };
@@ -87,6 +87,8 @@ function records({ size: [w, d, h], pocket, holes: [a, b], groove, cut, on, by }
     box('rib', [4, pocket.d, pocket.deep - 1], add([pocket.x, 0, h - pocket.deep], by), { op: 'join' }),
     box('k', [6, 5, 7], add([-w / 2 + 8, -d / 2 + 6, h], by)),
     { id: 'join', type: 'combine', op: 'join', target: 'b', tool: 'k' },
+    { id: 'round', type: 'fillet', radius: 3, edges: [add([-w / 2, -d / 2, h / 2], by)] },
+    { id: 'bevel', type: 'chamfer', distance: 0.7, edges: [add([a.x, a.y + a.dia / 2, h], by)] },
     { id: 'split', type: 'splitbody', body: 'b', plane: { o: add([cut, 0, 0], by), n: [1, 0, 0] } },
   ];
   return all.map(f => ({ ...f, suppressed: f.id in on && !on[f.id as keyof Plan['on']] })) as any;
@@ -157,6 +159,8 @@ test('sizes and labels follow the model', () => {
       drill: true,
       extra: false,
       join: false,
+      round: false,
+      bevel: false,
     });
     const design = new KeptDesign(records(now));
     const made = sheetOf([], {}, { dir: 'top' });
@@ -264,9 +268,10 @@ test('sizes and labels follow the model', () => {
     check('first');
     const first = now;
     for (let i = 0, n = d.whole(3, 8); i < n; i++) {
-      const step = d.pick(STEPS);
+      // What people do most after drawing a part comes first.
+      const step = i ? d.pick(STEPS) : (['round', 'bevel'] as const)[seed % 2];
       to(
-        d.next() < 0.6
+        !i || d.next() < 0.6
           ? { ...now, on: { ...now.on, [step]: !now.on[step] } }
           : d.next() < 0.5
             ? resized(d, now)

@@ -48,6 +48,7 @@ const edgeRef = having({
   r: maybe(isNumber),
   round: maybe(having({ o: xyz, n: xyz, r: isNumber })),
   others: maybe(listOf(isNumber)),
+  meets: maybe(listOf(listOf(isText))),
   off: maybe(xy),
 });
 const attached = {

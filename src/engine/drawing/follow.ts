@@ -140,7 +140,9 @@ function checkSide({ right, up }: ViewFrame, dim: DrawingDimension): void {
   if (dim.lost) return;
   const [value, { held }] = [Math.abs(dimValue(dim, 'mm')), dim];
   const isTurned = held && Math.min(dot3(held.right, right), dot3(held.up, up)) < 1 - 1e-9;
-  if (isTurned && Math.abs(value - held.value) > SAME) dim.lost = true;
+  // A part that was turned has nothing along the old way any more.
+  const isNothing = !!held && value < SAME && held.value > SAME;
+  if (isNothing || (isTurned && Math.abs(value - held.value) > SAME)) dim.lost = true;
   else dim.held = { value, right, up };
 }
 
@@ -213,7 +215,7 @@ function followDetail(
     );
   const found = ref && findAgain(anchors, ref, sheet.frame(parent), false, successor);
   if (!found) return;
-  detail.ref = { ...refTo(anchors, found, ref.off), ...(ref.name && { name: ref.name }) };
+  detail.ref = refTo(anchors, found, ref.off, ref);
   detail.c = add(found.seen, ref.off ?? [0, 0]);
 }
 
@@ -238,7 +240,7 @@ function moveLine(sheet: Sheet, parent: DrawingView, section: NonNullable<Drawin
   const frame = sheet.frame(parent);
   const found = ref && findAgain(anchors, ref, frame, false, successor);
   if (!found) return;
-  section.ref = { ...refTo(anchors, found), ...(ref.name && { name: ref.name }) };
+  section.ref = refTo(anchors, found, undefined, ref);
   section.landmarks = landmarksUnder(bodies, [section.ref]);
   const by = mul(across, beside(found));
   if (Math.hypot(...by) < 1e-9) return;
@@ -313,7 +315,7 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
     const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a), successor);
     if (found) {
       const off = offNow(ref, found.ref);
-      a.refs![i] = { ...refTo(anchors, found, off), ...(ref.name && { name: ref.name }) };
+      a.refs![i] = refTo(anchors, found, off, ref);
       Object.assign(p, add(found.seen, off ?? [0, 0]));
       if (isRound(a)) a.r = found.ref.r!;
     } else if (ref !== 'corner' || !isCorner(sheet, v, p)) a.lost = true;

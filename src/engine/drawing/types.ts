@@ -141,6 +141,8 @@ export interface EdgeRef {
   off?: Vec2;
   /** As it was when the annotation was placed. What has a name is found by it alone. */
   name?: EdgeName;
+  /** Of a corner, the names of its faces; of the middle of an edge, those at both ends. */
+  meets?: string[][];
 }
 
 export interface FaceSpot {
