@@ -57,12 +57,17 @@ export function pairs(program: () => Program) {
     return `kn.newDocument(); kn.component('Part'); kn.box(${w}, ${d}, ${h}); ${part ? more[part] : ''}`;
   }
 
+  async function typeAll(values: Record<string, number> = {}): Promise<void> {
+    for (const [key, value] of Object.entries(values)) await type(key, `${value}`);
+  }
+
   async function clickAll({ clicks }: Thing, seen: Mat4, stand?: Vec3): Promise<void> {
     await look(m4Dir(seen, FROM));
     for (const at of clicks)
       if (at === STAND) await clickAt(stand!);
       else if (typeof at === 'string') await page().click(`#dialog [data-key=${at}] .pick button`);
-      else await clickAt(m4Pt(seen, at));
+      else if (Array.isArray(at)) await clickAt(m4Pt(seen, at));
+      else await typeAll(at);
   }
 
   async function begin(thing: Thing, seen: Mat4, stand?: Vec3): Promise<void> {
@@ -70,7 +75,7 @@ export function pairs(program: () => Program) {
     for (const [key, choice] of Object.entries(thing.choose ?? {}))
       await page().select(`#dialog [data-key=${key}] select`, choice);
     await clickAll(thing, seen, stand);
-    for (const [key, value] of Object.entries(thing.set ?? {})) await type(key, `${value}`);
+    await typeAll(thing.set);
   }
 
   /** The feature again, with all its picks made anew. */

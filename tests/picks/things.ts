@@ -13,9 +13,10 @@ export interface Datum {
 
 export interface Thing {
   command: string;
-  /** Where is clicked, one after the other; before it a field's key where that field does not come by itself. */
-  clicks: (Vec3 | string)[];
-  /** Choices made before the clicks, and numbers typed after them, by the keys of their fields. */
+  /** Where is clicked, one after the other; before it a field's key where that field does not come by itself. Numbers
+   * in between are typed there, by the keys of their fields. */
+  clicks: (Vec3 | string | Record<string, number>)[];
+  /** Choices made before the clicks, and numbers typed after them. */
   choose?: Record<string, string>;
   set?: Record<string, number>;
   part?: 'hole' | 'post';
@@ -106,17 +107,17 @@ export function thingsOf(size: Size): Record<string, Thing> {
       takes: [[(w - 2 * t) * (d - t) * (h - 2 * t), [0, -t / 2, h / 2]]],
     },
     'Shell, two faces': {
-      command: 'shell', clicks: [top, frontFace], set: { thickness: t },
+      command: 'shell', clicks: [top, [0.13 * w, front, 0.15 * h]], set: { thickness: t },
       takes: [[(w - 2 * t) * (d - t) * (h - t), [0, -t / 2, (h + t) / 2]]],
     },
     'Offset Face': { command: 'offsetface', clicks: [frontFace], set: { distance: out }, takes: [pushed(out)] },
     'Offset Face, a second one that only the preview has there': {
-      command: 'offsetface', clicks: [frontFace, [0, front - 0.5 * mm, h]], set: { distance: out },
+      command: 'offsetface', clicks: [frontFace, { distance: out }, [0, front - 0.5 * mm, h]],
       takes: [pushed(out), [-out * w * (d + out), [0, -out / 2, h + out / 2]]],
     },
     'Press Pull': { command: 'presspull', clicks: [frontFace], set: { distance: out }, takes: [pushed(out)] },
     'Press Pull, another one that only the preview has there': {
-      command: 'presspull', clicks: [frontFace, 'face', [0, front - 0.5 * mm, h]], set: { distance: out },
+      command: 'presspull', clicks: [frontFace, { distance: out }, 'face', [0, front - 0.5 * mm, h]],
       takes: [[-out * w * d, [0, 0, h + out / 2]]],
     },
     Draft: { command: 'draft', clicks: [top, frontFace], set: { angle: 5 }, takes: [[-(w * h * lean) / 2, [0, front - lean / 3, h / 3]]] },
