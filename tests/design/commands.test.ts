@@ -166,6 +166,23 @@ test('an edge that a preview shortened or took away can be picked and taken back
   expect(await run('A.cmd.values.edges.length')).toBe(1);
 });
 
+test('a click on a round, or on its border, takes its edge back, also after the part has been moved', async () => {
+  await start([block]);
+  await tool('fillet');
+  const edges = () => run('A.cmd.values.edges.map(({ mid }) => mid.map(Math.round))');
+  for (const at of [[30, 0, 20], [0, -20, 20]]) await pick(...at); // biome-ignore format: points
+  await pick(7, -20, 18);
+  expect(await edges()).toEqual([[30, 0, 20]]);
+  await pick(7, -20, 20);
+  await ok();
+  await run(
+    `A.features.push({ id: 'm', type: 'move', body: 'b', t: [13, 0, 0] }); rebuild(); editFeature(A.features[1].id)`,
+  );
+  await pick(43 - 0.6, 5, 20 - 0.6);
+  expect(await edges()).toEqual([[13, -20, 20]]);
+  await run('closeCommand(false)');
+});
+
 test('a number goes into the dialog after picks in the view, and the middle button adds nothing to it', async () => {
   await start([block]);
   await tool('fillet');

@@ -6,6 +6,7 @@ import { closeCommand } from '../commands/dialog/open';
 import { addCommands } from '../commands/table';
 import { type Area, type AreaKind, boxArea, itemsIn, outlineArea } from '../selection/area';
 import { currentFilter } from '../selection/filter';
+import { isCornerItem } from '../selection/corners';
 import { pickToItem, pickAt } from '../selection/items';
 import { joined } from '../selection/same-item';
 import { select } from '../selection/select';
@@ -23,7 +24,8 @@ export function take(items: SelectionItem[], add: boolean): void {
   if (cmd && field?.single) {
     if (items.length) cmd.addSelection(field, items[0], true);
   } else if (cmd && field) {
-    cmd.values[field.key] = joined(cmd.values[field.key] ?? [], items);
+    const meant = field.corners ? items.filter(isCornerItem) : items;
+    cmd.values[field.key] = joined(cmd.values[field.key] ?? [], meant);
     renderDialog();
     cmd.update();
   } else select(add ? joined(A.selection, items) : items);

@@ -2,8 +2,11 @@
 import { dot, sub, type Vec3 } from '../../base/vec';
 import { bendAt } from '../../engine/sheetmetal/fold-maps';
 import type { Command, DialogField, SelFilter } from '../commands/types';
+import { displayedBody } from '../display/displayed-body';
 import { dotsOf } from '../display/overlay';
+import { edgeUnder } from '../commands/kit/before';
 import { pickConstruction } from '../selection/construction';
+import { madeHere } from '../selection/corners';
 import { pickToItem, pickAt } from '../selection/items';
 import type { PickFilter, SelectionItem } from '../selection/types';
 import { keyFor } from '../shell/keys/keymap';
@@ -75,7 +78,18 @@ function isCovered(p: Vec3, x: number, y: number): boolean {
   return !!hit && depth(p) - depth(hit.point.toArray()) > 20 * A.viewer.pixelSize();
 }
 
-const dotOrPart = (click: Click): Answer => dotAt(click) ?? part(click);
+/** A round or a bevel that the preview has put in the place of a picked edge: a click on it takes the edge back. */
+function cornerAt({ x, y, field, cmd }: Click): SelectionItem | undefined {
+  const hit = field.corners && pickAt(x, y, { faces: true, edges: true });
+  const shape = hit && displayedBody(hit.body)?.shape;
+  if (!shape) return undefined;
+  const { faces, edges } = madeHere(shape);
+  const isMade = hit.kind === 'edge' ? edges.has(hit.edge.id) : faces.has(hit.faceId ?? -1);
+  if (!isMade) return undefined;
+  return edgeUnder(hit.body, hit.point.toArray() as Vec3, cmd.values[field.key] ?? [], cmd);
+}
+
+const dotOrPart = (click: Click): Answer => dotAt(click) ?? part(click) ?? cornerAt(click) ?? null;
 
 const RULES: Record<SelFilter, (click: Click) => Answer> = {
   bodies: part,
