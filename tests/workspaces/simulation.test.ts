@@ -97,6 +97,39 @@ test('frictionless faces hold their own axis only, which the pre-check finds too
   await press('Close');
 });
 
+test('after a change of the part a solve shows the same as before, and undo takes back step by step', async () => {
+  await script(`${BAR} kn.simLoad([[50, 10, 5]], 2000, { flip: true }); await kn.simSolve()`);
+  await run(`__A.units = 'mm'; __V.fit([1, -1, 1])`);
+  await command('sim_displacement');
+  await choose('scale', 'none');
+  await press('OK');
+  await command('sim_probe');
+  await clickAt([50, 10, 5]);
+  await program.page.keyboard.press('Escape');
+  const seen = () =>
+    run(`(({ results: r, meshRes }) => [meshRes, r && [r.field, r.probes.map(({ p }) => Math.round(p[0]))],
+      !!document.getElementById('simLegend')])(${STUDY})`);
+  const undo = async () => {
+    await program.page.keyboard.down('Control');
+    await program.page.keyboard.press('z');
+    await program.page.keyboard.up('Control');
+  };
+  expect(await seen()).toEqual(['coarse', ['disp', [50]], true]);
+
+  await command('sim_settings');
+  await choose('meshRes', 'medium');
+  await press('OK');
+  await program.page.click('.chip', { count: 2 });
+  await type('w', '140');
+  await press('OK');
+  await undo();
+  expect([await run('A.features[0].size[0]'), ...(await seen())]).toEqual([100, 'medium', null, false]);
+  await undo();
+  expect(await seen()).toEqual(['coarse', ['disp', [50]], true]);
+  await script(`kn.setParam(__A.features[0].id, 'size', [140, 20, 10]); await kn.simSolve()`);
+  expect(await seen()).toEqual(['coarse', ['disp', [70]], true]);
+});
+
 test('a solve that Escape ends says so, and does not ask for its pre-check', async () => {
   const solve = script(`${BAR} kn.simLoad([[50, 10, 5]], 300); await kn.simSolve()`);
   const stopped = expect(solve).rejects.toThrow('Study 1 - Static Stress was stopped before it was solved');

@@ -94,6 +94,8 @@ export interface PackedFeature {
 
 /** The timeline at one moment. Features that did not change are shared with the step before. */
 export interface UndoSnapshot {
+  /** Its place among all steps of the design that led to the model. */
+  n: number;
   f: PackedFeature[];
   m: number | null;
   /** What others have added, in the order of `besideTimeline`. */

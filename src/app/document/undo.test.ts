@@ -3,6 +3,7 @@ import { notes } from '../../ui/messages';
 import { A } from '../state';
 import { createTimelineGroup } from '../timeline/groups';
 import { reserveIds } from './ids';
+import { documentSteps, orDesignSteps } from './steps';
 import { activeFeatures, insertFeature } from './timeline';
 import { addUndoEditor, redo, snapshot, undo } from './undo';
 
@@ -143,4 +144,35 @@ test('undo and a new feature after it leave the timeline groups as they are', ()
   undo();
   const [group] = Object.keys(A.tlGroups);
   expect(A.features.map(f => f.group)).toEqual([group, group, undefined]);
+});
+
+test('an editor that shows the model takes back its own steps and those of the design as they were made', () => {
+  let note = '';
+  const { steps, change } = documentSteps(
+    { take: () => note, restore: text => void (note = text), limit: 9 },
+    () => undefined,
+  );
+  addUndoEditor('studies', orDesignSteps(steps));
+  A.workspace = 'studies';
+  const write = (text: string) => change(() => (note += text));
+  const build = (id: string) => {
+    snapshot();
+    insertFeature(feature(id));
+  };
+  const now = () => A.features.map(f => f.id).join('') + note;
+  const order = [() => build('a'), () => write('1'), () => build('b'), () => build('c'), () => write('2')];
+  const states = [now()];
+  for (const step of order) {
+    step();
+    states.push(now());
+  }
+  expect(states.at(-1)).toBe('abc12');
+  for (const state of states.slice(0, -1).reverse()) {
+    undo();
+    expect(now()).toBe(state);
+  }
+  for (const state of states.slice(1)) {
+    redo();
+    expect(now()).toBe(state);
+  }
 });

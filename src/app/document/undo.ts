@@ -14,9 +14,11 @@ const STEPS = 300;
 /** Texts longer than this are held by the record and its snapshots together. */
 const LONG = 2000;
 
+type Way = 'undo' | 'redo';
+
 export interface UndoEditor {
-  /** False when the editor is there but has nothing open, so that the design is undone. */
-  ready?(): boolean;
+  /** False when the design is meant: the editor has nothing open, or the next step that way is one of the design. */
+  ready?(way?: Way): boolean;
   /** False when there was nothing to undo and the editor did not say so itself. */
   undo(): boolean | void;
   redo(): boolean | void;
@@ -31,9 +33,14 @@ export function addUndoEditor(place: string, editor: UndoEditor): void {
   editors[place] = editor;
 }
 
-function editor(): UndoEditor | undefined {
-  return [A.workspace ?? 'design', A.mode].map(place => editors[place]).find(e => e && e.ready?.() !== false);
+function editor(way?: Way): UndoEditor | undefined {
+  return [A.workspace ?? 'design', A.mode]
+    .map(place => editors[place])
+    .find(e => e && e.ready?.(way) !== false);
 }
+
+/** Grows with each step of the design, also where the oldest are no longer kept. */
+export const stepOfDesign = (): number => A.history.at(-1)?.n ?? 0;
 
 /** What is shown with the timeline and may have to go back with it. */
 export const besideTimeline: {
@@ -73,7 +80,7 @@ export function tentativeStep(): (touched: boolean) => void {
 }
 
 export function undo(): void {
-  const other = editor();
+  const other = editor('undo');
   if (other) {
     if (other.undo() === false) toast('Nothing to undo');
   } else if (!undoTimeline()) toast('Nothing to undo');
@@ -88,7 +95,7 @@ export function undo(): void {
 export const undoTimeline = (): boolean => timelineSteps().undo();
 
 export function redo(): void {
-  const other = editor();
+  const other = editor('redo');
   if (other) other.redo();
   else timelineSteps().redo();
 }
@@ -149,7 +156,7 @@ function take(): UndoSnapshot {
     const same = before.get(item.text);
     return same?.long.every((text, i) => text === item.long[i]) ? same : item;
   });
-  return { f, m: A.marker, beside: besideTimeline.map(part => part.take()) };
+  return { n: stepOfDesign() + 1, f, m: A.marker, beside: besideTimeline.map(part => part.take()) };
 }
 
 function pack(feature: FeatureRecord): PackedFeature {

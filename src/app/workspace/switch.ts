@@ -8,7 +8,7 @@ import { drawBrowser } from '../document/hooks';
 import { setTabs } from '../shell/toolbar/toolbar';
 import { A } from '../state';
 import { withEditor } from './editors';
-import { currentWorkspace, EDITORS, MANIFESTS, tabChanged } from './table';
+import { currentWorkspace, EDITORS, MANIFESTS, tabChanged, workspaceShown } from './table';
 
 /** Turns the lights of rendered pictures on or off. */
 export const applyScene = hook((): void => undefined);
@@ -47,6 +47,7 @@ export function showWorkspace(id: string): void {
   for (const tell of tabChanged) tell();
   visits++;
   A.workspace = id;
+  for (const tell of workspaceShown) tell();
   document.body.dataset.workspace = id;
   closeCommand(false);
   A.selection = [];

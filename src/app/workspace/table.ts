@@ -17,6 +17,9 @@ export const EDITORS = new Map<string, Editor>();
 /** Another workspace, or another of its tabs, is about to be shown. */
 export const tabChanged: (() => void)[] = [];
 
+/** Another workspace is on show; its editor has yet to enter. */
+export const workspaceShown: (() => void)[] = [];
+
 export const currentWorkspace = (): string => A.workspace ?? 'design';
 
 /** The open mode, else the workspace on show. */

@@ -27,6 +27,8 @@ export interface Manifest {
   };
   /** Its rows in the switcher's menu, where they are not the one plain entry. */
   menu?(): { order: number; item: MenuItem }[];
+  /** It computes with the parts as the model has them: driven ones stand at rest while it is shown. */
+  asBuilt?: true;
   /** It edits one type of feature inside the design workspace, and keeps the window until it is finished. */
   mode?: { name: string; feature: string; finishFirst: string };
   /** Types of feature whose dialogs come with the editor. */

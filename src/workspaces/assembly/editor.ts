@@ -1,4 +1,5 @@
 import { afterBodies } from '../../app/display/bodies';
+import { workspaceShown } from '../../app/workspace/table';
 import type { Editor } from '../../app/workspace/types';
 import './assembly.css';
 import './commands/components';
@@ -20,5 +21,6 @@ declare module '../../app/script-services' {
 }
 
 afterBodies.push(placeDriven);
+workspaceShown.push(placeDriven);
 
 export const editor: Editor = { services: { applyDrive, camTable } };

@@ -8,6 +8,7 @@ const operations = [...OP_TYPES].map(([kind, { name, icon }]) => [`mfg_${kind}`,
 export const manifest: Manifest = {
   id: 'manufacture',
   switcher: { label: 'MANUFACTURE', name: 'Manufacture', icon: 'mfg_setup', order: 80, ring: true },
+  asBuilt: true,
   tabs: TABS,
   keys: { mfg_generate: 'Ctrl+G', log: 'Ctrl+L', scripts: 'Shift+S' },
   controlKeys: true,

@@ -18,7 +18,7 @@ import './simulation.css';
 import { simSolve } from './solve';
 import { openStage, stage } from './stage';
 import { simResults, simStudy } from './state';
-import { dropStaleResults, newStudy, studySteps } from './studies';
+import { settleResults, newStudy, studySteps } from './studies';
 import { OPEN_ROWS, studyRows } from './tree';
 import { drawScene, setupTab, showResults, showSetup } from './view';
 import { NOT_GENERATED } from './windows';
@@ -47,7 +47,7 @@ function enter(): void {
 
 afterBodies.push(() => {
   // What a preview or a drag shows may not stay.
-  if (!A.cmd?.preview && !A.dragging) dropStaleResults();
+  if (!A.cmd?.preview && !A.dragging) settleResults();
   if (stage.open) drawScene();
 });
 

@@ -2,7 +2,9 @@
 import { cutOff, followers } from '../../app/document/followers';
 import { keptFaces, placeSince } from '../../app/selection/kept';
 import { A } from '../../app/state';
-import type { StudyConstraint } from '../../engine/fem/study/types';
+import type { Probe, StudyConstraint } from '../../engine/fem/study/types';
+
+import { allProbes } from './results/aside';
 
 const AXES = ['ux', 'uy', 'uz'] as const;
 
@@ -19,11 +21,18 @@ function followSlide(constraint: StudyConstraint): void {
   if (constraint.turns) for (const axis of AXES) constraint[axis] = axis === now;
 }
 
+export function followProbe(probe: Probe): void {
+  if (!probe.body) return;
+  const { point: p, ...now } = placeSince(probe.body, { ...probe, point: probe.p }, 'a probe');
+  Object.assign(probe, { p, ...now });
+}
+
 export function followStudies(): void {
   for (const { constraints } of A.sim.studies) constraints.forEach(followSlide);
   for (const { type, name, faces } of A.sim.studies.flatMap(({ loads }) => loads))
     if (type === 'gate')
       for (const face of faces) if (face.body) Object.assign(face, placeSince(face.body, face, name));
+  allProbes().forEach(followProbe);
 }
 followers.push(followStudies);
 

@@ -22,6 +22,7 @@ export const manifest: Manifest = {
     },
     { order: 70, item: workspaceEntry('simulation') },
   ],
+  asBuilt: true,
   tabs: TABS,
   shownTabs: () => (isGenerative() ? ['DEFINE', 'EXPLORE'] : ['SETUP', 'RESULTS']),
   commands: {

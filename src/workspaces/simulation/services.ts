@@ -28,7 +28,7 @@ import { stage } from './stage';
 import { simStudy } from './state';
 import {
   changeSetup,
-  dropStaleResults,
+  settleResults,
   frictionlessAxes,
   NOT_SQUARE,
   newStudy,
@@ -155,7 +155,7 @@ export const sim = {
   /** Why the figures of the last solve are less than they seem. */
   warnings: () => simStudy()?.results?.warnings ?? [],
   results() {
-    dropStaleResults();
+    settleResults();
     const study = simStudy();
     return study?.results ? kindOf(study)!.report(study.results, study) : null;
   },

@@ -7,6 +7,7 @@ import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types
 import { worthOf } from '../../engine/filaments/material';
 import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
+import { simContactPressure } from './contacts';
 import { kindOf, type StudyKind } from './kind-table';
 import {
   leftOut,
@@ -18,9 +19,9 @@ import {
   studyMaterial,
 } from './model';
 import { showIssues, studyIssues } from './precheck';
+import { putResults, setupText } from './results/aside';
 import { stopProbing } from './results/probe';
 import { simStudy } from './state';
-import { setupText } from './studies';
 import { refresh, showResults } from './view';
 
 const solving = new Set<string>();
@@ -65,21 +66,16 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
     throw new Error('The study or the model changed while it was being solved — solve it again');
   const ms = Math.round(performance.now() - begun);
   const warnings = [...(solved.warnings ?? []), ...doubts, ...leftOut(study)];
-  study.results = {
-    ...solved,
-    warnings,
-    ms,
-    solvedAt: Date.now(),
-    model,
-    bodies: input.bodies.map(({ key }) => key),
-  };
+  const bodies = input.bodies.map(({ key }) => key);
+  const results = putResults(study, { ...solved, warnings, ms, solvedAt: Date.now(), model, bodies });
+  if (results.field === 'contactp') simContactPressure(results, study);
   const message = solved.message.replace('{s}', (ms / 1000).toFixed(1));
   toast([message, ...warnings.map(text => `⚠ ${text}`)].join(' · '), solved.failed ? 'err' : undefined);
   stopProbing();
   if (study === simStudy()) showResults();
   else refresh();
-  if (kind.summaryAtOnce && !A._scripting) simSummary(study.results, study);
-  return study.results;
+  if (kind.summaryAtOnce && !A._scripting) simSummary(results, study);
+  return results;
 }
 
 export function simSummary(results: StudyResults, study: SimulationStudy): void {

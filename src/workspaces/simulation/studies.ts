@@ -15,6 +15,7 @@ import {
   type StudyFace,
   type StudyItem,
   type StudyLoad,
+  type StudyResults,
   type StudyType,
 } from '../../engine/fem/study/types';
 import { toast } from '../../ui/messages';
@@ -23,6 +24,7 @@ import { followStudies } from './follow';
 import { kindOf } from './kind-table';
 import { modelChanged } from './model';
 import { hiddenBodies } from '../../app/document/visible';
+import { copyView, dropResults, setupText, takeBack } from './results/aside';
 import { stopProbing } from './results/probe';
 import { simJSON, simResults, simStudy } from './state';
 import { refresh, showSetup } from './view';
@@ -37,37 +39,40 @@ const freeNumber = () =>
 
 const newId = () => `t${random36(6)}`;
 
-/** All that a solve depends on. */
-export const setupText = (study: SimulationStudy): string =>
-  JSON.stringify({ ...study, name: '', contacts: undefined, results: null });
-
 export const { steps: studySteps, change: changeStudies } = documentSteps(
   {
     take: () => JSON.stringify({ ...simJSON(), sel: A.sim.sel }),
     restore(text) {
-      const solved = new Map(A.sim.studies.map(study => [setupText(study), study.results]));
+      for (const study of A.sim.studies) dropResults(study);
       Object.assign(A.sim, JSON.parse(text));
-      for (const study of A.sim.studies) study.results = solved.get(setupText(study)) ?? null;
     },
     limit: 100,
   },
   () => {
     followStudies();
-    refresh();
+    if (!settleResults()) refresh();
   },
 );
 
 export const changeSetup = (study: SimulationStudy, edit: () => unknown): void =>
   changeStudies(() => {
+    const setup = setupText(study);
     edit();
-    study.results = null;
+    dropResults(study, setup);
   });
 
-export function dropStaleResults(): void {
-  if (isPassing()) return;
-  const stale = A.sim.studies.filter(({ results }) => results && modelChanged(results.model));
-  for (const study of stale) study.results = null;
-  if (stale.length) refresh();
+/** Results of another model go, and those of this one come back. True when that has changed what is shown. */
+export function settleResults(): boolean {
+  if (isPassing()) return false;
+  const suits = ({ model }: StudyResults) => !modelChanged(model);
+  const stale = A.sim.studies.filter(({ results }) => results && !suits(results));
+  const seen = A.sim.showing && stale.find(study => study === simStudy());
+  for (const study of stale) dropResults(study);
+  const back = A.sim.studies.filter(study => takeBack(study, suits));
+  const isOther = stale.length + back.length > 0;
+  if (isOther) refresh();
+  if (seen && !A._scripting) toast(`The model has changed — solve ${seen.name} again`);
+  return isOther;
 }
 
 function append(study: SimulationStudy): SimulationStudy {
@@ -99,7 +104,8 @@ export function newStudy(type: StudyType = 'static', given: Partial<SimulationSt
 
 export function cloneStudy(study: SimulationStudy): void {
   const name = nameOrNext(`${study.name.replace(NUMBER, freeNumber())} (copy)`, A.sim.studies);
-  append(structuredClone({ ...study, id: newId(), name, results: null }));
+  const copy = append(structuredClone({ ...study, id: newId(), name, results: null }));
+  copyView(study, copy);
   toast(`Cloned to ${name} — change loads or material and solve to compare`);
 }
 

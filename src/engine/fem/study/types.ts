@@ -152,6 +152,16 @@ export interface SimulationStudy {
   results: StudyResults | null;
 }
 
+/** A point of the undeformed part at which results are read. */
+export interface Probe {
+  p: Vec3;
+  /** Of one on the skin: by which it goes with the part, and whether its face has gone. */
+  body?: string;
+  normal?: Vec3;
+  seat?: PickFingerprint;
+  lost?: true;
+}
+
 /** How results are shown. */
 export interface ResultView {
   field: string;
@@ -164,8 +174,7 @@ export interface ResultView {
   legendMax?: number | null;
   showMesh?: boolean;
   showMinMax?: boolean;
-  /** Points of the undeformed part. */
-  probes?: { p: Vec3 }[];
+  probes?: Probe[];
   slice?: { ax: number; t: number } | null;
 }
 

@@ -126,7 +126,8 @@ function drawTags(r: StudyResults, { v, unit }: ShownField, moves: Moves): void 
     tag(pointAt(r.mesh, high), `Max ${withUnit(v[high], unit)}`, '#ff3b30');
     tag(pointAt(r.mesh, low), `Min ${withUnit(v[low], unit)}`, '#2f6bff');
   }
-  for (const { p } of r.probes ?? []) {
+  for (const { p, lost } of r.probes ?? []) {
+    if (lost) continue;
     const [value] = sampled(r.mesh, p, v);
     tag(p, Number.isNaN(value) ? 'Not meshed' : withUnit(value, unit), '#f5a623');
   }
