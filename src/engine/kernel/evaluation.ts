@@ -14,8 +14,10 @@ export interface CurrentFeature {
   touched?: string[];
   /** Bodies that a cut met without taking anything away. */
   spared?: string[];
-  /** The bodies that a hole was put on. */
+  /** The bodies that a hole was put on, or a sketch. */
   home?: string[];
+  /** It takes material from whatever it meets: nobody has named the bodies. */
+  unasked?: boolean;
   /** Picks that were not found on one of the bodies. */
   lost?: Vec3[];
   /** The feature has told of those itself. */

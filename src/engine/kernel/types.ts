@@ -400,8 +400,10 @@ export interface FeatureNotes {
   changed?: string[];
   /** How many closed hollows it has left in them. */
   hollows?: number;
-  /** Of a hole: the bodies that it was put on. It may go on into others. */
+  /** Of a hole or a sketch: the bodies that it was put on. What it cuts may go on into others. */
   home?: string[];
+  /** It takes material from whatever it meets: nobody has named the bodies. */
+  unasked?: boolean;
 }
 
 export interface RegenResult {

@@ -21,7 +21,7 @@ import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
 import { showStored } from '../kit/before';
 import { areasAfter } from '../kit/profiles';
 import { problemOf, standsFor, unreadable } from './numbers';
-import { previewText, settleJoins } from './operation';
+import { previewText, settleJoins, sideEffects } from './operation';
 import { editedRecord, madeAsOpened, makeRecord } from './record';
 import '../state';
 import { CMDS, makerOf } from '../table';
@@ -176,6 +176,9 @@ function sayTrouble(id: string): void {
   const text = errors[id] ?? warnings[id];
   // The rebuild has told what is new.
   if (text && !notes.at(-1)?.endsWith(text)) toast(text, errors[id] ? 'err' : '');
+  // Whoever presses OK at once has not read it in the dialog.
+  const more = errors[id] ? '' : sideEffects(id);
+  if (more) toast(more);
 }
 
 // ---------- editing

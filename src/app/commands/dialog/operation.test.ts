@@ -3,8 +3,10 @@ import { loadKernel } from '../../../engine/kernel/occt/node';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { newDoc } from '../../document/file';
 import { rebuild } from '../../document/rebuild';
+import { notes } from '../../../ui/messages';
 import { A } from '../../state';
 import { closeCommand, openCommand } from './open';
+import '../families/solid/extrude';
 import '../families/solid/hole';
 import '../families/solid/primitives';
 import '../families/shaping/raised';
@@ -155,9 +157,31 @@ test('a hole through what is hidden says so before OK', () => {
     closeCommand(false);
     return error;
   };
-  expect(drill()).toBe('');
+  expect(drill()).toBe('This cuts Body1 and Body2');
   A.hidden.bodies.add('base');
   expect(drill()).toBe('This also changes Body2, which is hidden');
   // A hole that ends on it leaves it as it is.
   expect(drill(10)).toBe('');
+});
+
+test('a cut that goes on into another body says so in its dialog, and after OK', () => {
+  newDoc();
+  const plane = { o: [0, 0, 95], x: [1, 0, 0], n: [0, 0, 1], face: { p: [0, 0, 95] } };
+  A.features = [
+    box('cover', [0, 0, 90], [60, 40, 5]),
+    box('base', [0, 0, 0], [60, 40, 10]),
+    { id: 'area', type: 'sketch', plane, entities: [{ id: 'e0', t: 'rect', a: [-9, -9], b: [9, 9] }] },
+  ] as unknown as FeatureRecord[];
+  rebuild();
+  openCommand('extrude');
+  const told = (values: object) => {
+    Object.assign(A.cmd!.values, { sketch: 'area', profiles: [0], op: 'cut' }, values);
+    A.cmd!._run();
+    return A.cmd!.error;
+  };
+  expect(told({ distance: -5 })).toBe('');
+  expect(told({ distance: -100, targets: [{ kind: 'body', body: 'base' }] })).toBe('');
+  expect(told({ targets: [] })).toMatch(/^This also cuts Body2 — pick Objects To Cut/);
+  closeCommand(true);
+  expect(notes.at(-1)).toMatch(/^This also cuts Body2 /);
 });

@@ -1,7 +1,7 @@
 // A new solid is joined to the one body that it touches. Where that is several and nobody chose Join, it
 // becomes a body of its own: a post between tray and board must not weld them together.
 import type { FeatureRecord } from '../../../engine/kernel/types';
-import { listInWords } from '../../../base/words';
+import { listInWords, someInWords } from '../../../base/words';
 import { A } from '../../state';
 import type { Command } from '../types';
 
@@ -33,16 +33,31 @@ function hiddenChanges(keys: string[]): string {
   return `This also changes ${listInWords(hidden.map(nameOf))}, which ${hidden.length > 1 ? 'are' : 'is'} hidden`;
 }
 
-/** Holes go through all that lies in their way, also far behind the body on which they were put. */
-function drilledBehind(keys: string[], home: string[] = []): string {
-  const others = keys.filter(key => !home.includes(key) && !A.hidden.bodies.has(key));
-  if (!home.length || !others.length) return '';
-  return `This also drills ${listInWords(others.map(nameOf))} — give a depth to end it sooner`;
+/** What is cut away goes from all that lies in the way, also far behind the body on which it was drawn. */
+function cutBehind(id: string, keys: string[]): string {
+  const f = A.features.find(one => one.id === id) ?? A.cmd?.preview;
+  const { unasked, home = A.result.notes[f?.sketch]?.home ?? [] } = A.result.notes[id] ?? {};
+  const isMeant = (key: string) => home.includes(key);
+  const others = keys.filter(key => !isMeant(key) && !A.hidden.bodies.has(key));
+  const also = keys.some(isMeant);
+  if (!f || !unasked || others.length < (also ? 1 : 2)) return '';
+  const does = HOLES.includes(f.type) ? 'drills' : f.op === 'intersect' ? 'changes' : 'cuts';
+  return `This ${also ? 'also ' : ''}${does} ${someInWords(others.map(nameOf))}${SPARED[f.type] ?? ''}`;
+}
+const HOLES = ['hole', 'geopattern', 'pattern', 'cpattern'];
+/** How the others are left as they are. */
+const SPARED: Record<string, string> = {
+  hole: ' — give a depth to end it sooner',
+  geopattern: ' — give a depth to end it sooner',
+  extrude: ' — pick Objects To Cut to spare the others',
+};
+
+/** What a feature has done beside what was asked for. */
+export function sideEffects(id: string): string {
+  const { changed = [] } = A.result.notes[id] ?? {};
+  return [hiddenChanges(changed), cutBehind(id, changed)].filter(Boolean).join(' · ');
 }
 
 /** What the dialog says of its preview. */
-export function previewText(id: string): string {
-  const { changed = [], home } = A.result.notes[id] ?? {};
-  const said = [A.result.warnings[id], hiddenChanges(changed), drilledBehind(changed, home)];
-  return A.result.errors[id] ?? said.filter(Boolean).join(' · ');
-}
+export const previewText = (id: string): string =>
+  A.result.errors[id] ?? [A.result.warnings[id], sideEffects(id)].filter(Boolean).join(' · ');

@@ -60,6 +60,7 @@ export function applyOp(
   }
 
   const targets = options.targets ?? joined?.map(body => body.key) ?? (removes ? evaluation.opTargets : null);
+  if (removes && !targets && evaluation.CUR) evaluation.CUR.unasked = true;
   const mayChange = (b: BodyRecord) =>
     targets ? targets.includes(b.key) || targets.includes(b.name) : removes || !staysApart(b);
   const hits = bodies.filter(

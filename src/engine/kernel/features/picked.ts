@@ -146,7 +146,8 @@ export function onItsFace(
     warnLost(`The face under this ${what} is no longer there — the ${what} stays where it was`);
     return plane;
   }
-  const { face, point, turn } = found;
+  const { body, face, point, turn } = found;
+  if (evaluation.CUR) evaluation.CUR.home = [body.key];
   const [x, n] = [plane.x, plane.n].map(way => wayOn(found, way));
   if (!liesAlong(face, point, n)) return plane;
   const isTurned = !near3(n, plane.n, 1e-7) || !near3(x, plane.x, 1e-7);

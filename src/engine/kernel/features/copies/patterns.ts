@@ -129,8 +129,9 @@ function repeat(
   if (f.feature) {
     const hole = holeOf(f, ctx);
     const holes = holesNow(hole, bodies, sketches, ctx);
-    const laid = laidOn(holderOf(bodies, holes[0]), f, rows);
-    drillAll([...repeatedHoles(f, laid, hole, holes)], resolve.run);
+    const body = holderOf(bodies, holes[0]);
+    drillAll([...repeatedHoles(f, laidOn(body, f, rows), hole, holes)], resolve.run);
+    if (evaluation.CUR) evaluation.CUR.home = body && [body.key];
     return;
   }
   const body = existingBody(bodies, f.body);
