@@ -158,6 +158,14 @@ test('a hole in a driven part has its dot and its arrow where the part is shown'
   await press('Cancel');
 });
 
+test('a driven part is exported where it is seen', async () => {
+  const path = join(program.home, 'driven.obj');
+  await script(`${PARTS} kn.joint('B', [100, 0, 0], [100, 0, 0], { kind: 'slider', align: false, name: 'Lift' });
+    kn.driveJoint('Lift', 61.7); await kn.export(${JSON.stringify(path)})`);
+  const heights = [...readFileSync(path, 'utf8').matchAll(/^v \S+ \S+ (\S+)/gm)].map(([, z]) => Number(z));
+  expect([(await shift(1))[2], Math.max(...heights)]).toEqual([61.7, 91.7]);
+});
+
 test('an overlap is no longer shown once a part is driven', async () => {
   await script(`kn.newDocument(); kn.component('A'); kn.box(20, 20, 20); kn.component('B'); kn.box(10, 10, 30);
     kn.joint('B', [0, 0, 0], [0, 0, 0], { kind: 'slider', align: false, name: 'Lift' })`);

@@ -1,6 +1,7 @@
 // One door for everything that leaves as a file of another kind.
 import { visibleBodies } from '../document/visible';
 import { safeName } from '../../base/file-names';
+import { moved } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { edgeMap, openSides } from '../../engine/meshops';
 import { toast } from '../../ui/messages';
@@ -11,6 +12,7 @@ import { flatPatternDxf } from '../document/hooks';
 import { activeFeatures } from '../document/timeline';
 import { exportFile } from '../document/write';
 import { A } from '../state';
+import { displayedBody } from '../display/displayed-body';
 import { drawNow } from '../display/draw-now';
 import type { Detail } from '../display/meshes';
 import { exportGLB } from './glb';
@@ -54,9 +56,15 @@ const FORMATS: Record<string, Format> = {
   dxf: { extension: 'dxf', filter: 'DXF flat pattern', make: flatPattern },
 };
 
+/** What a joint has driven is written where it is seen. */
+function asSeen(body: BodyRecord): BodyRecord {
+  const drive = displayedBody(body.key)?.places?.drive;
+  return drive ? { ...body, shape: moved(body.shape, drive) } : body;
+}
+
 /** The visible bodies as they are at this moment, in a format that is known. */
 export const exportData = async (format: string): Promise<Data> =>
-  FORMATS[format].make(visibleBodies(), 'medium');
+  FORMATS[format].make(visibleBodies().map(asSeen), 'medium');
 
 /** The path written, or null when the user cancelled or stopped it. Rejects with a sentence for the user. */
 export async function exportAs(
@@ -75,7 +83,7 @@ export async function exportAs(
   }
   if (!known) throw new Error(`Unknown format ${format} — use ${Object.keys(FORMATS).join(', ')}`);
   const { extension, filter } = known;
-  const data = await known.make(bodies, refinement);
+  const data = await known.make(bodies.map(asSeen), refinement);
   const said = `Exported ${extension.toUpperCase()}`;
   const name = `${safeName(A.docName)}.${extension}`;
   const written = await exportFile({ name, data, kind: filter, path, said });
