@@ -7,6 +7,7 @@ import { fixLen, sizeForEdge, threadSizeForFace } from './sizes';
 
 afterEach(() => {
   A.viewer = undefined as any;
+  A.features = [];
 });
 
 /** Shows part of a round wall, `turn` degrees of it, in a plate that lies tilted in space. */
@@ -50,13 +51,25 @@ test('the wall of a hole or a shaft tells its thread, whichever way it stands', 
 
 test.each([
   ['shcs', 9, 'M8'],
-  ['shcs', 6.6, '1/4-20'],
+  ['shcs', 3.4, 'M3'],
+  ['shcs', 6.6, 'M6'],
+  ['shcs', 6.4, '1/4-20'],
   ['bearing', 21.5, '608'],
   ['dowel', 6.1, '6'],
   ['key', 6, null],
 ])('a rim for %s of %d mm takes %s', (type, diameter, size) => {
   showWall(diameter, 360, true);
   expect(sizeForEdge(rim, type)).toBe(size);
+});
+
+test.each([
+  [{ diameter: 4.2, tapped: true, thread: 'M5' }, 4.2, 'M5'],
+  [{ diameter: 4.5, csink: { d: 9, angle: 90 } }, 9, 'M4'],
+  [{ diameter: 5.5, cbore: { d: 9.9, depth: 5 } }, 9.9, 'M5'],
+])('the rim of the hole %o takes the screw that it was drilled for', (hole, diameter, size) => {
+  A.features = [{ id: 'h', type: 'hole', ...hole }];
+  showWall(diameter, 360, true);
+  expect(sizeForEdge(rim)).toBe(size);
 });
 
 test.each([

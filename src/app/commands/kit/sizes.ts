@@ -1,9 +1,10 @@
 // Standard sizes for round things in the view: the thread that fits a hole or a shaft, the screw
 // that fits a rim, and the stock length that comes nearest to a typed one.
 import { add, cross, dist, dot, len, norm, scale, squareTo, sub, type Vec3 } from '../../../base/vec';
-import { fitSize, INCH_LENGTHS, isInch, LENGTHS, THREADED } from '../../../engine/fasteners/sizes';
+import { fitSize, INCH_LENGTHS, isInch, LENGTHS, sizesFor, THREADED } from '../../../engine/fasteners/sizes';
 import { displayedBody } from '../../display/displayed-body';
 import type { SelectionItem } from '../../selection/types';
+import { A } from '../../state';
 import { shownEdge } from './picks';
 import type { Values } from '../types';
 
@@ -118,7 +119,20 @@ export function sizeForEdge(edge: SelectionItem, type = 'shcs'): string | null {
   // By the circle through three of its points: the rim of an imported hole is often two halves.
   const [a, b, c] = [0, 1, 2].map(i => points[Math.floor((i * points.length) / 3)]);
   const diameter = (dist(a, b) * dist(b, c) * dist(c, a)) / len(cross(sub(b, a), sub(c, a)));
-  return (Number.isFinite(diameter) && fitSize(type, diameter)) || null;
+  if (!Number.isFinite(diameter)) return null;
+  const meant = drilledFor(diameter);
+  return (meant && sizesFor(type).includes(meant) ? meant : fitSize(type, diameter)) || null;
+}
+
+/** The screw that a hole of this rim was drilled for. By the diameter alone, an inch screw too thick for it would be next. */
+function drilledFor(rim: number): string | undefined {
+  const isRim = (d?: number) => !!d && Math.abs(d - rim) < 0.01;
+  const hole = A.features.find(
+    f => f.type === 'hole' && !f.suppressed && [f.diameter, f.cbore?.d, f.csink?.d].some(isRim),
+  );
+  if (hole?.tapped) return hole.thread;
+  const bore = hole?.diameter ?? rim;
+  return Object.keys(HOLE_SIZES).find(size => Math.abs(HOLE_SIZES[size] - bore) < 0.01);
 }
 
 const RACK_LENGTHS = [50, 100, 150, 200, 300, 500];
