@@ -2,7 +2,7 @@
 // what lies beyond it is turned up.
 import { sizeOr } from '../kernel/evaluation';
 import { inSteps, toRadians } from '../../base/numbers';
-import { add, cross, dot, norm, scale, sub } from '../../base/vec';
+import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../base/vec';
 import { existingBody } from '../kernel/bodies';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
 import {
@@ -89,6 +89,7 @@ function bendOnLine(
   const degrees = Math.abs(sizeOr(f.angle, 90, 'angle'));
   const R = radiusOf(f, rule);
   const BA = bendAllowance(degrees, R, t, rule.k);
+  const s = dot(sub(found.point, A), u);
   return {
     id: f.id,
     body: found.body.key,
@@ -97,7 +98,7 @@ function bendOnLine(
     w: pointsAtIt === !!f.flipSide ? across : scale(across, -1),
     n: f.flip ? scale(up, -1) : up,
     xc: f.position === 'inside' ? -BA : f.position === 'center' ? -BA / 2 : 0,
-    ...{ R, t, BA, theta: toRadians(degrees), a: -FAR, b: FAR, leg: FAR, flat: false },
+    ...{ R, t, BA, theta: toRadians(degrees), a: s, b: s, leg: FAR, flat: false },
   };
 }
 
@@ -109,7 +110,11 @@ function fold(body: BodyRecord, bend: BendRecord, { sm }: RegenContext): BendRec
     return [Math.min(...ends), Math.max(...ends)];
   };
   const slab = localBox(bend, xc, xc + BA, -FAR, FAR);
-  const solids = solidsOf(cut(body.shape, [slab]));
+  const [sheet, ...others] = nearestFirst(
+    solidsOf(body.shape),
+    inFrame(bend, [0, -t / 2, (bend.a + bend.b) / 2]),
+  );
+  const solids = solidsOf(cut(sheet, [slab]));
   const meets = (solid: KernelShape, from: number) =>
     volOf(common(solid, [localBox(bend, from, from + BESIDE, -FAR, FAR)])) > 0;
   const moving = solids.filter(solid => {
@@ -123,18 +128,18 @@ function fold(body: BodyRecord, bend: BendRecord, { sm }: RegenContext): BendRec
   if (!moving.length || !stationary.length) throw new Error(NOT_ACROSS);
 
   // Only where there was sheet is there a bend: not over a slot, nor beside a narrow neck.
-  const strips = solidsOf(common(body.shape, [slab])).filter(strip => facesOf(strip).length);
+  const strips = solidsOf(common(sheet, [slab])).filter(strip => facesOf(strip).length);
   const zones = strips.map(strip => {
     const [a, b] = range([strip], bend.u);
     return zoneOf(strip, { ...bend, a, b });
   });
   const m = motionBetween(bend, frameAt(bend, bend.theta));
-  body.shape = fuse([...stationary, ...zones, ...moving.map(solid => moved(solid, m))]);
+  body.shape = fuse([...others, ...stationary, ...zones, ...moving.map(solid => moved(solid, m))]);
 
   const isMoved = (other: BendRecord) => {
     if (other.body !== body.key) return false;
     const start = inFrame(other, [other.xc, -t / 2, (other.a + other.b) / 2]);
-    const [there, here] = [moving, stationary].map(some =>
+    const [there, here] = [moving, [...stationary, ...others]].map(some =>
       Math.min(...some.map(solid => distanceTo(solid, start))),
     );
     return there < here;
@@ -143,6 +148,10 @@ function fold(body: BodyRecord, bend: BendRecord, { sm }: RegenContext): BendRec
   const [a, b] = range([...moving, ...strips], bend.u);
   return { ...bend, a, b, leg: range(moving, bend.w)[1] - xc - BA };
 }
+
+/** Copies of a sheet can be one body with it; only the one that the line lies on is bent. */
+const nearestFirst = (solids: readonly KernelShape[], p: Vec3): readonly KernelShape[] =>
+  solids.length < 2 ? solids : solids.toSorted((a, b) => distanceTo(a, p) - distanceTo(b, p));
 
 /** A strip of the flat sheet in its bend, with the holes, notches and slanting ends that it has. */
 function zoneOf(strip: KernelShape, bend: BendRecord): KernelShape {
