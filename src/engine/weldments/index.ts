@@ -3,4 +3,4 @@ export * from './cut-list';
 export * from './joints';
 export * from './members';
 export * from './profiles';
-export { standingAt } from './standing';
+export { seatOf, type Standing, standingAt } from './standing';

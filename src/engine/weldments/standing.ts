@@ -1,4 +1,5 @@
 // The bars of earlier frames, as they stand now: ends of new members stop at them, and they stay as they are.
+import { roundTo } from '../../base/numbers';
 import {
   cross,
   dot,
@@ -89,6 +90,15 @@ const isIn = (p: Vec3, [low, high]: Vec3[], far = 0): boolean =>
   p.every((x, k) => x > low[k] - far - TOUCH && x < high[k] + far + TOUCH);
 
 export const holds = ({ own, box }: Standing, point: Vec3): boolean => isIn(m4Pt(own, point), box);
+
+/** How far a point lies from the middles of the bars that it lies in, other than those that run its way. */
+export const seatOf = (standing: readonly Standing[], point: Vec3, way: Vec3): number[] =>
+  standing
+    .filter(bar => Math.abs(dot(bar.d, way)) < 0.99 && holds(bar, point))
+    .map(({ own, box: [low, high] }) => {
+      const [x, y] = m4Pt(own, point);
+      return roundTo(Math.hypot(x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2), 2);
+    });
 
 /** How far its box reaches from a point in it, along a way across the bar. */
 export function reachOf({ own, box: [low, high] }: Standing, point: Vec3, way: Vec3): number {

@@ -180,6 +180,25 @@ test.each([
   expect(overlap({ shapes } as ReturnType<typeof built>)).toBeCloseTo(0, 2);
 });
 
+test('legs in a sketch of their own say when the frame above them has gone elsewhere', () => {
+  const sketch = (id: string, plane: string, ...lines: number[][][]) => ({
+    ...{ id, type: 'sketch', plane },
+    entities: lines.map(([a, b], i) => ({ id: `l${i}`, t: 'line', a, b })),
+  });
+  const frame = (length: number, width: number, seats?: object) =>
+    built(
+      sketch('s', 'XY', [[0, 0], [length, 0]], [[length, 0], [length, width]]), // biome-ignore format: lines
+      { id: 'w', type: 'weldment', size: '40 x 40 x 3', members: [{ s: 's' }] },
+      sketch('t', 'XZ', [[512.4, 0], [512.4, -300]], [[200, 0], [200, -300]]), // biome-ignore format: lines
+      { id: 'v', type: 'weldment', size: '40 x 40 x 3', members: [{ s: 't' }], stops: true, seats },
+    );
+  const first = frame(512.4, 306.7);
+  const { seats } = first.moved.v as { seats: object };
+  expect([first, frame(512.4, 388.1, seats)].map(({ warnings }) => warnings)).toEqual([{}, {}]);
+  expect(frame(519.4, 306.7, seats).warnings.v).toMatch(/^1 end no longer/);
+  expect(frame(519.4, 306.7).warnings).toEqual({});
+});
+
 test('the cut list measures a bar that was lengthened, but not what was joined to it', () => {
   const bar = { id: 'w', type: 'weldment', size: '40 x 40 x 3', segs: [[[0, 0, 0], [400, 0, 0]]] }; // biome-ignore format: a bar
   const length = (...more: object[]) => {

@@ -21,7 +21,7 @@ export const editedRecord = (cmd: Command): FeatureRecord | undefined =>
   cmd.editId ? A.features.find(f => f.id === cmd.editId) : undefined;
 
 /** What a feature learns from the model anew: pressing OK takes over what is there now. */
-const LEARNT = new Set(['followed', 'sizedFor']);
+const LEARNT = new Set(['followed', 'sizedFor', 'seats']);
 
 /**
  * What the dialog makes of its values, with everything else that the edited record holds. Throws a

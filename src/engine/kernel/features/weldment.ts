@@ -1,11 +1,19 @@
 // Structural members: one body for each straight line of a frame.
-import type { Vec2, Vec3 } from '../../../base/vec';
-import { buildMembers, type FrameOptions, type Segment, standingAt } from '../../weldments';
+import { norm, sub, type Vec2, type Vec3 } from '../../../base/vec';
+import { counted } from '../../../base/words';
+import {
+  buildMembers,
+  type FrameOptions,
+  seatOf,
+  type Segment,
+  type Standing,
+  standingAt,
+} from '../../weldments';
 import { numbersByNames } from '../bodies';
-import { warn } from '../evaluation';
+import { keepInRecord, warn } from '../evaluation';
 import { toWorld } from '../planes';
 import { entityPoints } from '../profiles';
-import type { BuiltSketch } from '../types';
+import type { BuiltSketch, FeatureOf } from '../types';
 import { feature } from './registry';
 import { sketchOf } from './sketched/sketch-based';
 
@@ -19,6 +27,8 @@ declare module '../types' {
       size?: string;
       /** Ends stop at the bars of earlier frames. Those of scripts and of older designs go to the ends of their lines. */
       stops?: boolean;
+      /** How its ends lay on those bars when it was made, by their lines. */
+      seats?: Record<string, number[]>;
     };
   }
 }
@@ -43,6 +53,27 @@ function segmentsIn({ feature: sketch, plane }: BuiltSketch, id?: string | null)
   });
 }
 
+/** Legs in a sketch of their own stay where they were drawn when the frame above them is made wider. */
+function tellLeftBehind(f: FeatureOf<'weldment'>, segments: Segment[], standing: Standing[]): void {
+  const seats = Object.fromEntries(
+    segments.flatMap(({ p0, p1, of }) =>
+      of ? [p0, p1].map((p, i) => [`${of}.${i}`, seatOf(standing, p, norm(sub(p1, p0)))] as const) : [],
+    ),
+  );
+  const before = f.seats ?? seats;
+  const left = Object.entries(seats).filter(([end, now]) => before[end] && !holdsAll(now, before[end]));
+  if (left.length)
+    warn(
+      `${counted(left.length, 'end')} no longer where the bars of the earlier frame are — move the lines after them, or edit this feature and press OK to leave it so`,
+    );
+  if (Object.values(before).some(({ length }) => length)) keepInRecord(f, { seats: before });
+}
+
+const holdsAll = (seats: number[], [first, ...others]: number[]): boolean => {
+  const i = seats.findIndex(seat => Math.abs(seat - first) < 0.02);
+  return first === undefined || (i >= 0 && holdsAll(seats.toSpliced(i, 1), others));
+};
+
 feature('weldment', (f, bodies, sketches) => {
   const drawn = (f.members ?? []).map(({ s, e }) =>
     segmentsIn(sketchOf(sketches, s, 'A sketch used by this member is missing'), e),
@@ -53,7 +84,9 @@ feature('weldment', (f, bodies, sketches) => {
   if (drawn.some(lines => !lines.length))
     warn('Only straight lines get members — some picks are none, or are gone');
   const ends = segments.flatMap(({ p0, p1 }) => [p0, p1]);
-  const members = buildMembers(segments, f, f.stops ? standingAt(ends, bodies) : []);
+  const standing = f.stops ? standingAt(ends, bodies) : [];
+  tellLeftBehind(f, segments, standing);
+  const members = buildMembers(segments, f, standing);
   // A bar goes by its line: when another one is deleted, what was done to this bar stays on it.
   const numbers = numbersByNames(
     f,
