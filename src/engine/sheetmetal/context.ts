@@ -9,8 +9,9 @@ import { inFrame, movedBend, scaledBend, zoneEnds } from './fold-maps';
 
 const SHEET_TYPES = new Set(['flange', 'contourflange', 'loftedflange', 'hem', 'bend', 'converttosm']);
 
-export const hasSheets = (features: { type: string }[]): boolean =>
-  features.some(f => SHEET_TYPES.has(f.type));
+/** Also in designs that were inserted. */
+export const hasSheets = (features: readonly { type: string; features?: FeatureRecord[] }[]): boolean =>
+  features.some(f => SHEET_TYPES.has(f.type) || hasSheets(f.features ?? []));
 
 export const ruleOf = (f: Ruled, { sm }: RegenContext): SheetMetalRule => ({
   ...ruleNamed(sm.rules, f.rule, sm.active),

@@ -196,12 +196,14 @@ const countHollows = (keys: string[], shapes: Map<string, KernelShape>): number 
  */
 export function regenerateIsolated(
   features: FeatureRecord[],
-  { smRules = null, smActive = null }: RegenOptions = {},
-): { bodies: BodyRecord[] } {
+  { smRules = null, smActive = null, flat = null }: RegenOptions = {},
+): Pick<RegenResult, 'bodies' | 'bends' | 'steps'> {
   const bodies: BodyRecord[] = [];
   const sketches = {};
   const { sm } = emptyState(smRules, smActive);
-  const ctx = { ...emptyContext(features), rigid: rigidGroups(features), sm, smOpts: { smRules, smActive } };
+  const smOpts = { smRules, smActive };
+  if (flat) sm.source = regenerateIsolated(features, smOpts).steps;
+  const ctx = { ...emptyContext(features), rigid: rigidGroups(features), sm, flat, smOpts };
   const { bodyCounter, features: outer } = evaluation;
   evaluation.bodyCounter = 0;
   evaluation.features = features;
@@ -218,5 +220,5 @@ export function regenerateIsolated(
     }
   });
   Object.assign(evaluation, { bodyCounter, features: outer });
-  return { bodies };
+  return { bodies, bends: sm.open?.lay ?? sm.bends, steps: sm.steps };
 }

@@ -1,10 +1,12 @@
 // Bodies from elsewhere: out of a STEP or mesh file, or out of the timeline of another design.
-import type { Vec3 } from '../../../../base/vec';
+import { m4Move, type Vec3 } from '../../../../base/vec';
+import { hasSheets, isBuiltFlat, rememberBend } from '../../../sheetmetal/context';
+import { movedBend } from '../../../sheetmetal/fold-maps';
 import { nextBodyName, sizeOr, warn } from '../../evaluation';
 import { importCache, isStep } from '../../imports';
 import { scaled, solidsOf, translated, volOf } from '../../occt';
 import { regenerateIsolated } from '../../regenerate/regenerate';
-import type { BodyRecord, FeatureRecord, KernelShape, RegenOptions } from '../../types';
+import type { BodyRecord, FeatureRecord, KernelShape, RegenContext, RegenOptions } from '../../types';
 import { feature } from '../registry';
 
 /** With the sheet metal rules of the design that it came from. */
@@ -38,9 +40,16 @@ feature('import', (f, bodies) => {
   bodies.push({ key: f.id, name: f.name || nextBodyName(), shape, meshBody, surface });
 });
 
-const bodiesOf = (id: string, { features, at, smRules, smActive }: OtherDesign): BodyRecord[] =>
-  regenerateIsolated(features ?? [], { smRules, smActive }).bodies.map(body => ({
-    key: `${id}:${body.key}`,
+/** Its sheets come with their bends, and are laid flat with those of this design. */
+function bodiesOf(f: OtherDesign & { id: string; name?: string }, ctx: RegenContext): BodyRecord[] {
+  const { id, features = [], at, smRules, smActive } = f;
+  const flat = isBuiltFlat(f, ctx) && hasSheets(features) ? 'all' : null;
+  const design = regenerateIsolated(features, { smRules, smActive, flat });
+  const keyOf = (key: string) => `${id}:${key}`;
+  const way = m4Move(at ?? [0, 0, 0]);
+  for (const bend of design.bends) rememberBend(ctx, f, { ...movedBend(bend, way), body: keyOf(bend.body) });
+  return design.bodies.map(body => ({
+    key: keyOf(body.key),
     name: body.name,
     shape: placed(body.shape, at),
     surface: body.surface,
@@ -48,15 +57,17 @@ const bodiesOf = (id: string, { features, at, smRules, smActive }: OtherDesign):
     route: body.route,
     fastener: body.fastener,
     mesh: body.mesh || body.meshBody,
+    sm: body.sm,
   }));
+}
 
-feature('insertcomp', (f, bodies, _sketches, { comps }) => {
+feature('insertcomp', (f, bodies, _sketches, ctx) => {
   const { id, parent = null, source = null } = f;
-  comps.list.push({ id, name: f.name || 'Component', parent, transform: null, external: source });
-  for (const body of bodiesOf(id, f)) bodies.push({ ...body, comp: id });
+  ctx.comps.list.push({ id, name: f.name || 'Component', parent, transform: null, external: source });
+  for (const body of bodiesOf(f, ctx)) bodies.push({ ...body, comp: id });
 });
 
-feature('derive', (f, bodies) => {
-  for (const body of bodiesOf(f.id, f))
+feature('derive', (f, bodies, _sketches, ctx) => {
+  for (const body of bodiesOf(f, ctx))
     bodies.push({ ...body, name: f.name ? `${f.name} › ${body.name}` : body.name });
 });

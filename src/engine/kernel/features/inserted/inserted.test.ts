@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toBase64 } from '../../../../base/base64';
 import { SM_RULES } from '../../../sheetmetal/rules';
-import { plate } from '../../../sheetmetal/sheets.test-kit';
+import { flange, flat, plate, sheet } from '../../../sheetmetal/sheets.test-kit';
 import { loadImport, regenerate, unreadImports } from '../..';
 import { bounds, boxBetween, compound, cylinder, facesOf, partsOf, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
@@ -109,6 +109,20 @@ test('another design keeps its own sheet metal rules', () => {
   expect(built({ id: 'dv', type: 'derive', features: plate(), smRules, smActive: 'Own' }).volumes).toEqual([
     7000,
   ]);
+});
+
+test('the sheet of another design is laid flat with all that was done to it here', () => {
+  const features = [...plate(), flange('f', [[100, 50, 2.5]], { height: 20 })];
+  const inserted = [
+    { id: 'c', type: 'insertcomp', name: 'Guard', features, at: [7, 0, 300] },
+    { id: 'm', type: 'move', body: 'c:base', t: [0, 31.5, 0], r: { axis: 'z', angle: 90 } },
+  ];
+  const alone = flat(features);
+  const { volume, bends, bendLines } = flat(inserted);
+  expect([volume, bends.length, bendLines.length]).toEqual([expect.closeTo(alone.volume, 3), 1, 1]);
+  const later = [...inserted.slice(0, 1), flange('g', [[7, 50, 302.5]], { height: 20 })];
+  expect(flat(later).size[0] - alone.size[0]).toBeCloseTo(alone.size[0] - 100, 3);
+  expect(sheet([...inserted.slice(0, 1), { id: 'u', type: 'unfold', all: true }]).size).toEqual(alone.size);
 });
 
 test('what fails inside another design is said', () => {
