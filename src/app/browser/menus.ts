@@ -7,6 +7,7 @@ import { saveDesign, saveVersion } from '../document/commands';
 import { deleteFeature, renameFeature } from '../document/features';
 import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
+import { featureBehind } from '../document/timeline';
 import { changeTree } from '../document/title';
 import { exportDialog } from '../exporters/dialogs';
 import { exportAs } from '../exporters/export-as';
@@ -31,12 +32,12 @@ import { eyeOf, hideSketches, isolate, rootEye, showAgain, unisolate } from './v
 
 const createSet = () => item('Create Selection Set', createSelectionSet, 'select');
 const findAll = () => item('Find in Window', () => A.viewer.fit());
-const inTimeline = (id: string) => item('Find in Timeline', () => findInTimeline(id));
+const inTimeline = (id: string) => item('Find in Timeline', () => findInTimeline(featureBehind(id)?.id ?? id));
 const showHide = ({ flip }: { flip: () => void }) => item('Show/Hide', flip, 'eye', 'V');
 const edit = (id: string, icon: string, label = 'Edit Feature') => item(label, () => editFeature(id), icon);
 const ofFeature = (id: string) => [
   item('Delete', () => deleteFeature(id), 'delete', 'Del'),
-  item('Rename', () => renameFeature(A.features.find(f => f.id === id))),
+  item('Rename', () => renameFeature(id)),
 ];
 
 // ---------- the design

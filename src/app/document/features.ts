@@ -1,32 +1,61 @@
 // What is done to one feature of the timeline, whichever menu it was chosen from.
-import type { FeatureRecord } from '../../engine/kernel/types';
+import type { FeatureOf, FeatureRecord } from '../../engine/kernel/types';
+import { copyNumbers } from '../../engine/motion/joints';
+import type { CopyTarget } from '../../engine/motion/types';
 import { someInWords } from '../../base/words';
 import { ask, toast } from '../../ui/messages';
 import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import { rebuild } from './rebuild';
-import { removeFeature } from './timeline';
+import { featureBehind, insertFeature, removeFeature } from './timeline';
 import { snapshot } from './undo';
 
 export function deleteFeature(id: string): void {
-  const f = A.features.find(one => one.id === id);
+  const f = featureBehind(id);
   if (!f) return;
+  const copies = A.features.filter(({ type, comp }) => type === 'dupjoints' && comp === id);
+  if (copies.length) return takeOut(f, copies);
   const held = f.type === 'component' ? bodiesIn(id) : [];
   const joints = A.features.filter(({ type, comp2 }) => PLACING.includes(type) && isMadeBy(id, comp2));
   snapshot();
   if (A.tlSel === id) A.tlSel = null;
   for (const joint of joints) removeFeature(joint.id);
   if (f.type === 'component') dissolve(f);
-  else removeFeature(id);
+  else if (isCopy(f, id) && f.targets!.length > 1) changeCopy(f, id, () => []);
+  else removeFeature(f.id);
   if (held.length) A.selection = held.map(body => ({ kind: 'body', body }));
   rebuild();
   updateSelInfo();
   const names = joints.map(joint => joint.name ?? joint.type);
   const along = names.length ? `, and with it ${someInWords(names)}` : '';
   const rest = held.length ? ` — press Delete to take ${held.length > 1 ? 'them' : 'it'} out, too` : '';
-  if (names.length || f.type === 'component')
+  if (names.length || f.type === 'component' || (id !== f.id && !isCopy(f, id)))
     toast(`${f.name ?? f.type} is deleted${along}.${whereNow(held)}${rest}`);
 }
+
+/** Copies are made from the component, and so it is only left out from here on. */
+function takeOut({ id, name = 'The component' }: FeatureRecord, copies: FeatureRecord[]): void {
+  const held = bodiesIn(id);
+  if (!held.length) {
+    const names = someInWords(copies.map(f => f.name ?? f.type));
+    return void toast(`The copies of ${name} are made from it — delete ${names} first`, 'err');
+  }
+  snapshot();
+  for (const body of held) insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body });
+  rebuild();
+  toast(`${name} is taken out, and its copies stay`);
+}
+
+/** One of the copies that were made with their joints: the timeline has one feature for all. It keeps its number. */
+function changeCopy(f: FeatureRecord, id: string, change: (copy: CopyTarget) => CopyTarget[]): void {
+  const { targets } = f as unknown as FeatureOf<'dupjoints'>;
+  const changed = copyNumbers(targets).flatMap((copy, i) => {
+    const target = { ...targets[i], copy };
+    return id === `${f.id}:${copy}` ? change(target) : target;
+  });
+  Object.assign(f, { targets: changed });
+}
+const isCopy = (f: FeatureRecord, id: string): boolean => f.type === 'dupjoints' && id !== f.id;
 
 /** What puts a component in its place has nothing to move without it. */
 const PLACING = ['joint', 'constraint'];
@@ -44,7 +73,7 @@ function dissolve({ id, parent = null, activate }: FeatureRecord): void {
   }
   for (const f of A.features) {
     if (f.type === 'activate' && f.comp === id) f.comp = null;
-    if (f.type === 'component' && f.parent === id) f.parent = parent;
+    if (f.parent === id) f.parent = parent;
     // What is joined to it stays joined to its bodies.
     if (f.comp1 === id) f.comp1 = null;
   }
@@ -69,12 +98,16 @@ function whereNow(keys: string[]): string {
   return ` ${what} to ${[...homes].join(' and ')} now`;
 }
 
-export async function renameFeature(f: FeatureRecord | undefined): Promise<void> {
-  const name = f && (await ask('Name', f.name || f.type));
+export async function renameFeature(id: string): Promise<void> {
+  const f = featureBehind(id);
+  if (!f) return;
+  const copy = isCopy(f, id) ? A.result.comps.list.find(comp => comp.id === id) : undefined;
+  const name = await ask('Name', (copy ?? f).name || f.type);
   // Undo may have put other records in place while the question stood.
   const now = name && A.features.find(one => one.id === f.id);
   if (!now) return;
   snapshot();
-  now.name = name;
+  if (copy) changeCopy(now, id, one => [{ ...one, name }]);
+  else now.name = name;
   rebuild();
 }

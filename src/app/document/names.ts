@@ -27,13 +27,15 @@ export function tellingName(f: FeatureRecord): string {
   return isOnlyOne ? name : `${name} (feature ${A.features.indexOf(f) + 1})`;
 }
 
-/** Copies of a component, and frames of one profile, have bodies of the same names: then with what they belong to. */
+/** With what it belongs to, unless the user gave it a name that no other has. */
 export function tellingBodyName(body: BodyRecord): string {
   const name = bodyName(body);
-  if (A.result.bodies.filter(other => bodyName(other) === name).length === 1) return name;
+  const isOnlyOne = A.result.bodies.filter(other => bodyName(other) === name).length === 1;
   const comp = A.result.comps.list.find(({ id }) => id === body.comp);
-  const maker = A.features.find(({ id }) => body.key.startsWith(`${id}#`));
-  return comp ? `${comp.name} › ${name}` : maker ? `${name} of ${tellingName(maker)}` : name;
+  if (comp && !(isOnlyOne && A.names[body.key])) return `${comp.name} › ${name}`;
+  // Frames of one profile have bodies of the same names.
+  const maker = isOnlyOne ? undefined : A.features.find(({ id }) => body.key.startsWith(`${id}#`));
+  return maker ? `${name} of ${tellingName(maker)}` : name;
 }
 
 /** For a new feature of the type. */

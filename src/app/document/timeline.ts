@@ -15,6 +15,11 @@ export function activeFeatures(): FeatureRecord[] {
   return editId ? list.map(f => (f.id === editId ? preview : f)) : [...list, preview];
 }
 
+/** The feature that made something: under its own id, or several things under ids that begin with that. */
+export const featureBehind = (id: string): FeatureRecord | undefined =>
+  A.features.find(f => f.id === id) ??
+  A.features.find(f => id.startsWith(f.id) && '_:#'.includes(id[f.id.length]));
+
 /** Puts a feature in at the marker, which stays behind it. The caller has taken an undo step. */
 export function insertFeature(f: FeatureRecord, timeline: Timeline = A): void {
   if (timeline.marker === null) timeline.features.push(f);

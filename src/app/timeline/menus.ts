@@ -47,7 +47,7 @@ export function featureMenu(index: number, x: number, y: number): void {
     entry('Configure', () => runCommand('config'), { icon: 'config' }),
     '-',
     entry('Delete', () => deleteFeature(f.id), { icon: 'delete', key: 'Del' }),
-    entry('Rename', () => renameFeature(f)),
+    entry('Rename', () => renameFeature(f.id)),
     '-',
     entry('Roll Timeline Marker Here', () => rollTo(index + 1)),
     entry('Convert to DM Feature'),

@@ -55,9 +55,11 @@ export function keepInRecord(f: Pick<FeatureRecord, 'id'>, fields: Record<string
   if (current?.f === f) current.now = { ...current.now, ...fields };
 }
 
-/** For a sentence that the user reads. */
-export const calledBody = ({ key, name }: Pick<BodyRecord, 'key' | 'name'>): string =>
-  evaluation.names[key] || name || 'the body';
+/** For a sentence that the user reads. In an assembly the numbers of bodies tell little. */
+export function calledBody({ key, name, comp }: Pick<BodyRecord, 'key' | 'name' | 'comp'>): string {
+  const home = comp && evaluation.features.find(({ id }) => id === comp)?.name;
+  return evaluation.names[key] || (home && name ? `${home} › ${name}` : name || 'the body');
+}
 
 /** Adds a warning to the feature being regenerated. */
 export function warn(text: string): void {

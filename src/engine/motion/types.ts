@@ -81,6 +81,8 @@ export interface CopyTarget {
   body?: string | null;
   /** The number of the copy, where that is not its place in the list: another target was taken out. */
   copy?: number;
+  /** Else it is called after its source. */
+  name?: string;
 }
 export interface DuplicateFields {
   comp: string;

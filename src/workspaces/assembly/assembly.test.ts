@@ -4,6 +4,7 @@ import { closeCommand, editFeature, openCommand } from '../../app/commands';
 import { typeNumber } from '../../app/commands/dialog/numbers';
 import { renameParameter, setExpression } from '../../app/params/edit';
 import { holeOptions } from '../../app/commands/kit/shared-fields';
+import { deleteFeature } from '../../app/document/features';
 import { docJSON, loadDoc, newDoc } from '../../app/document/file';
 import { rebuild } from '../../app/document/rebuild';
 import { redo, undo } from '../../app/document/undo';
@@ -84,6 +85,10 @@ test('a copy is the same one when another is taken out before it', () => {
   fill({ targets: A.cmd!.values.targets.slice(1) });
   closeCommand(true);
   expect(places()).toEqual([second]);
+  undo();
+  deleteFeature(`${id}:0`);
+  deleteFeature('B');
+  expect([places(), A.result.bodies.some(({ key }) => key === 'b')]).toEqual([[second], false]);
 });
 
 test('undoing a captured position shows the parts where they were driven to; other steps leave them', () => {

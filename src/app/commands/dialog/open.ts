@@ -6,7 +6,7 @@ import { notes, toast } from '../../../ui/messages';
 import { comeClose } from '../../display/first-part';
 import { dropCommand, finishForm, previewBuilt } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
-import { insertFeature } from '../../document/timeline';
+import { featureBehind, insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
 import { hollowIsMeant } from '../../document/closed-in';
 import { madeAnew } from '../../looks/inherited';
@@ -199,7 +199,7 @@ export function editFeature(id: string): void {
   if (A.mode === 'sketch') A.sketcher.exit(true);
   else if (A.mode === 'pickPlane') A.sketcher.cancelPlanePick();
   finishForm();
-  const record = A.features.find(f => f.id === id);
+  const record = featureBehind(id);
   if (!record) return;
   const open = () => {
     const [command] = makerOf(record) ?? [];

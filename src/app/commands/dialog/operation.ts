@@ -2,6 +2,7 @@
 // becomes a body of its own: a post between tray and board must not weld them together.
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { listInWords, someInWords } from '../../../base/words';
+import { tellingBodyName } from '../../document/names';
 import { A } from '../../state';
 import type { Command } from '../types';
 
@@ -23,8 +24,10 @@ export function settleJoins(record: FeatureRecord): void {
   else record.joins = A.result.notes[record.id]?.touched ?? [];
 }
 
-const nameOf = (key: string): string =>
-  A.names[key] || A.result.bodies.find(body => body.key === key)?.name || key;
+function nameOf(key: string): string {
+  const body = A.result.bodies.find(one => one.key === key);
+  return body ? tellingBodyName(body) : A.names[key] || key;
+}
 
 /** Bodies that nobody sees may lie within the reach of a hole or a join. */
 function hiddenChanges(keys: string[]): string {

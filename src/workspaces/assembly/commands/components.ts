@@ -1,5 +1,5 @@
 // Making components: empty ones, from bodies, and from another design; and joining two where they stand.
-import { freeName } from '../../../base/names';
+import { freeName, nameOrNext } from '../../../base/names';
 import { html } from 'lit-html';
 import { addCommands } from '../../../app/commands/table';
 import { displayBodies } from '../../../app/display/bodies';
@@ -96,7 +96,7 @@ function asBuiltJoint(): void {
 export async function insertComponentFile(): Promise<void> {
   const file = await pickDesign('.kelderon');
   if (!file) return;
-  const name = designName(file.path);
+  const name = nameOrNext(designName(file.path), A.result.comps.list);
   const source = globalThis.kelderonHost ? file.path : null;
   const design = designIn(file.text, file.path);
   const { features, smRules, smActive } = design;

@@ -90,14 +90,15 @@ const ucs = command<Offsets & { at: SelectionItem[] }, 'ucs'>({
   },
 });
 
-/** Copies that there were keep their numbers. */
+/** Copies that there were keep their numbers and names. */
 function numbered(targets: CopyTarget[], before: readonly CopyTarget[] = []): CopyTarget[] {
   const numbers = copyNumbers(before);
   let next = Math.max(-1, ...numbers) + 1;
   return targets.map((target, i) => {
     const k = before.findIndex(({ point }) => near3(point, target.point, 1e-3));
     const copy = numbers[k] ?? next++;
-    return copy === i ? target : { ...target, copy };
+    const known = { ...target, ...(before[k]?.name && { name: before[k].name }) };
+    return copy === i ? known : { ...known, copy };
   });
 }
 

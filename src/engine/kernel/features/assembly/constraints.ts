@@ -188,7 +188,7 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     const driven = placementOf(axis, f.drives?.[i] ?? AT_REST);
     const steps = [turned, m4Move(sub(o, seat)), driven];
     const place = steps.reduce((done, step) => m4Mul(step, done));
-    const name = `${source.name} (${i + 2})`;
+    const name = target.name ?? `${source.name} (${i + 2})`;
     ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
     for (const body of originals) {
       const key = `${id}:${body.key}`;
