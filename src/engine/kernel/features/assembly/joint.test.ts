@@ -90,6 +90,14 @@ describe('a joint', () => {
   ])('%s', (message, fields) => expect(() => place({ ...joint, ...fields })).toThrow(message));
 });
 
+test('a second joint between two parts names the first, and what moves with the part', () => {
+  const again = { ...joint, id: 'k', origin1: [3, 0, 10], carries: 'loops' };
+  const told = (...between: object[]) => place(joint, ...between, again).warnings.k;
+  expect(told()).toContain('is held at Component by Joint already — edit that joint');
+  const copy = { id: 'm', type: 'move', body: 'box-b', copy: true, t: [20, 0, 0] };
+  expect(told(copy)).toContain('its 2 bodies move together — Create Components from Bodies');
+});
+
 test('bodies belong to the active component, or to the one that takes them', () => {
   const box = { type: 'box', w: 1, d: 1, h: 1 };
   const { bodies, comps } = place(
