@@ -32,7 +32,8 @@ import { eyeOf, hideSketches, isolate, rootEye, showAgain, unisolate } from './v
 
 const createSet = () => item('Create Selection Set', createSelectionSet, 'select');
 const findAll = () => item('Find in Window', () => A.viewer.fit());
-const inTimeline = (id: string) => item('Find in Timeline', () => findInTimeline(featureBehind(id)?.id ?? id));
+const inTimeline = (id: string) =>
+  item('Find in Timeline', () => findInTimeline(featureBehind(id)?.id ?? id));
 const showHide = ({ flip }: { flip: () => void }) => item('Show/Hide', flip, 'eye', 'V');
 const edit = (id: string, icon: string, label = 'Edit Feature') => item(label, () => editFeature(id), icon);
 const ofFeature = (id: string) => [

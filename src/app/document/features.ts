@@ -14,7 +14,12 @@ export function deleteFeature(id: string): void {
   const f = featureBehind(id);
   if (!f) return;
   const copies = A.features.filter(({ type, comp }) => type === 'dupjoints' && comp === id);
-  if (copies.length) return takeOut(f, copies);
+  if (copies.length) takeOut(f, copies);
+  else takeAway(f, id);
+}
+
+/** With the joints that placed what it made. */
+function takeAway(f: FeatureRecord, id: string): void {
   const held = f.type === 'component' ? bodiesIn(id) : [];
   const joints = A.features.filter(({ type, comp2 }) => PLACING.includes(type) && isMadeBy(id, comp2));
   snapshot();

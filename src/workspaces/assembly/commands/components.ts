@@ -62,16 +62,15 @@ function componentsFromBodies(): void {
   const keys = selectedBodies();
   const bodies = A.result.bodies.filter(body => (keys.length ? keys.includes(body.key) : !body.comp));
   if (!bodies.length) return void toast('Every body is already in a component', 'err');
-  insert(
-    ...bodies.map(body => ({
-      id: A.nid('cp'),
-      type: 'component',
-      name: bodyName(body) || 'Component',
-      activate: false,
-      bodies: [body.key],
-    })),
-    { id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null },
-  );
+  const { list } = A.result.comps;
+  const made: FeatureRecord[] = [];
+  for (const body of bodies) {
+    // A copy is called after the part that it came from, unless it has a name of its own.
+    const home = A.names[body.key] ? undefined : list.find(({ id }) => id === body.comp)?.name;
+    const name = home ? nameOrNext(home, [...list, ...made]) : bodyName(body) || 'Component';
+    made.push({ id: A.nid('cp'), type: 'component', name, activate: false, bodies: [body.key] });
+  }
+  insert(...made, { id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null });
   toast(`Made ${counted(bodies.length, 'component')} from bodies`);
 }
 

@@ -67,6 +67,8 @@ function sayStopped(now: boolean): void {
 export function beginDrive(): void {
   clearInterval(sweep);
   sayStopped(false);
+  // What was said before may have gone from the line since, and is said again.
+  A.driveStopped = '';
   touching = A.contactOn ? contactPairs(A.viewer.bodies) : new Set();
   const joint = A.cmdId === 'drive' ? jointOf(A.cmd?.values.joint) : undefined;
   if (joint) sayUnwatched([joint], touching);
