@@ -11,13 +11,17 @@ import {
   m4Mul,
   m4Pt,
   type Mat4,
+  norm,
   scale,
   squareTo,
   sub,
+  type Vec2,
   type Vec3,
 } from '../../src/base/vec';
+import { sub as sub2 } from '../../src/base/vec2';
 import type { Program } from '../program';
 import { asUser } from '../user';
+import { sheet } from './sheets';
 import { type Datum, hole, type Piece, post, STAND, type Thing } from './things';
 import type { Size, Way } from './ways';
 
@@ -48,12 +52,35 @@ export function pairs(program: () => Program) {
       plane ? [plane.o, plane.n] : axis ? [axis.o, axis.d, true]
         : [point?.p ?? bodies.find(({ key }) => key === '${id}').fastenerInfo.o])(__A.result)`);
 
+  /** The blank that is cut for a sheet: how long and how wide it is. */
+  async function blankOf(key: string): Promise<[number, number]> {
+    const points: Vec2[] =
+      await run(`A.flatPatterns = [{ name: 'Flat Pattern', face: { p: [0, 0, 0], body: '${key}' } }];
+      kelderon.flatPattern().outline.filter(({ t }) => t === 'line').flatMap(({ a, b }) => [a, b])`);
+    const sides = points.flatMap((a, i) => (i % 2 ? [] : [sub2(points[i + 1], a)]));
+    const [ux, uy] = sides.sort((a, b) => Math.hypot(...b) - Math.hypot(...a))[0];
+    const l = Math.hypot(ux, uy);
+    const span = (x: number, y: number) => {
+      const on = points.map(p => (p[0] * x + p[1] * y) / l);
+      return Math.max(...on) - Math.min(...on);
+    };
+    return [span(ux, uy), span(-uy, ux)];
+  }
+
   function drawn(size: Size, part: Thing['part']): string {
     const [{ w, d, h }, bore, pin] = [size, hole(size), post(size)];
+    if (part === 'sheet' || part === 'wall') {
+      const { t, r, wall } = sheet(size);
+      const bent = `kn.flange([0, ${-d / 2}, ${t}], ${wall}, { position: 'inside', radius: ${r} });`;
+      return `kn.newDocument(); kn.component('Part'); kn.flange(kn.sketch('XY').rect(${w}, ${d}), 1, { thickness: ${t} });
+        ${part === 'wall' ? bent : ''}`;
+    }
     const more = {
       hole: `kn.cylinder(${bore.r}, ${h}, { x: ${bore.x}, y: ${bore.y}, op: 'cut' });`,
       post: `kn.cylinder(${pin.r}, ${pin.h}, { x: ${pin.x}, y: ${pin.y}, z: ${h}, op: 'join' });`,
+      mesh: '',
     };
+    more.mesh = `${more.post} kn.tessellate(undefined, { tolerance: 0.01 });`;
     return `kn.newDocument(); kn.component('Part'); kn.box(${w}, ${d}, ${h}); ${part ? more[part] : ''}`;
   }
 
@@ -61,20 +88,22 @@ export function pairs(program: () => Program) {
     for (const [key, value] of Object.entries(values)) await type(key, `${value}`);
   }
 
-  async function clickAll({ clicks }: Thing, seen: Mat4, stand?: Vec3): Promise<void> {
+  async function clickAll({ clicks, line }: Thing, seen: Mat4, stand?: Vec3, drawn = seen): Promise<void> {
     await look(m4Dir(seen, FROM));
-    for (const at of clicks)
-      if (at === STAND) await clickAt(stand!);
+    // A sketch does not go with a driven part.
+    for (const [i, at] of clicks.entries())
+      if (line && !i) await clickAt(m4Pt(drawn, at as Vec3));
+      else if (at === STAND) await clickAt(stand!);
       else if (typeof at === 'string') await page().click(`#dialog [data-key=${at}] .pick button`);
       else if (Array.isArray(at)) await clickAt(m4Pt(seen, at));
       else await typeAll(at);
   }
 
-  async function begin(thing: Thing, seen: Mat4, stand?: Vec3): Promise<void> {
+  async function begin(thing: Thing, seen: Mat4, stand?: Vec3, drawn?: Mat4): Promise<void> {
     await command(thing.command);
     for (const [key, choice] of Object.entries(thing.choose ?? {}))
       await page().select(`#dialog [data-key=${key}] select`, choice);
-    await clickAll(thing, seen, stand);
+    await clickAll(thing, seen, stand, drawn);
     await typeAll(thing.set);
   }
 
@@ -82,11 +111,12 @@ export function pairs(program: () => Program) {
   async function beginAgain(thing: Thing, index: number, seen: Mat4): Promise<void> {
     await page().click(`#timeline .chip:nth-child(${index + 1})`, { count: 2 });
     await page().waitForSelector('#dialog');
-    // What is made from a sketch keeps that.
-    const field = thing.sketch ? '#dialog [data-key=toObj]' : '#dialog';
+    // What is made from a sketch keeps that, which is seen where it was drawn.
+    const other = thing.sketch ? 'toObj' : thing.line && 'stationary';
+    const field = other ? `#dialog [data-key=${other}]` : '#dialog';
     for (const _ of await page().$$(`${field} [title=Clear]`)) await page().click(`${field} [title=Clear]`);
     await page().click(`${field} .pick button`);
-    await clickAll(thing, seen);
+    await clickAll(thing.line ? { ...thing, line: undefined, clicks: thing.clicks.slice(1) } : thing, seen);
   }
 
   /** A circle in a sketch that lies as if it had been drawn with the part. */
@@ -94,6 +124,13 @@ export function pairs(program: () => Program) {
     run(`__A.features.push({ id: 'sk', type: 'sketch', name: 'Circle', constraints: [],
       entities: [{ id: 'c', t: 'circle', c: [0, 0], r: ${r} }],
       plane: ${JSON.stringify({ o: m4Pt(at, o), n: m4Dir(at, n), x: m4Dir(at, squareTo(n)) })} }); __knRebuild()`);
+
+  const drawLine = ([a, b]: NonNullable<Thing['line']>, at: Mat4) => {
+    const [o, end] = [m4Pt(at, a), m4Pt(at, b)];
+    return run(`__A.features.push({ id: 'sk', type: 'sketch', name: 'Line', constraints: [],
+      entities: [{ id: 'l', t: 'line', a: [0, 0], b: [${dist(o, end)}, 0] }],
+      plane: ${JSON.stringify({ o, n: m4Dir(at, [0, 0, 1]), x: norm(sub(end, o)) })} }); __knRebuild()`);
+  };
 
   /** Where a dialog only shows something, it is read off and left. */
   async function readShown({ shows, reads }: Thing, seen: Mat4): Promise<string | undefined> {
@@ -117,7 +154,8 @@ export function pairs(program: () => Program) {
   /** Nothing when all is as arithmetic has it. */
   return async function tryPair(way: Way, thing: Thing, size: Size): Promise<string | undefined> {
     // A copy that belongs to one body with its source is neither put elsewhere nor split by itself.
-    if (way.joined && (thing.lands || thing.command === 'splitbody')) return undefined;
+    if (way.joined && (thing.lands || ['splitbody', 'planecut', 'unfold'].includes(thing.command)))
+      return undefined;
     const x = -2 * size.w;
     const block = thing.clicks.includes(STAND)
       ? `kn.component('Stand'); kn.box(${size.h}, ${size.h}, ${size.h}, { x: ${x} });`
@@ -130,6 +168,7 @@ export function pairs(program: () => Program) {
     if (late) {
       await script(block);
       if (thing.sketch) await drawCircle(thing.sketch, m4I());
+      if (thing.line) await drawLine(thing.line, m4I());
       await begin(thing, m4I());
       await ok();
       index = await run('__A.features.length - 1');
@@ -137,6 +176,7 @@ export function pairs(program: () => Program) {
     } else if (way.does || block) await script(`const part = '${whole.key}'; ${way.does} ${block}`);
     if (way.runs) await run(way.runs);
     if (thing.sketch && !late) await drawCircle(thing.sketch, way.at);
+    if (thing.line && !late) await drawLine(thing.line, way.at);
 
     const middle = m4Pt(way.at, whole.middle);
     const bodies = await solids();
@@ -151,7 +191,7 @@ export function pairs(program: () => Program) {
     const seen = way.shown ? m4Mul(way.shown, way.at) : way.at;
     const stand = inSight([x, 0, size.h / 2], size.h / 2, m4Dir(seen, FROM));
     if (late) await beginAgain(thing, index, seen);
-    else await begin(thing, seen, stand);
+    else await begin(thing, seen, stand, way.at);
     if (thing.reads || thing.shows) return readShown(thing, thing.shows?.what === 'cut' ? seen : way.at);
     await ok();
     const id: string = await run(`__A.features.at(${index}).id`);
@@ -179,7 +219,7 @@ export function pairs(program: () => Program) {
       return late && !isOff(m4I()) ? undefined : isOff(back);
     }
     const before: Solid = late ? { ...whole, middle } : part;
-    return differs(
+    const changed = differs(
       thing.takes!,
       together([
         [before.volume, before.middle],
@@ -187,6 +227,7 @@ export function pairs(program: () => Program) {
       ]),
       back,
     );
+    return changed ?? (thing.blank && otherBlank(thing.blank, await blankOf(part.key)));
   };
 }
 
@@ -201,6 +242,13 @@ function together(pieces: Piece[]): Piece {
   const moment = pieces.reduce<Vec3>((sum, [v, at]) => add(sum, scale(at, v)), [0, 0, 0]);
   return [volume, scale(moment, 1 / volume)];
 }
+
+const otherBlank = (wanted: number[], found: number[]): string | undefined => {
+  const [a, b] = [wanted, found].map(sides => sides.toSorted((x, y) => y - x));
+  return a.every((v, i) => Math.abs(v - b[i]) < NEAR)
+    ? undefined
+    : `the blank is ${b.map(v => v.toFixed(3))} in place of ${a.map(v => v.toFixed(3))}`;
+};
 
 function missed({ o, n }: Datum, [at, way, isLine]: Made, place: Mat4): string | undefined {
   const off = sub(at, m4Pt(place, o));

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from '../program';
 import { asUser } from '../user';
 import { pairs } from './pairs';
+import { sheet } from './sheets';
 import { post, thingsOf } from './things';
 import { type Size, waysOf } from './ways';
 
@@ -41,7 +42,10 @@ test.each(PICKS ? SIZES : SIZES.slice(0, 1))('on a block of $w × $d × $h', asy
   for (const [i, way] of ways.entries())
     for (const [j, [name, thing]] of things.entries()) {
       if (!isMeant([way, i], [name, j], ways.length)) continue;
-      const top = size.h + (thing.part === 'post' ? post(size).h : 0);
+      const { t, wall } = sheet(size);
+      const withPost = size.h + post(size).h;
+      const tops = { sheet: t, wall, post: withPost, mesh: withPost, hole: size.h };
+      const top = thing.part ? tops[thing.part] : size.h;
       const found = await tryPair(waysOf(size, top)[way], thing, size).catch(async error => {
         await run('kelderonUI.closeCommand(false)');
         return `it broke off: ${(error as Error).message.slice(0, 300)}`;

@@ -1,6 +1,7 @@
 // The columns of the table: commands, what is clicked for them, and what must have become of it by arithmetic. All places
 // are those of the part as it is drawn: a block on the origin, in some columns with a hole or a round post.
 import type { Vec3 } from '../../src/base/vec';
+import { sheetThings } from './sheets';
 import type { Size } from './ways';
 
 /** Material by its volume and its middle; less than nothing where some is added. */
@@ -19,9 +20,11 @@ export interface Thing {
   /** Choices made before the clicks, and numbers typed after them. */
   choose?: Record<string, string>;
   set?: Record<string, number>;
-  part?: 'hole' | 'post';
+  part?: 'hole' | 'post' | 'mesh' | 'sheet' | 'wall';
   /** A sketch of a circle: its middle, its radius and the way that it looks. */
   sketch?: { o: Vec3; r: number; n: Vec3 };
+  /** A sketch of a line that lies on the part. */
+  line?: [Vec3, Vec3];
 
   /** What has gone from the part. */
   takes?: Piece[];
@@ -34,6 +37,8 @@ export interface Thing {
   reads?: number;
   /** The point of the part that comes to lie on the stand. */
   lands?: Vec3;
+  /** How large its sheet is, flat. */
+  blank?: [number, number];
 }
 
 /** A click on this goes to the middle of a side of a small block that stands beside. */
@@ -171,5 +176,13 @@ export function thingsOf(size: Size): Record<string, Thing> {
     'Measure across': { command: 'measure', clicks: [left, back], reads: Math.hypot(w, d) },
     Joint: { command: 'joint', part: 'post', clicks: [STAND, corner], lands: corner },
     Align: { command: 'align', clicks: [frontFace, corner, STAND], lands: corner },
+
+    // The mesh is the block with its post.
+    'Plane Cut': { command: 'planecut', part: 'mesh', clicks: [frontFace, top], takes: [[w * d * h, [0, 0, h / 2]]] },
+    'Erase and Fill': {
+      command: 'erasefill', part: 'mesh', clicks: [frontFace, 'pts', pinWall, pinTop],
+      takes: [[pinArea * pin.h, [pin.x, pin.y, h + pin.h / 2]]],
+    },
+    ...sheetThings(size),
   };
 }
