@@ -36,7 +36,7 @@ test.each<[string, FeatureRecord[], Record<string, string>]>([
   [
     'one that comes later',
     [plane, pad, sketch],
-    { x: 'Sketch1 comes after this feature — move it in front of this in the timeline' },
+    { x: 'Sketch1 comes after this feature — right-click this in the timeline and choose Move to End' },
   ],
   [
     'a suppressed plane',

@@ -23,7 +23,7 @@ function stateOf(key: unknown): [state: string, cure: string] | undefined {
   const name = maker.name ?? 'What this needs';
   if (maker.suppressed) return [`${name} is suppressed`, 'unsuppress it in the timeline'];
   if (comesLater(maker.id, evaluation.CUR?.f.id, evaluation.features))
-    return [`${name} comes after this feature`, 'move it in front of this in the timeline'];
+    return [`${name} comes after this feature`, 'right-click this in the timeline and choose Move to End'];
   // A body may be gone because others took it in, but a sketch only when it has failed.
   return maker.type === 'sketch' ? [`${name} could not be built`, 'mend that first'] : undefined;
 }

@@ -169,9 +169,9 @@ export function withEndMoved(
 }
 
 export const RIM_LEFT =
-  'The part gets wider behind this face, so a rim stays around it — drag this in front of the fillet, chamfer or draft in the timeline, or cut the rim off with Split Body';
+  'The part gets wider behind this face, so a rim stays around it — drag the timeline marker in front of the fillet, chamfer or draft and do this there, or cut the rim off with Split Body';
 export const GAP_LEFT =
-  'What stands beside this face leans away from it, so a gap stays around it — drag this in front of the fillet, chamfer or draft in the timeline';
+  'What stands beside this face leans away from it, so a gap stays around it — drag the timeline marker in front of the fillet, chamfer or draft, and do this there';
 
 /** Fills what lies between the walls around a face, or over it where nothing stands around it. */
 function filledUp(shape: KernelShape, face: KernelShape, distance: number): KernelShape | undefined {

@@ -165,7 +165,7 @@ function clearOfFillets(edges: KernelShape[], shape: KernelShape, sidesOf: Sides
   if (count) warn(`${count} of the edges run into the end of a fillet and are left out — ${EARLIER}`);
   return clear;
 }
-const EARLIER = 'drag this chamfer in front of that fillet in the timeline';
+const EARLIER = 'drag the timeline marker in front of that fillet, and make the chamfer there';
 
 const ENDLESS = 'No end is in sight with all these edges at once — try a smaller size, or take fewer of them';
 

@@ -98,7 +98,7 @@ function layerOn(found: FoundFace, distance: number): KernelShape {
 const THIN = 0.02;
 
 const STRAIGHT =
-  'Some cuts or posts on this face go straight on, not quite as they were drawn — drag this in front of them in the timeline';
+  'Some cuts or posts on this face go straight on, not quite as they were drawn — drag the timeline marker in front of them, and do this there';
 
 /** A piece of a thin layer, drawn straight on to the other side of the face, the way its walls run. */
 function drawnOn(piece: KernelShape, face: KernelShape, distance: number, thin: KernelShape): KernelShape[] {
