@@ -226,6 +226,25 @@ test('parts joined as they stand turn about a point that is picked later, up to 
   await press('OK');
 });
 
+test('a sketch is seen and clicked on the driven part that it lies on', async () => {
+  const hinge = { origin1: [0, 20, 10], origin2: [0, 20, 10], n1: [1, 0, 0], align: false };
+  await show([
+    ...[part('Base'), box('a', [40, 40, 10], [0, 0, 0]), part('Lid'), box('b', [40, 40, 5], [0, 0, 10])],
+    { id: 'j', type: 'joint', kind: 'revolute', comp1: 'Base', comp2: 'Lid', ...hinge },
+    {
+      ...{ id: 's', type: 'sketch', entities: [{ id: 'c', t: 'circle', c: [5.5, -7.3], r: 3 }] },
+      plane: { o: [0, 0, 15], x: [1, 0, 0], n: [0, 0, 1], face: { p: [1, 2, 15] } },
+    },
+  ]);
+  await run('A.drive = { j: { angle: -90, dist: 0 } }; __knRebuild()');
+  await look([0.2, 1, 0.4]);
+  await command('hole');
+  // Turned about the edge at y = 20, z = 10.
+  await clickAt([5.5, 25, 37.3]);
+  expect(await run('A.cmd.values.points')).toMatchObject([{ point: [5.5, -7.3, 15], on: { sketch: 's' } }]);
+  await press('Cancel');
+});
+
 test('what a deleted component held goes to the design, and the user is told', async () => {
   await show([
     ...[part('Base'), box('a', [60, 40, 8], [0, 0, 0]), part('Jaw'), box('b', [20, 12, 5], [0, 0, 8])],

@@ -35,7 +35,7 @@ export function displayCanvases(): void {
     texture.dispose();
     textures.delete(canvas);
   }
-  for (const body of A.viewer.bodies) body.riders = undefined;
+  for (const body of A.viewer.bodies) body.riders = body.riders?.filter(({ parent }) => parent);
   for (const canvas of A.canvases) {
     const frame = frameOf(canvas);
     if (!frame || canvas.hidden) continue;

@@ -13,6 +13,14 @@ export function seenOn(key: string | null | undefined, p: Vec3): Vec3 {
   return away ? m4Pt(away, p) : p;
 }
 
+/** The body that a finished sketch lies on, and is seen with. One that was moved since has left it behind. */
+export function bodyUnder(sketch: string): DisplayedBody | undefined {
+  const [key] = A.result.notes[sketch]?.home ?? [];
+  const placeOf = (id: string | null) => A.features.findIndex(f => f.id === id);
+  const moves = A.result.bodies.find(body => body.key === key)?.moves ?? [];
+  return moves.some(({ by }) => placeOf(by) > placeOf(sketch)) ? undefined : displayedBody(key);
+}
+
 const groupsById = new WeakMap<FaceGroup[], Map<number | null, FaceGroup>>();
 
 /** The triangles that show a face. */

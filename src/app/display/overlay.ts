@@ -12,7 +12,7 @@ import type { SelectionItem } from '../selection/types';
 import { bodyOutline } from '../../viewer/bodies';
 import { A } from '../state';
 import { AMBER, COL, RED } from './colours';
-import { cornersOf, displayedBody, faceGroup, seenOn } from './displayed-body';
+import { bodyUnder, cornersOf, displayedBody, faceGroup, seenOn } from './displayed-body';
 import { dots } from './dots';
 import { keepOnScreen } from './datums';
 import { clearGroup } from './groups';
@@ -76,7 +76,8 @@ export function dotsOf(item: SelectionItem): Vec3[] {
   if (item.kind !== 'point' && (!A.cmd || edgeOn(bodyOf(item), item) || faceOn(bodyOf(item), item)))
     return [];
   const places = item.kind === 'point' ? [A.cmd ? pointNow(item, A.cmd) : item.point] : placesOf(item);
-  return 'body' in item ? places.map(p => seenOn(item.body, p)) : places;
+  const on = item.kind === 'point' && item.on ? bodyUnder(item.on.sketch)?.key : 'body' in item && item.body;
+  return on ? places.map(p => seenOn(on, p)) : places;
 }
 
 function showSnaps(item: SelectionItem & { kind: 'face' }): void {

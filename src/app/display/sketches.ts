@@ -7,6 +7,8 @@ import type { SketchRegion } from '../../engine/sketchcore/types';
 import type { SelFilter } from '../commands/types';
 import { markChanged } from '../document/title';
 import { A } from '../state';
+import { ride } from '../../viewer';
+import { bodyUnder } from './displayed-body';
 import { clearGroup } from './groups';
 import { endsMarked, looseEndsOf } from './loose-ends';
 
@@ -57,6 +59,9 @@ export function displaySketches(anew = true): void {
   const stay = new Set(shown.map(object => object.userData));
   clearGroup(group, tags => !stay.has(tags));
   for (const object of shown) group.add(object);
+  for (const body of A.viewer.bodies)
+    body.riders = body.riders?.filter(({ parent }) => parent && parent !== group);
+  for (const object of shown) ride(bodyUnder(sources.get(object)!.sketch.feature.id), object);
 }
 
 const PICKED_ON_SKETCHES: (SelFilter | undefined)[] = ['curves', 'lprofiles', 'profiles', 'splittool'];

@@ -3,7 +3,7 @@ import { toRadians } from '../../base/numbers';
 import { type Mat4, m4Dir, m4I, m4Pt, norm } from '../../base/vec';
 import { onDialogDrawn } from '../commands/hooks';
 import type { Command, ManipHandle } from '../commands/types';
-import { displayedBody } from '../display/displayed-body';
+import { bodyUnder, displayedBody } from '../display/displayed-body';
 import { handleAt, showHandles } from '../display/handles';
 import { A } from '../state';
 import { placeBox } from './box';
@@ -29,7 +29,12 @@ function updateManip(): void {
 /** Handles stand on what was picked first, which a driven joint may show elsewhere. */
 function awayOf(cmd: Command): Mat4 | undefined {
   const [first] = cmd.allSelections();
-  return first && 'body' in first ? displayedBody(first.body)?.away : undefined;
+  const sketch = first && 'sketch' in first ? first.sketch : cmd.profileSketch;
+  return first && 'body' in first
+    ? displayedBody(first.body)?.away
+    : sketch
+      ? bodyUnder(sketch)?.away
+      : undefined;
 }
 
 /** While picks are missing, a definition may not be able to say where its handles stand. */

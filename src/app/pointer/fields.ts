@@ -1,8 +1,8 @@
 // How the selection fields of a command take a click: one rule for each kind of field.
-import { dot, sub, type Vec3 } from '../../base/vec';
+import { dot, m4Inverse, m4Pt, sub, type Vec3 } from '../../base/vec';
 import { bendAt } from '../../engine/sheetmetal/fold-maps';
 import type { Command, DialogField, SelFilter } from '../commands/types';
-import { displayedBody } from '../display/displayed-body';
+import { bodyUnder, displayedBody } from '../display/displayed-body';
 import { dotsOf } from '../display/overlay';
 import { edgeUnder } from '../commands/kit/before';
 import { pickConstruction } from '../selection/construction';
@@ -44,7 +44,10 @@ function profileAt(x: number, y: number): SelectionItem | null {
 
 function curveAt(x: number, y: number): SelectionItem | null {
   const hit = A.sketcher.pickCurve(x, y);
-  return hit ? { kind: 'curve', sketch: hit.sketch, entity: hit.entity, point: hit.point } : null;
+  if (!hit) return null;
+  const away = bodyUnder(hit.sketch)?.away;
+  const point = away ? m4Pt(m4Inverse(away), hit.point) : hit.point;
+  return { kind: 'curve', sketch: hit.sketch, entity: hit.entity, point };
 }
 
 const part = ({ x, y, filter, field }: Click): Answer => {

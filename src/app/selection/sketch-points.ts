@@ -1,16 +1,18 @@
 // Points of sketches that a command can take: placed ones, and on sketches in view also the ends,
 // corners and centres of curves.
-import { dot, scale, sub, type Vec3 } from '../../base/vec';
+import { dot, m4Dir, m4I, m4Pt, scale, sub, type Vec3 } from '../../base/vec';
 import { toWorld } from '../../engine/kernel/planes';
 import type { BuiltSketch, PlaneFrame } from '../../engine/kernel/types';
 import { entPt, pointKeys } from '../../engine/sketchcore/points';
+import { bodyUnder } from '../display/displayed-body';
 import { sketchPoints as overlayPoints } from '../display/overlay';
 import { A } from '../state';
 import { faceItemAtPoint, pickAt } from './items';
 import type { SelectionItem } from './types';
 
 type PointItem = Extract<SelectionItem, { kind: 'point' }>;
-type SketchPoint = { p: Vec3; plane: PlaneFrame; on: PointItem['on']; inView: boolean };
+/** `seen` and `up` are where a driven part shows the point, and which way its sketch looks there. */
+type SketchPoint = { p: Vec3; seen: Vec3; up: Vec3; plane: PlaneFrame; on: PointItem['on']; inView: boolean };
 
 /** Those of sketches that the open command comes after, each place once. */
 function sketchPoints(): SketchPoint[] {
@@ -28,19 +30,19 @@ function pointsOn(sketch: BuiltSketch | undefined): SketchPoint[] {
   if (!sketch) return [];
   const { feature, plane } = sketch;
   const inView = !A.hideAllSketches && !A.hidden.sketches.has(feature.id);
+  const away = bodyUnder(feature.id)?.away ?? m4I();
+  const up = m4Dir(away, plane.n);
   return feature.entities
     .filter(e => e.t === 'point' || (inView && e.t !== 'text'))
     .flatMap(e =>
-      pointKeys(e).map(k => ({
-        p: toWorld(plane, entPt(e, k)!),
-        plane,
-        on: { sketch: feature.id, e: e.id, k },
-        inView,
-      })),
+      pointKeys(e).map(k => {
+        const p = toWorld(plane, entPt(e, k)!);
+        return { p, seen: m4Pt(away, p), up, plane, on: { sketch: feature.id, e: e.id, k }, inView };
+      }),
     );
 }
 
-overlayPoints.fill(sketchPoints);
+overlayPoints.fill(() => sketchPoints().map(({ seen }) => ({ p: seen })));
 
 const REACH = 8; // pixels
 
@@ -48,7 +50,7 @@ export function sketchPointAt(x: number, y: number): PointItem | null {
   let best: SketchPoint | undefined;
   let reach = REACH;
   for (const one of sketchPoints()) {
-    const [px, py] = A.viewer.toScreen(one.p);
+    const [px, py] = A.viewer.toScreen(one.seen);
     const off = Math.hypot(px - x, py - y);
     if (off < reach && (one.inView || !standsOff(one, x, y))) [best, reach] = [one, off];
   }
@@ -56,9 +58,9 @@ export function sketchPointAt(x: number, y: number): PointItem | null {
 }
 
 /** Whether another face is clicked than the one that the point lies on. */
-function standsOff({ p, plane }: SketchPoint, x: number, y: number): boolean {
+function standsOff({ seen, up }: SketchPoint, x: number, y: number): boolean {
   const hit = pickAt(x, y, { faces: true });
-  return !!hit && Math.abs(dot(sub(hit.point.toArray() as Vec3, p), plane.n)) > 1;
+  return !!hit && Math.abs(dot(sub(hit.point.toArray() as Vec3, seen), up)) > 1;
 }
 
 /** A sketch may lie on a face with its back to the body. */

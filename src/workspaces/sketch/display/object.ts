@@ -77,12 +77,16 @@ export interface LineOnShow {
 
 /** Made when the pointer first looks for one. */
 function linesOnShow(sketch: string, curves: SketchEntity[], place: Matrix4): () => LineOnShow[] {
-  let made: LineOnShow[] | undefined;
+  let made: LineOnShow[] = [];
+  let at: Matrix4 | undefined;
   const inPlace = (p: ArrayLike<number>) => new Vector3(p[0], p[1], p[2] ?? 0).applyMatrix4(place);
-  return () =>
-    (made ??= curves.flatMap(e =>
-      curveLines(e).map(pts => ({ entity: e.id, sketch, pts: pts.map(inPlace) })),
-    ));
+  return () => {
+    // It goes along with a driven part.
+    if (!at?.equals(place))
+      made = curves.flatMap(e => curveLines(e).map(pts => ({ entity: e.id, sketch, pts: pts.map(inPlace) })));
+    at = place.clone();
+    return made;
+  };
 }
 
 /** Larger than a point, so that one in the middle leaves a ring. */
