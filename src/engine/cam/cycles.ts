@@ -28,9 +28,8 @@ export const DRILL_MATCH = 0.25;
 /** Nearer than this to the axis, a hole is on it. */
 const ON_AXIS = 0.01;
 
-/** Drilled or reamed on the axis of the spindle, by a tool that stands still; a tap needs its cycle. */
-export const isAxial = ({ cycle, cycleMode }: Toolpath, axis: Vec3 | undefined): boolean =>
+/** On the axis of the spindle, made by a tool that stands still. */
+export const isAxial = ({ cycle }: Toolpath, axis: Vec3 | undefined): boolean =>
   !!axis &&
   !!cycle?.length &&
-  !taps(cycleMode) &&
   cycle.every(({ x, y }) => Math.abs(x - axis[0]) < ON_AXIS && Math.abs(y - axis[1]) < ON_AXIS);

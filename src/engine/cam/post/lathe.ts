@@ -1,7 +1,9 @@
 // Turning: X is a diameter, and Z counts from the front face.
 import { inBore } from '../../turning';
+import { taps } from '../cycles';
 import { BLADES } from '../kinds';
 import { surfaceRpm } from '../machines';
+import { noTapping } from './milling';
 import type { Program, Step } from './program';
 import { comment, finite } from './words';
 
@@ -40,11 +42,17 @@ export function stockTransfer(p: Program): void {
 }
 
 /** A lathe without Y knows no cycle that names it, so every peck is written out. */
-export function axialMoves(p: Program, { path, rpm, plunge }: Step): void {
+export function axialMoves(p: Program, step: Step): void {
+  const { path, rpm, plunge } = step;
   if (!(rpm > 0)) throw new Error('The spindle speed has to be more than 0');
   const { iso } = p.dialect;
+  if (taps(path.cycleMode) && !iso) throw new Error(noTapping(p));
   if (iso) p.write(p.linuxcnc ? 'G7 G18' : 'G18');
   p.lathePlane = true;
+  if (taps(path.cycleMode)) {
+    axialTap(p, step);
+    return;
+  }
   p.write(iso ? `G97 S${rpm} M3` : `S${rpm} M3`);
   if (iso) p.write(`${p.linuxcnc ? 'G94' : 'G98'} (feed per minute)`);
   const feed = p.perMinute(plunge);
@@ -52,6 +60,24 @@ export function axialMoves(p: Program, { path, rpm, plunge }: Step): void {
     const words = `X${p.size(0)} Z${p.z(z)}`;
     p.write(k === 'r' ? `G0 ${words}` : `G1 ${words}${p.feedWord(feed)}`);
   }
+  p.rpm = 0;
+}
+
+/** The feed is bound to the turns of the spindle, which goes back at the bottom. */
+function axialTap(p: Program, { op, path, rpm }: Step): void {
+  const left = path.cycleMode === 'G74';
+  if (left && !p.linuxcnc)
+    throw new Error(
+      `left-hand threads are tapped another way on each lathe with a ${p.dialect.name} control. Tap this hole by hand, and suppress this operation before posting.`,
+    );
+  const pitch = p.size(finite(path.pitch, 'The pitch'), 3, 5);
+  const [{ top, bottom }] = path.cycle!;
+  const away = `G0 X${p.size(0)} Z${p.z(path.moves[0].z)}`;
+  p.write(`G97 S${rpm} ${left ? 'M4' : 'M3'}`, away, `G0 Z${p.z(top + (op.feedH ?? 2))}`);
+  if (p.linuxcnc) p.write(`G33.1 Z${p.z(bottom)} K${pitch}`);
+  else p.write('G99 (feed per turn)', `G84 Z${p.z(bottom)} F${pitch}`, 'G80', 'G98 (feed per minute)');
+  p.write(away);
+  p.lastFeed = '';
   p.rpm = 0;
 }
 

@@ -45,15 +45,14 @@ export function tiltedMoves(p: Program, step: Step): void {
   p.write(...(iso ? ['G49', `G43 H${step.n}`] : ['G0 A0 B0']), 'G0 A0 B0');
 }
 
+export const noTapping = ({ dialect }: Program): string =>
+  `tapping needs a machine whose spindle turns in step with the feed (rigid tapping). ${dialect.name} controllers cannot do that. Tap these holes by hand or with a tapping head, and suppress this operation before posting.`;
+
 export function cannedCycle(p: Program, step: Step): void {
   const { op, path, rpm } = step;
   const mode = path.cycleMode!;
   const pitch = taps(mode) ? finite(path.pitch, 'The pitch') : 0;
-  if (!p.dialect.iso) {
-    throw new Error(
-      `tapping needs a machine whose spindle turns in step with the feed (rigid tapping). ${p.dialect.name} controllers cannot do that. Tap these holes by hand or with a tapping head, and suppress this operation before posting.`,
-    );
-  }
+  if (!p.dialect.iso) throw new Error(noTapping(p));
   const left = mode === 'G74';
   if (left) p.write(`S${rpm} M4 (left-hand tap: spindle runs backwards)`);
   if (pitch) p.write(`(${left ? 'LEFT-HAND ' : ''}TAP PITCH ${pitch} - FEED = RPM x PITCH)`);

@@ -38,6 +38,7 @@ const lathe = {
   passes: 1,
 } as const;
 const cycle = [20, 80].map(x => ({ x, y: 20, top: 20, bottom: 10, through: false }));
+const tapped = { cycle: [{ x: 50, y: 0, top: 30, bottom: 18, through: false }], pitch: 0.7 };
 const touch: ToolpathMove = {
   k: 'p',
   x: 50,
@@ -62,6 +63,9 @@ test.each<[string, CamOperation[], string]>([
   ['linuxcnc', [op(1), op(5, { rotary: { cy: 0, cz: 0, safe: 30 } })], 'G0 Z10.000|M0 (SET Z0 ON THE ROTARY AXIS AND A0 TO THE +Y SIDE UP, THEN PRESS CYCLE START)|M5|M9|G0 Z30.000|T5 M6'],
   ['linuxcnc', [op(15, { cycle, cycleMode: 'G81' }), op(70, { lathe })], 'G0 Z51.000|M5|M9|T70 M6'],
   ['generic', [op(58, { moves: [touch], probe: { kind: 'wcs', touches: 1 } })], 'PROBING CYCLE)|M0'],
+  ['linuxcnc', [op(70, { lathe }), op(53, { ...tapped, cycleMode: 'G84' })], 'G0 Z2.000|G33.1 Z-12.000 K0.700|G0 X0.000 Z1.000'],
+  ['linuxcnc', [op(70, { lathe }), op(57, { ...tapped, cycleMode: 'G74' })], 'M4|'],
+  ['generic', [op(70, { lathe }), op(53, { ...tapped, cycleMode: 'G84' })], 'G0 Z2.000|G99 (feed per turn)|G84 Z-12.000 F0.700|G80|G98 (feed per minute)|G0'],
   ['linuxcnc', [op(5, { multiAxis: true })], 'G49|G43 H5'],
   ['linuxcnc', [op(7, {}, { name: 'x) G0 Z-50 (\nM3' })], '|(x] G0 Z-50 [ M3)|'],
   ['linuxcnc', [op(1, {}, { name: 'LOGOPEN,/etc/x' })], '|(- LOGOPEN'],
