@@ -190,3 +190,8 @@ test.each<[string, () => KernelShape]>([
   });
   expect([bar.against(P), runs]).toEqual([{ left: 0, gouge: 0 }, ops.map(() => [null, undefined, 0])]);
 });
+
+test('a hole for a thread gets the drill of its own size, not one a little smaller', () => {
+  const ctx = contextOf(cut(block(50, 40, 12), [post(4.2, 20, 20, 0, 12)]));
+  expect(toolOf(add(ctx, 'drill'), ctx.tools)!.dia).toBe(4.2);
+});

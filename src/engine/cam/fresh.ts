@@ -58,8 +58,10 @@ function drillTool(drills: CamTool[], ctx: Context): CamTool | undefined {
     Infinity,
     ...drills.flatMap(({ dia }) => (ctx && pilotHole(ctx, dia)?.bottom) ?? []),
   );
+  const off = ({ dia }: CamTool) => Math.min(...holes.map(hole => Math.abs(hole.dia - dia)));
+  const nearest = Math.min(...drills.map(off));
   return (
-    drills.find(({ dia }) => holes.some(hole => Math.abs(hole.dia - dia) < DRILL_MATCH)) ??
+    drills.find(tool => nearest < DRILL_MATCH && off(tool) === nearest) ??
     largestFirst([...drills]).find(({ dia }) => ctx && pilotHole(ctx, dia)?.bottom === deepest) ??
     drills[0]
   );
