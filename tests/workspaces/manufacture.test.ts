@@ -163,6 +163,13 @@ test('a part that is hidden or gone is named and never milled; another body that
   await said('The stock and the origin of Setup1 have moved');
   await posting();
   expect(existsSync(path)).toBe(true);
+
+  await run(`__A.cam.setups[0].bodies = ['${first}'];
+    __A.cam.setups[0].stock = { mode: 'fixed', fixed: { min: [-47, -31, 0], max: [47, 31, 18] } }`);
+  await posting();
+  await script(`kn.setParam(kn.features()[0].id, 'w', 97.6)`);
+  await posting();
+  await said('the part reaches 1.8 mm beyond its stock of fixed size');
 });
 
 test('a thread is milled with a thread mill at its pitch; what would scrap the part is said', async () => {
@@ -267,6 +274,9 @@ test('feeds go down with a slower spindle, whether the machine comes before the 
     ['S6000', 'F600', 'F90'],
     ['S6000', 'F600', 'F90'],
   ]);
+  await use('Generic CNC router');
+  expect(await speeds()).toEqual(['S20000', 'F2000', 'F300']);
+  await use('Haas Mini Mill');
   await script("__A.cam.setups[0].ops = []; kn.camOperation('contour2d', { tool: 2 })");
   expect(await speeds()).toEqual(['S6000', 'F600', 'F90']);
   await said('the speed and the feed of 2D Contour1 are lowered to that');

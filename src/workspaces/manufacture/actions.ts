@@ -14,7 +14,7 @@ import { toast } from '../../ui/messages';
 import { redraw } from './changes';
 import { camCtx, generated, invalidate } from './generation';
 import { camTools } from './library';
-import { checkParts, watchStock } from './parts';
+import { checkParts, sayTooSmall, watchStock } from './parts';
 import { camSetup, opsInScope } from './state';
 
 /** Null, with a message, when there is none. */
@@ -43,6 +43,7 @@ async function sayParts(setup: CamSetup): Promise<void> {
   await modelSettled();
   checkParts(setup);
   watchStock(setup);
+  sayTooSmall(setup);
 }
 
 export async function generateAll(setup: CamSetup | null, only?: CamOperation | null): Promise<void> {

@@ -1,10 +1,11 @@
 // The bodies that a setup machines: what is said when one is missing, or comes or goes and moves the stock.
 import { bodyName } from '../../app/document/names';
 import { A } from '../../app/state';
+import { roundTo } from '../../base/numbers';
 import { someInWords } from '../../base/words';
 import { camBody } from '../../engine/cam/bodies';
 import { ofSetup } from '../../engine/cam/context';
-import { carryStock, stockBox, wcsOrigin } from '../../engine/cam/records';
+import { bodiesBox, carryStock, stockBox, wcsOrigin } from '../../engine/cam/records';
 import type { CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 
@@ -31,6 +32,21 @@ export const missingParts = (setup: CamSetup): string[] =>
     const name = (body && bodyName(body)) ?? A.names[key] ?? setup.madeFor?.names[key];
     return `${name ?? 'A picked body'} ${body ? 'is hidden' : 'is gone'}`;
   });
+
+/** A stock of fixed size does not grow with the part. */
+export function sayTooSmall(setup: CamSetup): void {
+  const parts = partsOf(setup).map(camBody);
+  if (setup.stock.mode !== 'fixed' || !parts.length) return;
+  const [stock, part] = [stockBox(setup, parts), bodiesBox(parts)];
+  const beyond = Math.max(
+    ...stock.min.map((low, i) => Math.max(low - part.min[i], part.max[i] - stock.max[i])),
+  );
+  if (beyond > 0.01)
+    toast(
+      `${setup.name}: the part reaches ${roundTo(beyond, 2)} mm beyond its stock of fixed size — make the stock larger on the Stock tab of the Setup dialog`,
+      'err',
+    );
+}
 
 /** Refuses where nothing is left to machine, and names what is left out of the rest. */
 export function checkParts(setup: CamSetup): void {

@@ -13,7 +13,7 @@ import type { Box, CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { change } from './changes';
 import { invalidate } from './generation';
-import { partsOf, watchStock, withPieces } from './parts';
+import { partsOf, sayTooSmall, watchStock, withPieces } from './parts';
 import { freshSetup, select } from './state';
 
 function valuesOf(setup: CamSetup) {
@@ -102,6 +102,7 @@ export const setupDialog = command<Values>({
       setup.program = { number: v.number || 1001, name: v.name, comment: v.comment };
       delete setup.madeFor;
       watchStock(setup);
+      sayTooSmall(setup);
       invalidate(setup.ops);
       select(setup);
     });
