@@ -7,6 +7,16 @@ import { A } from '../state';
 /** The name the user gave the body, or the one that it got when it was made. */
 export const bodyName = ({ key, name }: Pick<BodyRecord, 'key' | 'name'>): string => A.names[key] || name;
 
+/** On paper and in files: a body that only has a number is known by its component. */
+export function partName(body: BodyRecord): string {
+  const name = bodyName(body);
+  const { bodies, comps } = A.result;
+  const comp = /^Body\d+$/.test(name) && comps.list.find(({ id }) => id === body.comp);
+  if (!comp) return name;
+  const isAlone = bodies.every(other => other === body || other.comp !== body.comp);
+  return isAlone ? comp.name : `${comp.name} ${name}`;
+}
+
 /** By its name. The key and the first name of a renamed body go on working, unless another has them now. */
 export function bodyCalled(called: unknown): BodyRecord | undefined {
   const { bodies } = A.result;

@@ -14,6 +14,7 @@ import type { DrawnBody } from './engine';
 import type { DrawingDimension } from './types';
 import { followModel } from './follow';
 import { dimValue } from './measure';
+import { numbered } from './parts';
 import { sheetOf } from './sheets.test-kit';
 import { detailView, projectedView, sectionView } from './views';
 
@@ -207,6 +208,11 @@ test('sizes and labels follow the model', () => {
     };
     for (const [id, of] of Object.entries(spots))
       made.d.notes.push({ id, view: top.id, kind: 'leader', text: id, at: at('top', of(now)), x: 0, y: 0 });
+    // On the small block, which is joined to the large one now and then.
+    made.d.notes.push({
+      ...{ id: 'balloon', view: top.id, kind: 'balloon', part: 'k', n: 7, x: 0, y: 0 },
+      at: at('top', add(corner(now, -1, -1, 1), [8, 6, 7])),
+    });
     const section = put(
       sectionView(
         sheet,
@@ -242,7 +248,11 @@ test('sizes and labels follow the model', () => {
         if (!!mark.lost !== isGone || (!isGone && off > 2e-3))
           wrong.push(`${seed} ${when} ${mark.id}: off by ${off}, on ${on}`);
       }
-      for (const note of made.d.notes) {
+      const parts = design.result.bodies.map(({ key }) => ({ key, name: key, qty: 1, material: '' }));
+      const called = numbered(made.d, parts).find(({ items }) => items.includes(7))?.key;
+      const isOn = now.on.join ? called === 'b' || (now.on.split && called === 'split:1') : called === 'k';
+      if (!isOn) wrong.push(`${seed} ${when} item 7 is ${called}, on ${on}`);
+      for (const note of made.d.notes.filter(({ id }) => Object.hasOwn(spots, id))) {
         const off = dist(note.at!, at('top', spots[note.id](now)));
         if (note.lost) needless.push(`${seed} ${when} ${note.id}: lost, on ${on}`);
         else if (off > 2e-3) wrong.push(`${seed} ${when} ${note.id}: off by ${off.toFixed(2)}, on ${on}`);

@@ -23,12 +23,19 @@ export interface Part {
 
 const balloonsOf = ({ notes }: Drawing) => notes.filter(note => note.kind === 'balloon');
 
+/** One that was joined to another part is one with that. */
+function partOf({ part, body, refs, lost }: DrawingNote & { kind: 'balloon' }, parts: Part[]) {
+  const own = part ?? body;
+  const [ref] = refs ?? [];
+  return lost || !ref || ref === 'corner' || parts.some(({ key }) => key === own) ? own : ref.body;
+}
+
 /** By item number: that of its balloons, else its place in the model, else the first that is free. */
 export function numbered(d: Drawing, parts: Part[]): (Part & { items: number[] })[] {
-  const balloons = balloonsOf(d).filter(({ part, body }) => part ?? body);
-  const taken = new Set(balloons.map(({ n }) => n));
+  const balloons = balloonsOf(d).map(one => ({ n: one.n, of: partOf(one, parts) }));
+  const taken = new Set(balloons.flatMap(({ n, of }) => (of && n) || []));
   const rows = parts.map((one, i) => {
-    const own = balloons.flatMap(({ part, body, n }) => ((part ?? body) === one.key && n) || []);
+    const own = balloons.flatMap(({ n, of }) => (of === one.key && n) || []);
     const items = own.length || taken.has(i + 1) ? [...new Set(own)].sort((a, b) => a - b) : [i + 1];
     return { ...one, items };
   });

@@ -4,7 +4,7 @@ import { openCommand } from '../../app/commands/dialog/open';
 import { check, choice, iconRow, info } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
 import type { Option } from '../../app/commands/types';
-import { bodyName } from '../../app/document/names';
+import { partName } from '../../app/document/names';
 import { A } from '../../app/state';
 import { changeUnits } from '../../engine/drawing/measure';
 import { isIso, SCALES, SHEET_SIZES, sheetOfSize } from '../../engine/drawing/record';
@@ -182,7 +182,7 @@ function applyView({ dir, style, scale }: ViewValues): void {
 function sayWhichSheets(): void {
   const view = ui.sheet.view(ui.sel);
   const sheets = view?.dir === 'flat' ? ui.sheet.bodies(view) : [];
-  const names = A.result.bodies.filter(({ key }) => sheets.some(sheet => sheet.key === key)).map(bodyName);
+  const names = A.result.bodies.filter(({ key }) => sheets.some(sheet => sheet.key === key)).map(partName);
   if (names.length > 1)
     toast(
       `This view shows ${names.join(', ')} together — for one sheet alone, hide the others and place it anew`,

@@ -1,5 +1,5 @@
 // Bodies that were modelled after a view was placed beside hidden ones. It leaves them out until they are taken in.
-import { bodyName } from '../../app/document/names';
+import { partName } from '../../app/document/names';
 import { A } from '../../app/state';
 import type { Row } from '../../app/browser';
 import { item } from '../../app/shell/menu-items';
@@ -9,7 +9,7 @@ import { ui } from './session';
 
 const nameOf = (key: string) => {
   const body = A.result.bodies.find(one => one.key === key);
-  return body ? bodyName(body) : key;
+  return body ? partName(body) : key;
 };
 
 const takeIn = (view: DrawingView, key: string) => ui.edit(() => view.shown?.push(key));

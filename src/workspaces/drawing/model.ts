@@ -1,6 +1,6 @@
 // What a drawing takes from the design: bodies and their poses, the parts, holes and bends of its tables.
 import { freeName } from '../../base/names';
-import { bodyName } from '../../app/document/names';
+import { partName } from '../../app/document/names';
 import { hiddenBodies } from '../../app/document/visible';
 import { currentUser, myCompany } from '../../app/project/user';
 import { regenerateFlat, sayWhatIsMissing } from '../../app/sheet-metal/flat-pattern';
@@ -59,7 +59,7 @@ export function flatData(): FlatResult | null {
 export const parts = (): Part[] =>
   A.result.bodies.map(body => ({
     key: body.key,
-    name: bodyName(body),
+    name: partName(body),
     qty: partsIn(body.shape),
     material: A.looks[body.key]?.material ?? '',
   }));
