@@ -30,7 +30,7 @@ export function ride(body: DisplayedBody | undefined, object: Object3D): void {
   put(object, body?.away ?? m4I());
 }
 
-function put(object: Object3D, m: Mat4): void {
+export function put(object: Object3D, m: Mat4): void {
   object.matrixAutoUpdate = false;
   object.matrix.copy(matrixOf(m)).multiply(homes.get(object) ?? HOME);
   object.updateMatrixWorld(true);

@@ -61,6 +61,23 @@ test('previews of Extrude never add up, also when the selection changes', async 
   expect([await top(), await faces()]).toEqual([20, 16]);
 });
 
+test('a form whose part has moved on is shaped where that stands', async () => {
+  await press('Escape');
+  await run(`A.features.push({ id: 'm', type: 'move', body: A.features[0].id, t: [60, 0, 13], rz: 90 });
+    rebuild()`);
+  await page.click('#timeline .chip', { count: 2 });
+  await page.waitForFunction('A.mode === "form"');
+  await run('A.viewer.fit()');
+  await frames();
+  await click([50, 10, 33]);
+  const corner =
+    'Math.min(...__FORM.cage.faces[__FORM.sel[0].id].flatMap(v => __FORM.cage.verts[v].slice(0, 2)))';
+  expect(await run(`[__FORM.sel.length, ${corner}]`)).toEqual([1, 0]);
+  await run('runCommand("fm_edit")');
+  expect(await run('A.cmd.def.manip(A.cmd)[0].n.map(Math.round)')).toEqual([0, 1, 0]);
+  await press('Escape', 'Escape', 'Escape');
+});
+
 test('Edit Form keeps each move when the selection changes, mirrored; Cancel drops the last', async () => {
   await apply('fm_mirrorint');
   await click([20, -20, 20]);

@@ -1,6 +1,8 @@
 // Form mode: the way into a form and out of it. Only finishing changes the timeline.
 import { freeFeatureName } from '../../app/document/names';
 import { closeCommand, openCommand } from '../../app/commands';
+import { wayBefore } from '../../app/commands/kit/before';
+import type { ManipHandle } from '../../app/commands/types';
 import { displayBodies, standIns } from '../../app/display/bodies';
 import { refreshOverlay } from '../../app/display/overlay';
 import { drawBrowser, finishForm, openForm, showUndoSteps } from '../../app/document/hooks';
@@ -13,13 +15,15 @@ import { setTabs } from '../../app/shell/toolbar/toolbar';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
 import { currentWorkspace } from '../../app/workspace/table';
-import type { Vec3 } from '../../base/vec';
-import { newCage } from '../../engine/form/cage';
+import { m4Dir, m4I, m4Inverse, m4Pt, type Mat4, type Vec3 } from '../../base/vec';
+import { type FormCage, newCage } from '../../engine/form/cage';
 import { cageFault } from '../../engine/form/check';
 import type { FeatureOf } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { setStatus } from '../../ui/status';
+import { matrixOf } from '../../viewer';
 import { projector } from '../../viewer/cameras';
+import { put } from '../../viewer/place';
 import { FormUI } from './form-ui';
 import type { Sight } from './picker';
 
@@ -45,23 +49,44 @@ export const SHAPING =
 export let formUI: FormUI;
 let isNew = false;
 
+/** From where the form was made to where its part stands now, which is where it is shaped. */
+let place = m4I();
+
+function placeNow({ id }: FormFeature): Mat4 {
+  const body = A.result.bodies.find(({ key }) => key.split(':')[0] === id);
+  return m4Inverse(wayBefore({ editId: id, newId: null }, body?.moves));
+}
+
+/** What is made from the model, as the form has it. */
+export function inForm(cage: FormCage): FormCage {
+  const back = m4Inverse(place);
+  return { ...cage, verts: cage.verts.map(p => m4Pt(back, p)) };
+}
+
+export const handlesInView = (handles: ManipHandle[]): ManipHandle[] =>
+  handles.map(handle => ({ ...handle, o: m4Pt(place, handle.o), n: m4Dir(place, handle.n) }));
+
 function sight(): Sight {
   const { left, top } = A.viewer.renderer.domElement.getBoundingClientRect();
-  const project = projector(A.viewer);
+  const project = projector(A.viewer, matrixOf(place));
+  const back = matrixOf(m4Inverse(place));
   return {
     project(p) {
       const [x, y, depth] = project(p[0], p[1], p[2]);
       return depth > 1 && A.viewer.projection === 'perspective' ? null : [left + x, top + y];
     },
-    ray: (x, y) => A.viewer.setRay(x, y),
+    ray: (x, y) => A.viewer.setRay(x, y).clone().applyMatrix4(back),
   };
 }
 
-const modelEdges = (): [Vec3, Vec3][] =>
-  A.viewer.bodies
+function modelEdges(): [Vec3, Vec3][] {
+  const back = m4Inverse(place);
+  return A.viewer.bodies
     .filter(body => body.visible)
     .flatMap(body => body.edges)
-    .flatMap(({ pts }) => pts.slice(1).map((p, i): [Vec3, Vec3] => [pts[i].toArray(), p.toArray()]));
+    .map(({ pts }) => pts.map(p => m4Pt(back, p.toArray())))
+    .flatMap(pts => pts.slice(1).map((p, i): [Vec3, Vec3] => [pts[i], p]));
+}
 
 const makeEditor = () =>
   new FormUI({
@@ -110,6 +135,8 @@ export function formEnter(feature?: FormFeature): void {
   displayBodies();
   refreshOverlay();
   updateSelInfo();
+  place = placeNow(form);
+  put(formUI.group, place);
   formUI.enter(form.cage ?? newCage());
   showMode(SHAPING);
   if (isNew)

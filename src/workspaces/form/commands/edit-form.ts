@@ -6,7 +6,7 @@ import type { ManipHandle } from '../../../app/commands/types';
 import { add, m4Pt, m4Rot, scale, type Vec3 } from '../../../base/vec';
 import { type Axis, between } from '../../../engine/form/cage';
 import { softWeights } from '../../../engine/form/fit';
-import { formUI } from '../mode';
+import { formUI, handlesInView } from '../mode';
 import type { PickFilter } from '../selection';
 import { selectionRow } from './previews';
 
@@ -90,7 +90,7 @@ addCommands({
     ],
     onOpen: () => formUI.beginPreview(),
     live: cmd => transform(cmd.values),
-    manip: cmd => handles(cmd.values),
+    manip: cmd => handlesInView(handles(cmd.values)),
     onSel(cmd) {
       formUI.keepMoves();
       Object.assign(cmd.values, AT_REST);

@@ -22,7 +22,7 @@ import { chainPoints, sketchChains } from '../../../engine/kernel/profiles/chain
 import { toast } from '../../../ui/messages';
 import type { DisplayedBody } from '../../../viewer/types';
 import { MOST_FACES, TOO_MANY } from '../form-ui';
-import { formUI } from '../mode';
+import { formUI, inForm } from '../mode';
 
 const sketchIds = (): string[] => Object.keys(A.result.sketches);
 const firstTwo = (): [string, string] => [sketchIds()[0] ?? '', sketchIds()[1] ?? sketchIds()[0] ?? ''];
@@ -55,7 +55,7 @@ const adding = <V>(done: string, def: CommandDef<V>, make: (values: V) => FormCa
     form: true,
     onOk({ values }) {
       const cage = make(values);
-      if (typeof cage !== 'string') formUI.addPrimitive(cage);
+      if (typeof cage !== 'string') formUI.addPrimitive(inForm(cage));
       toast(typeof cage === 'string' ? cage : done);
       return typeof cage !== 'string';
     },

@@ -8,7 +8,7 @@ import { bevelEdges } from '../../../engine/form/bevel';
 import { slideEdges } from '../../../engine/form/edges';
 import { extrudeFaces } from '../../../engine/form/faces';
 import { toast } from '../../../ui/messages';
-import { formUI } from '../mode';
+import { formUI, handlesInView } from '../mode';
 import { formSelText, keysOf, type PickFilter } from '../selection';
 
 export const selectionRow = (label: string) =>
@@ -73,7 +73,8 @@ addCommands({
     apply: ({ dist }) => formUI.extrude(dist),
     manip() {
       const o = formUI.selCenter();
-      return o ? [{ o, n: formUI.selNormal(), key: 'dist', tip: 'Extrude distance', unit: 'mm' }] : [];
+      if (!o) return [];
+      return handlesInView([{ o, n: formUI.selNormal(), key: 'dist', tip: 'Extrude distance', unit: 'mm' }]);
     },
   }),
   fm_insertedge: previewed({
