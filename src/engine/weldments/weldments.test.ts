@@ -195,7 +195,7 @@ test('legs in a sketch of their own say when the frame above them has gone elsew
   const first = frame(512.4, 306.7);
   const { seats } = first.moved.v as { seats: object };
   expect([first, frame(512.4, 388.1, seats)].map(({ warnings }) => warnings)).toEqual([{}, {}]);
-  expect(frame(519.4, 306.7, seats).warnings.v).toMatch(/^1 end no longer/);
+  expect(frame(519.4, 306.7, seats).warnings.v).toMatch(/that 1 end of this frame met/);
   expect(frame(519.4, 306.7).warnings).toEqual({});
 });
 

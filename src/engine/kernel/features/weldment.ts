@@ -64,7 +64,7 @@ function tellLeftBehind(f: FeatureOf<'weldment'>, segments: Segment[], standing:
   const left = Object.entries(seats).filter(([end, now]) => before[end] && !holdsAll(now, before[end]));
   if (left.length)
     warn(
-      `${counted(left.length, 'end')} no longer where the bars of the earlier frame are — move the lines after them, or edit this feature and press OK to leave it so`,
+      `The bars that ${counted(left.length, 'end')} of this frame met have gone elsewhere — move the lines after them, or edit this feature and press OK to leave it so`,
     );
   if (Object.values(before).some(({ length }) => length)) keepInRecord(f, { seats: before });
 }

@@ -115,7 +115,7 @@ test('the sheet of another design is laid flat with all that was done to it here
   const features = [...plate(), flange('f', [[100, 50, 2.5]], { height: 20 })];
   const inserted = [
     { id: 'c', type: 'insertcomp', name: 'Guard', features, at: [7, 0, 300] },
-    { id: 'm', type: 'move', body: 'c:base', t: [0, 31.5, 0], r: { axis: 'z', angle: 90 } },
+    { id: 'm', type: 'move', body: 'c:base', t: [0, 31.5, 0], rz: 90 },
   ];
   const alone = flat(features);
   const { volume, bends, bendLines } = flat(inserted);
