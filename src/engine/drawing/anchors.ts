@@ -4,7 +4,7 @@ import { dist, normAng } from '../../base/vec2';
 import { groupBy } from '../../base/maps';
 import { isRounding, sameEdge, withNeighbours } from '../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
-import { cornerOf, facesAt, shareWall } from './corners';
+import { cornerOf, facesAt, ontoFlat, shareWall } from './corners';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from './engine';
 import type { DrawingView, EdgeRef, Landmark } from './types';
@@ -261,12 +261,15 @@ function atFaces(anchors: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | un
   return { ...one, ref: { ...old, body, among, box, p }, seen: toView(frame, p), closed: false };
 }
 
-/** A hole whose rim was bevelled, or sunk, goes on where its wall is. */
-const onWall = (alike: Anchor[], old: EdgeRef): Anchor | undefined => {
+/** A hole whose rim was bevelled, or sunk, goes on where its wall would meet the face that it was in. */
+function onWall(alike: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | undefined {
   const own = alike.filter(({ ref, edges }) => shareWall(edges, old.name, ref.name));
-  const found = own.length ? own : alike.filter(({ ref }) => isCoaxial(old, ref) && keptRadius(old, ref));
-  return found.length ? resized(found, old) : undefined;
-};
+  const near = own.length ? own : alike.filter(({ ref }) => isCoaxial(old, ref) && keptRadius(old, ref));
+  const found = near.length ? resized(near, old) : undefined;
+  if (!found) return undefined;
+  const p = ontoFlat(found.edges, old.name, found.ref.p, found.ref.round!.n);
+  return { ...found, ref: { ...found.ref, p }, seen: toView(frame, p) };
+}
 
 /** Where edges have come or gone, undefined rather than a guess. `round` asks for a circle that faces the viewer. */
 export function findAgain(
@@ -284,7 +287,7 @@ export function findAgain(
   // Its body may have been joined to another one, or have come apart from that.
   const others = () => alikeOf(anchors, old, true).filter(({ ref }) => !round || ref.r);
   if (named !== null)
-    return named ?? byName(others(), old, whole) ?? (old.round ? onWall(alike, old) : undefined);
+    return named ?? byName(others(), old, whole) ?? (old.round ? onWall(alike, old, frame) : undefined);
   const only = (found: Anchor[]) =>
     found.every(({ seen, ref }) => dist(seen, found[0].seen) < SAME && (!round || ref.r === found[0].ref.r))
       ? found[0]

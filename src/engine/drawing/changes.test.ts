@@ -135,6 +135,12 @@ const LENGTHS: Record<string, Length> = {
     p2: corner(p, 0, -1, 1),
     axis: 0,
   }),
+  'rim above the bottom': p => ({
+    view: 'front',
+    p1: add(middle(p, 0), [-p.holes[0].dia / 2, 0, 0]),
+    p2: corner(p, -1, -1, 0),
+    axis: 1,
+  }),
   'hole to hole': p => ({ view: 'top', p1: middle(p, 0), p2: middle(p, 1), axis: 1, gone: !p.on.drill }),
 };
 

@@ -103,3 +103,11 @@ export function shareWall(edges: ModelEdge[], a?: EdgeName, b?: EdgeName): boole
   const walls = (a?.w ?? []).map(name => namesNow(index, name)).filter(names => !planeOf(index, names));
   return walls.some(names => names.some(name => name && b?.w.includes(name)));
 }
+
+/** From a point along a direction to the flat one of two faces, as if their edge had not been bevelled. */
+export function ontoFlat(edges: ModelEdge[], faces: EdgeName | undefined, p: Vec3, way: Vec3): Vec3 {
+  const index = indexOf(edges);
+  const planes = (faces?.w ?? []).flatMap(name => planeOf(index, namesNow(index, name)) ?? []);
+  const plane = planes.find(({ n }) => Math.abs(dot(n, way)) > 0.1);
+  return plane ? add(p, scale(way, (plane.at - dot(p, plane.n)) / dot(way, plane.n))) : p;
+}
