@@ -26,6 +26,32 @@ function touch(one: BufferGeometry, other: BufferGeometry): boolean {
   return !!nearest && nearest.distance <= TOUCH;
 }
 
+const known = new WeakMap<BufferGeometry, WeakMap<BufferGeometry, boolean>>();
+
+function stillTouch({ a, b }: StudyContact): boolean {
+  const [one, other] = [a, b].map(key => displayedBody(key)?.mesh.geometry);
+  if (!one || !other) return false;
+  if (!known.has(one)) known.set(one, new WeakMap());
+  const found = known.get(one)!;
+  if (!found.has(other)) found.set(other, touch(one, other));
+  return found.get(other)!;
+}
+
+/** The contacts as they are now: a change of the model may have parted them. */
+export const contactsNow = ({ contacts = [] }: SimulationStudy) =>
+  contacts.map(contact => {
+    const [one, other] = [[contact.a, contact.na] as const, [contact.b, contact.nb] as const].map(
+      ([key, then]) => (displayedBody(key) ? nameOfBody(key) : then),
+    );
+    return { one, other, apart: !stillTouch(contact) };
+  });
+
+/** Where the load was to go through a contact, the result is another one. */
+export const partedContacts = (study: SimulationStudy): string[] =>
+  contactsNow(study).flatMap(({ one, other, apart }) =>
+    apart ? [`${one} and ${other} were in contact and no longer touch`] : [],
+  );
+
 function touchingBodies(): StudyContact[] {
   const bodies = A.viewer.bodies.filter(({ visible }) => visible);
   return bodies.flatMap(({ key: a, mesh }, i) =>

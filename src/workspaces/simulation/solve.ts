@@ -7,7 +7,7 @@ import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types
 import { worthOf } from '../../engine/filaments/material';
 import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
-import { simContactPressure } from './contacts';
+import { partedContacts, simContactPressure } from './contacts';
 import { kindOf, type StudyKind } from './kind-table';
 import {
   leftOut,
@@ -60,12 +60,15 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
   const doubts = kind.ownMaterials ? [] : [...materialWarnings(study), ...(await filamentDoubts(study))];
   toast('Meshing…');
   const input = studyInput(study, kind.bodies?.(study) ?? meshedBodies(study));
-  const solved = await kind.solve(input, study);
+  const parted = partedContacts(study);
+  const solved = await kind.solve(input, study).catch(error => {
+    throw new Error([error.message, ...parted].join(' · '));
+  });
   if (!solved) return null;
   if (!A.sim.studies.includes(study) || setup !== setupText(study) || modelChanged(model))
     throw new Error('The study or the model changed while it was being solved — solve it again');
   const ms = Math.round(performance.now() - begun);
-  const warnings = [...(solved.warnings ?? []), ...doubts, ...leftOut(study)];
+  const warnings = [...(solved.warnings ?? []), ...doubts, ...leftOut(study), ...parted];
   const bodies = input.bodies.map(({ key }) => key);
   const results = putResults(study, { ...solved, warnings, ms, solvedAt: Date.now(), model, bodies });
   if (results.field === 'contactp') simContactPressure(results, study);

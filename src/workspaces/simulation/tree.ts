@@ -8,6 +8,7 @@ import { grouped } from '../../engine/fem/study/prepare';
 import type { SimulationStudy, StudyItem, StudyResults } from '../../engine/fem/study/types';
 import { ask } from '../../ui/messages';
 import { editItem } from './commands/supports';
+import { contactsNow } from './contacts';
 import { kindOf } from './kind-table';
 import { studyMaterial } from './model';
 import { simSolve } from './solve';
@@ -42,14 +43,20 @@ const itemRows = (study: SimulationStudy, list: StudyItem[], command: 'sim_const
 function outcome(r: StudyResults | null): string {
   if (!r) return 'not solved';
   if (r.modes) return r.modes.map(({ freq }, i) => `f${i + 1}=${freq.toFixed(1)} Hz`).join(', ');
+  if (r.buckling) return `load factor ${r.buckling.lambda.toFixed(2)}`;
   return (
     r.label ?? (r.T ? `${r.minT!.toFixed(1)}–${r.maxT!.toFixed(1)} °C` : `solved (SF ${r.minSF?.toFixed(2)})`)
   );
 }
 
 function contents(study: SimulationStudy): Row[] {
-  const { constraints, loads, gravity, contacts = [], results } = study;
-  const bonds = () => contacts.map(({ na, nb }) => ({ label: `Bonded: ${na} – ${nb}`, icon: 'sim_contact' }));
+  const { constraints, loads, gravity, results } = study;
+  const bonds = () =>
+    contactsNow(study).map(({ one, other, apart }) => ({
+      label: `${apart ? 'Apart' : 'Bonded'}: ${one} – ${other}`,
+      icon: 'sim_contact',
+      dimmed: apart,
+    }));
   return [
     folder(BODIES, 'Model Components', () =>
       A.result.bodies.map(body => ({

@@ -14,7 +14,7 @@ import {
 } from '../../../engine/fem/study/types';
 import { liveWindow } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
-import { simAutoContacts } from '../contacts';
+import { contactsNow, simAutoContacts } from '../contacts';
 import { simDofView, simPrecheck, studyIssues } from '../precheck';
 import { simSolve } from '../solve';
 import { stage } from '../stage';
@@ -63,14 +63,14 @@ function jobStatus({ name, results }: SimulationStudy): void {
   liveWindow('JOB STATUS', 'simwindow', facts(rows));
 }
 
-const manageContacts = ({ contacts }: SimulationStudy): void =>
+const manageContacts = (study: SimulationStudy): void =>
   liveWindow(
     'MANAGE CONTACTS',
     'simwindow',
-    contacts?.length
+    study.contacts?.length
       ? html`${table(
           ['Body', 'Body', 'Type'],
-          contacts.map(({ na, nb }) => row([na, nb, 'Bonded'])),
+          contactsNow(study).map(({ one, other, apart }) => row([one, other, apart ? 'Apart' : 'Bonded'])),
         )}
         <p class="dim">Kelderon's solver joins touching bodies as bonded (glued) — they share the mesh where they meet. Separation and sliding contacts aren't in Kelderon yet.</p>`
       : 'No contacts yet — run Automatic Contacts to find bodies that touch.',
