@@ -1,5 +1,6 @@
 // Studies are set up on the model's faces, solved on voxel meshes in a worker, and shown on the model.
 import { addDiagnostics } from '../../app/diagnostics';
+import { exitFlatPattern } from '../../app/sheet-metal/flat-pattern';
 import { afterBodies } from '../../app/display/bodies';
 import { orDesignSteps } from '../../app/document/steps';
 import { runCommand } from '../../app/shell/run';
@@ -34,6 +35,10 @@ addDiagnostics({
 const FIRST_STUDY_MS = 60;
 
 function enter(): void {
+  if (A.flatPattern) {
+    exitFlatPattern();
+    toast('The flat pattern is closed, because studies take the folded part');
+  }
   openStage();
   for (const key of OPEN_ROWS) A.expand.add(key);
   A.sim.sel = simStudy()?.id ?? null;
