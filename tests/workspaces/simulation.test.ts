@@ -163,6 +163,25 @@ test('only bodies whose faces meet are in contact, and the first visible one giv
   ]);
   await command('sim_contactp');
   await said('across 1 contact ·');
+  await see('.pill', 'Bonded: Body2 – Body3');
+  await script('kn.move("Body3", 0, 0, 2)');
+  await see('.pill', 'Apart: Body2 – Body3');
+});
+
+test('loads on a bent sheet are there again when its flat pattern was left open', async () => {
+  await script(`kn.newDocument(); const line = kn.sketch('XZ'); line.polyline([[0, 0], [40, 0], [40, 50]], false);
+    kn.contourFlange(line, 30); kn.simStudy({ mesh: 'coarse' }); kn.simConstraint([[0, -15, 1]]);
+    kn.simLoad([[40, -15, 25]], 100)`);
+  await run(`kelderonUI.setWorkspace('design'); __V.fit([1, -1, 0.9])`);
+  await command('flatpattern');
+  await clickAt([10, -15, 2.5]);
+  await press('OK');
+  await program.page.waitForFunction('__A.flatPattern');
+  await run(`kelderonUI.setWorkspace('simulation')`);
+  await said('The flat pattern is closed');
+  await command('sim_solve');
+  await see('#dialog', 'Ready to solve');
+  await press('Cancel');
 });
 
 test('a study stays with the bodies that it was made for, until another one is loaded', async () => {

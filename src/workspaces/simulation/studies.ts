@@ -110,6 +110,7 @@ export function cloneStudy(study: SimulationStudy): void {
 }
 
 export function deleteStudy(study: SimulationStudy): void {
+  dropResults(study);
   A.sim.showing = false;
   changeStudies(() => {
     A.sim.studies = A.sim.studies.filter(other => other !== study);

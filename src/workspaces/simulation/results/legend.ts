@@ -6,7 +6,7 @@ import { inSteps } from '../../../base/numbers';
 import { type ColourScale, fmtNum, rainbow, type ShownField } from '../../../engine/fem/study/fields';
 import { grouped } from '../../../engine/fem/study/prepare';
 import type { StudyResults } from '../../../engine/fem/study/types';
-import { smallest } from '../../../engine/fem/solver/vectors';
+import { largest, smallest } from '../../../engine/fem/solver/vectors';
 import { micon } from '../../../ui/icon';
 
 export const legendPanel = (): HTMLElement | null => document.getElementById('simLegend');
@@ -26,7 +26,7 @@ export function simLegend(
   const even = min === max;
   const shades = even ? [at(min), at(min)] : inSteps(4).map(t => (reversed ? t : 1 - t));
   const stops = shades.map(t => `rgb(${rainbow(t).map(channel => 255 * channel)})`);
-  const extreme = reversed ? `Min: ${fmtNum(smallest(v))}` : `Max: ${withUnit(max, unit)}`;
+  const extreme = reversed ? `Min: ${fmtNum(smallest(v))}` : `Max: ${withUnit(largest(v), unit)}`;
   render(
     html`<h3>${title}${unit && ` (${unit})`}</h3>
       <div class="scale">
