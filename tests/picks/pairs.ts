@@ -8,6 +8,7 @@ import {
   m4Dir,
   m4I,
   m4Inverse,
+  m4Move,
   m4Mul,
   m4Pt,
   type Mat4,
@@ -32,6 +33,13 @@ interface Solid {
 }
 /** A point of a plane, an axis or a point of construction, and the direction of the first two. */
 type Made = [at: Vec3, way?: Vec3, isLine?: boolean];
+
+/** Another size of the part, and what the command comes to on it. */
+interface Later {
+  size: Size;
+  thing: Thing;
+}
+const FURTHER = 5.3;
 
 const FROM: Vec3 = [0.45, -1, 0.9];
 /** Millimetres, and the share of a volume: what the kernel rounds by. */
@@ -151,8 +159,54 @@ export function pairs(program: () => Program) {
     return missed(shows!, [at, way], seen);
   }
 
-  /** Nothing when all is as arithmetic has it. */
-  return async function tryPair(way: Way, thing: Thing, size: Size): Promise<string | undefined> {
+  const chipOf = (type: string): Promise<number> =>
+    run(`__A.features.findIndex(({ type }) => type === '${type}')`);
+
+  async function edit(chip: number, values: Record<string, number>): Promise<void> {
+    await page().click(`#timeline .chip:nth-child(${chip + 1})`, { count: 2 });
+    await page().waitForSelector('#dialog');
+    for (const [key, value] of Object.entries(values)) await type(key, `${value}`);
+    await ok();
+  }
+
+  /** The user makes the part larger, and then moves it further: what was clicked is still what is changed. */
+  async function changeMind(id: string, key: string, place: Mat4, { size: { w, d }, thing }: Later) {
+    const box = await chipOf('box');
+    if (box < 0) return undefined;
+    await edit(box, { w, d });
+    const larger = await judge(id, key, place, thing);
+    const move = await chipOf('move');
+    if (larger || move < 0) return larger && `made larger: ${larger}`;
+    await edit(move, { x: (await run(`__A.features[${move}].t[0]`)) + FURTHER });
+    const moved = await judge(id, key, m4Mul(m4Move([FURTHER, 0, 0]), place), thing);
+    return moved && `moved further: ${moved}`;
+  }
+
+  async function judge(id: string, key: string, place: Mat4, thing: Thing): Promise<string | undefined> {
+    const said: string[] = await run('Object.values({ ...__A.result.errors, ...__A.result.warnings })');
+    if (said.length) return said.join();
+    if (thing.datum) return missed(thing.datum, await made(id), place);
+    const part = async () => (await solids()).find(one => one.key === key)!;
+    const now = await part();
+    const suppress = (on: boolean) =>
+      run(`__A.features.find(({ id }) => id === '${id}').suppressed = ${on}; __knRebuild()`);
+    await suppress(true);
+    const before = await part();
+    await suppress(false);
+    const change = together([
+      [before.volume, before.middle],
+      [-now.volume, now.middle],
+    ]);
+    return differs(thing.takes!, change, m4Inverse(place));
+  }
+
+  /** Nothing when all is as arithmetic has it. `later` is what the user makes of it afterwards. */
+  return async function tryPair(
+    way: Way,
+    thing: Thing,
+    size: Size,
+    later?: Later,
+  ): Promise<string | undefined> {
     // A copy that belongs to one body with its source is neither put elsewhere nor split by itself.
     if (way.joined && (thing.lands || ['splitbody', 'planecut', 'unfold'].includes(thing.command)))
       return undefined;
@@ -197,6 +251,9 @@ export function pairs(program: () => Program) {
     const id: string = await run(`__A.features.at(${index}).id`);
     const said = await run(`__A.result.errors.${id}`);
     if (said) return said;
+    const isBlock = !thing.part || thing.part === 'hole' || thing.part === 'post';
+    if (later && isBlock && !late && !way.joined && !thing.lands && (thing.takes || thing.datum))
+      return changeMind(id, part.key, way.at, later);
 
     if (thing.datum) {
       const found = await made(id);

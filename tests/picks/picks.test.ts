@@ -2,6 +2,7 @@
 //
 //   PICKS=all npm test -- tests/picks               every pair, on three sizes of parts
 //   PICKS='joint/Fillet|Hole' npm test -- tests/picks   the pairs whose names fit
+//   LATER=1 PICKS=…                                 the part is made larger and moved further afterwards
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from '../program';
 import { asUser } from '../user';
@@ -26,7 +27,7 @@ const SIZES: Size[] = [
   { w: 9.1, d: 20, h: 6.5 },
   { w: 260, d: 410, h: 130 },
 ];
-const { PICKS = '' } = process.env;
+const { PICKS = '', LATER } = process.env;
 const [whereTo, what] = PICKS === 'all' ? [] : PICKS.split('/');
 
 /** Without a wish each command is tried in one way, and each way comes up. */
@@ -38,6 +39,8 @@ const isMeant = ([way, i]: [string, number], [thing, j]: [string, number], ways:
 test.each(PICKS ? SIZES : SIZES.slice(0, 1))('on a block of $w × $d × $h', async size => {
   const wrong: string[] = [];
   const things = Object.entries(thingsOf(size));
+  const larger = { ...size, w: 1.3 * size.w, d: 1.2 * size.d };
+  const after = thingsOf(larger, size);
   const ways = Object.keys(waysOf(size, size.h));
   for (const [i, way] of ways.entries())
     for (const [j, [name, thing]] of things.entries()) {
@@ -46,10 +49,13 @@ test.each(PICKS ? SIZES : SIZES.slice(0, 1))('on a block of $w × $d × $h', asy
       const withPost = size.h + post(size).h;
       const tops = { sheet: t, wall, post: withPost, mesh: withPost, hole: size.h };
       const top = thing.part ? tops[thing.part] : size.h;
-      const found = await tryPair(waysOf(size, top)[way], thing, size).catch(async error => {
-        await run('kelderonUI.closeCommand(false)');
-        return `it broke off: ${(error as Error).message.slice(0, 300)}`;
-      });
+      const later = (LATER || (!PICKS && j % 4 === 0)) && { size: larger, thing: after[name] };
+      const found = await tryPair(waysOf(size, top)[way], thing, size, later || undefined).catch(
+        async error => {
+          await run('kelderonUI.closeCommand(false)');
+          return `it broke off: ${(error as Error).message.slice(0, 300)}`;
+        },
+      );
       if (found) wrong.push(`${way} / ${name}: ${found}`);
     }
   expect(wrong).toEqual([]);

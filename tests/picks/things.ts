@@ -57,22 +57,23 @@ const FRONT: Vec3 = [0, -1, 0];
 const UP: Vec3 = [0, 0, 1];
 const ALONG: Vec3 = [1, 0, 0];
 
-export function thingsOf(size: Size): Record<string, Thing> {
+/** `drawn` is the size that the part had when it was clicked, where it has another one now. */
+export function thingsOf(size: Size, drawn = size): Record<string, Thing> {
   const { w, d, h } = size;
-  const mm = Math.min(w, d, h) / 13;
+  const mm = Math.min(drawn.w, drawn.d, drawn.h) / 13;
   const [front, side] = [-d / 2, w / 2];
   const frontEdge: Vec3 = [-0.1 * w, front, h];
   const backEdge: Vec3 = [0.2 * w, -front, h];
   const upright: Vec3 = [side, front, 0.4 * h];
-  const top: Vec3 = [0.03 * w, 0.12 * d, h];
-  const frontFace: Vec3 = [0.13 * w, front, 0.4 * h];
-  const sideFace: Vec3 = [side, 0.1 * d, 0.45 * h];
+  const top: Vec3 = [0.03 * drawn.w, 0.12 * drawn.d, h];
+  const frontFace: Vec3 = [0.13 * drawn.w, front, 0.4 * drawn.h];
+  const sideFace: Vec3 = [side, 0.1 * drawn.d, 0.45 * drawn.h];
   const [corner, left, back]: Vec3[] = [
     [side, front, h],
     [-side, front, h],
     [side, -front, h],
   ];
-  const [bore, pin] = [hole(size), post(size)];
+  const [bore, pin] = [hole(drawn), post(drawn)];
   const rim: Vec3 = [bore.x, bore.y - bore.r, h];
   const wall: Vec3 = [bore.x, bore.y + bore.r, h - 0.08 * h];
   const pinWall: Vec3 = [pin.x, pin.y - pin.r, h + 0.6 * pin.h];
@@ -129,7 +130,7 @@ export function thingsOf(size: Size): Record<string, Thing> {
     Hole: { command: 'hole', clicks: [top], set: { diameter: 5 * mm }, takes: [bar(2.5 * mm, top)] },
     'Hole, two of them': {
       command: 'hole', clicks: [top, [-0.3 * w, -0.2 * d, h]], set: { diameter: 5 * mm },
-      takes: [bar(2.5 * mm, top), bar(2.5 * mm, [-0.3 * w, -0.2 * d, h])],
+      takes: [bar(2.5 * mm, top), bar(2.5 * mm, [-0.3 * drawn.w, -0.2 * drawn.d, h])],
     },
     'Fill Hole': { command: 'fillhole', part: 'hole', clicks: [wall], takes: [filled] },
     'Remove Faces': { command: 'simp2', part: 'hole', clicks: [wall], takes: [filled] },
