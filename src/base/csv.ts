@@ -1,10 +1,21 @@
 // Tables as text, the way spreadsheets read and write them.
 
-/** Comma, semicolon and tab all part cells, unless fewer are given. Cells are trimmed, and blank rows left out. */
-export function parseCSV(text: string, separators = ',;\t'): string[][] {
+/** Many spreadsheet programs tell one another in a line before the header what parts the cells. */
+const FIRST_LINE = /^\s*"?sep=([^\r\n])"?[ \t]*(\r\n?|\n|$)/i;
+
+/**
+ * Comma, semicolon and tab all part cells, unless fewer are given or the table names one of them. Cells are trimmed,
+ * and blank rows left out.
+ */
+export function parseCSV(table: string, separators = ',;\t'): string[][] {
+  const named = FIRST_LINE.exec(table);
+  const text = table.slice(named?.[0].length ?? 0);
+  if (named) separators = named[1];
   const rows = [['']];
+  const parting = separators.replace(/[\\\]^-]/g, '\\$&');
   // A quoted stretch, a line end, a separator, or plain text.
-  for (const [token, quoted] of text.matchAll(/"((?:[^"]+|"")*)"?|\r\n?|[\n,;\t]|[^"\r\n,;\t]+/g)) {
+  const tokens = new RegExp(`"((?:[^"]+|"")*)"?|\\r\\n?|[\\n${parting}]|[^"\\r\\n${parting}]+`, 'g');
+  for (const [token, quoted] of text.matchAll(tokens)) {
     const row = rows.at(-1)!;
     if (/^[\r\n]/.test(token)) rows.push(['']);
     else if (separators.includes(token)) row.push('');
