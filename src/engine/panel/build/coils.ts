@@ -29,7 +29,7 @@ export function coilIssues(project: ControlProject): { msg: string }[] {
     const [names, are] = [listInWords(tags), tags.length > 1 ? 'are' : 'is'];
     return [
       {
-        msg: `${names} ${are} made for ${ratings[0][0]} (${part!.pn || part!.desc}), and the control voltage is ${project.voltage}: choose another part`,
+        msg: `${names} ${are} made for ${ratings[0][0]} (${part!.pn || part!.desc}), and the control voltage is ${project.voltage}: choose another part in the Bill of Materials, or add yours to the Parts Catalog`,
       },
     ];
   });
