@@ -47,7 +47,11 @@ export function inTheWay(
     const dim = { ...wanted };
     return resize(structuredClone(part), [...left, dim], new Map([[dim, to]])).ok;
   };
-  const one = [...sizes, ...others].slice(0, Math.min(MOST_TRIED, MOST_SOLVED / part.length)).find(isAlone);
+  // An offset may have no room for its copies left.
+  const offsetsFirst = others.toSorted((a, b) => Number(b.t === 'offset') - Number(a.t === 'offset'));
+  const one = [...sizes, ...offsetsFirst]
+    .slice(0, Math.min(MOST_TRIED, MOST_SOLVED / part.length))
+    .find(isAlone);
   return one ? [one] : [];
 }
 

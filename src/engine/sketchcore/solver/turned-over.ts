@@ -4,6 +4,7 @@ import { dot } from '../../../base/vec2';
 import { arcSweep, endDirection, isRound, lineDir } from '../curves';
 import type { SketchConstraint, SketchEntity } from '../types';
 import { Contacts } from './contacts';
+import { tangled } from './tangled';
 
 /** `least`: the size below which a curve may not shrink. Both lists hold the same curves in the same order. */
 export function turnedOver(
@@ -18,7 +19,8 @@ export function turnedOver(
   const offsets = cons.filter(c => c.t === 'offset' && !c.off);
   if (!tangent.length && !offsets.length) return false;
   const [was, is] = [before, after].map(ents => new Map(ents.map(e => [e.id, e])));
-  if (offsets.some(c => runsBack(c, was) !== runsBack(c, is))) return true;
+  if (offsets.some(c => runsBack(c, was) !== runsBack(c, is) || tangled(copies(c, was), copies(c, is))))
+    return true;
   const contacts = new Contacts(cons);
   return tangent.some(({ refs: [r0, r1] }) => {
     const pair = [r0, r1].map(r => was.get(r?.e));
@@ -34,6 +36,9 @@ export function turnedOver(
     return kink(was) * kink(is) < 0 || pair.some(e => turns(e!, is.get(e!.id)!));
   });
 }
+
+const copies = ({ refs }: SketchConstraint, ents: Map<string, SketchEntity>): SketchEntity[] =>
+  refs.flatMap(({ e }, i) => (i % 2 ? [] : (ents.get(e) ?? [])));
 
 /** Which copies run against their sources: one that has shrunk past nothing does. */
 function runsBack({ refs }: SketchConstraint, ents: Map<string, SketchEntity>): string {

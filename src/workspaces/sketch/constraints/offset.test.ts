@@ -81,3 +81,19 @@ test.each<[string, Shape, Vec2, number, (size: number, d: number) => number]>([
     expect(areaOf(copies)).toBeCloseTo(areaOf(offsetEnts([], source, 2.9 * Math.sign(d))), 3);
   expect([s.conflict, distances(s)]).toEqual([false, [2.9]]);
 });
+
+test('the copy inside a notched plate does not cross itself when the notch is dragged deeper', () => {
+  const corners: Vec2[] = [[20, 0], [20, 12], [14, 12], [14, 8], [6, 8], [6, 12], [0, 12], [0, 0]]; // biome-ignore format: corners
+  const s = openSketch(sidesOf(corners));
+  const notch = s.ents.find(e => e.t === 'line' && e.a[1] === 8 && e.b[1] === 8)!;
+  const copies = offset(s, [10, 0], -2);
+  expect(copies).toHaveLength(8);
+  const orig = structuredClone(notch);
+  const drag = { kind: 'cv' as const, id: notch.id, start: [10, 8] as Vec2, orig };
+  for (const y of [6, 3, 1]) dragToPoint(s, drag, [10, y]);
+  endDrag(s);
+  const depth = entPt(notch, 'a')![1];
+  expect(depth).toBeGreaterThan(4);
+  expect(depth).toBeLessThan(5);
+  expect(arrange(s.ents.filter(e => copies.some(({ id }) => id === e.id))).regions).toHaveLength(1);
+});
