@@ -3,6 +3,8 @@ import { dot, m4Inverse, m4Pt, sub, type Vec3 } from '../../base/vec';
 import { bendAt } from '../../engine/sheetmetal/fold-maps';
 import type { Command, DialogField, SelFilter } from '../commands/types';
 import { bodyUnder, displayedBody } from '../display/displayed-body';
+import { lookForEnds } from '../display/loose-ends';
+import { displaySketches } from '../display/sketches';
 import { dotsOf } from '../display/overlay';
 import { edgeUnder } from '../commands/kit/before';
 import { pickConstruction } from '../selection/construction';
@@ -55,8 +57,26 @@ const part = ({ x, y, filter, field }: Click): Answer => {
   return item && field.planar && !(item.kind === 'face' && item.planar) ? 'Pick a flat face' : item;
 };
 
+/** Whoever clicks into an outline that only looks closed hears that it is open, and sees where. */
+function openHere({ x, y, cmd }: Click): string | null {
+  const sketches = Object.values(A.result.sketches).toReversed();
+  const inDialog = sketches.filter(({ feature }) => feature.id === cmd.profileSketch);
+  for (const { feature, plane } of [...inDialog, ...sketches]) {
+    const place = A.sketcher.pointOn(plane, x, y);
+    const ends = place ? lookForEnds(feature.id, place) : [];
+    if (!ends.length) continue;
+    displaySketches(false);
+    const [where, them] = ends.length > 1 ? [`${ends.length} ends`, 'them'] : ['end', 'it'];
+    return `This outline is open at the ${where} marked in the sketch. Edit the sketch and join ${them}.`;
+  }
+  return null;
+}
+
 /** Whoever clicks a face in place of an area hears what the command takes, and what moves faces. */
-function noProfile({ x, y, cmd }: Click): string | null {
+function noProfile(click: Click): string | null {
+  const { x, y, cmd } = click;
+  const open = openHere(click);
+  if (open) return open;
   if (pickAt(x, y, { faces: true })?.kind !== 'face') return null;
   const key = keyFor('presspull');
   const instead = cmd.def.feature === 'extrude' ? ` Press Pull${key && ` (${key})`} moves faces.` : '';

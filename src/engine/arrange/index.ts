@@ -28,6 +28,7 @@ export { arrange, arrangeAgain } from './arrange';
 export { mergeFaces, type ProfileRegion } from './merge';
 export { regionHas } from './faces';
 export { looseEnds } from './loose-ends';
+export { openAround } from './open-around';
 export {
   astrayText,
   defaultFaces,

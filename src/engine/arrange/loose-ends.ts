@@ -2,6 +2,7 @@
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { cutSources } from './pieces';
+import type { ArrangementSource } from './sources';
 import type { Arrangement } from './types';
 
 const found = new WeakMap<Arrangement, Vec2[]>();
@@ -15,6 +16,8 @@ export function looseEnds(arr: Arrangement): Vec2[] {
 
 interface LooseEnd {
   p: Vec2;
+  /** The source that ends there. */
+  s: number;
   /** Whether its curve goes on in another at its far end. */
   goesOn: boolean;
   /** From end to end of its curve. */
@@ -25,10 +28,18 @@ interface LooseEnd {
 const NEAR = 0.1;
 
 /**
- * Ends that meet no other curve. Beside closed areas a line may well stand alone, as a centre mark does, or run past
- * a corner: there only those count that are the ends of a run of curves, or nearly meet another.
+ * Beside closed areas a line may well stand alone, as a centre mark does, or run past a corner: there only those ends
+ * count that are the ends of a run of curves, or nearly meet another.
  */
 function findLoose({ src, edges: borders, regions }: Arrangement): Vec2[] {
+  const bordering = new Set(regions.length ? borders.map(({ s }) => s) : []);
+  const loose = deadEnds(src).filter(({ s }) => !bordering.has(s));
+  const counts = regions.length ? partOfRun(loose) : () => true;
+  return loose.filter(counts).map(({ p }) => p);
+}
+
+/** Ends that meet no other curve. */
+export function deadEnds(src: ArrangementSource[]): LooseEnd[] {
   const { V, edges } = cutSources(src);
   const pieces = new Int32Array(V.length);
   const curves = new Int32Array(V.length);
@@ -39,18 +50,18 @@ function findLoose({ src, edges: borders, regions }: Arrangement): Vec2[] {
     if (!src[s].closed) ends.set(s, [ends.get(s)?.[0] ?? v0, v1]);
   }
   for (const v of [...ends.values()].flat()) curves[v]++;
-  const bordering = new Set(regions.length ? borders.map(({ s }) => s) : []);
-  const loose = [...ends].flatMap(([s, [first, last]]): LooseEnd[] => {
-    const end = (v: number, far: number) => ({ p: V[v], goesOn: curves[far] > 1, chord: dist(V[v], V[far]) });
-    return bordering.has(s)
-      ? []
-      : [
-          ...(pieces[first] === 1 ? [end(first, last)] : []),
-          ...(pieces[last] === 1 ? [end(last, first)] : []),
-        ];
+  return [...ends].flatMap(([s, [first, last]]): LooseEnd[] => {
+    const end = (v: number, far: number) => ({
+      p: V[v],
+      s,
+      goesOn: curves[far] > 1,
+      chord: dist(V[v], V[far]),
+    });
+    return [
+      ...(pieces[first] === 1 ? [end(first, last)] : []),
+      ...(pieces[last] === 1 ? [end(last, first)] : []),
+    ];
   });
-  const counts = regions.length ? partOfRun(loose) : () => true;
-  return loose.filter(counts).map(({ p }) => p);
 }
 
 function partOfRun(loose: LooseEnd[]): (end: LooseEnd) => boolean {

@@ -28,6 +28,7 @@ import * as plane from './plane';
 import * as selection from './select';
 import * as tools from './set-tool';
 import { SketchEditor } from './sketch-editor';
+import { localAt } from './snap/hits';
 import { setTheme } from './theme';
 import type * as T from './types';
 
@@ -169,6 +170,11 @@ export class Sketcher2 extends SketchEditor {
   pickProfile(x: number, y: number, sketch: string): number | null;
   pickProfile(x: number, y: number, sketch?: string) {
     return pickProfile(this, x, y, sketch);
+  }
+
+  /** The point of a sketch's plane under the pointer, in the sketch's own coordinates. */
+  pointOn(plane: PlaneFrame, x: number, y: number): Vec2 | null {
+    return localAt({ plane, v: this.v }, x, y);
   }
 
   // ---------------------------------------------------------------- undo

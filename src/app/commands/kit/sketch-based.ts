@@ -1,7 +1,7 @@
 // What commands that build from a sketch have in common.
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import type { SelectionItem } from '../../selection/types';
-import { endsMarked, looseEndsOf, looseText } from '../../display/loose-ends';
+import { endsMarked, looseEndsOf, looseText, wantedAt } from '../../display/loose-ends';
 import { A } from '../../state';
 import { Wanted } from './needed';
 import { allProfiles, featProfiles } from './profiles';
@@ -72,7 +72,11 @@ export const showSketch = (cmd: Pick<Command, 'profileSketch' | 'values'>): void
 
 /** Sketches that a feature has used up go out of sight, unless the user keeps them; it got along with their ends. */
 export function hideSketches(...ids: (string | null | undefined)[]): void {
-  for (const id of ids) if (id) endsMarked.delete(id);
+  for (const id of ids)
+    if (id) {
+      endsMarked.delete(id);
+      wantedAt.delete(id);
+    }
   if (A.autoHideSketch === false) return;
   for (const id of ids) if (id) A.hidden.sketches.add(id);
 }

@@ -6,7 +6,8 @@ import { markTool } from '../../../app/shell/toolbar/toolbar';
 import { groupBy } from '../../../base/maps';
 import type { Vec2 } from '../../../base/vec';
 import { mul } from '../../../base/vec2';
-import { arrange, looseEnds } from '../../../engine/arrange';
+import { endsToMark } from '../../../app/display/loose-ends';
+import { arrange } from '../../../engine/arrange';
 import type { SketchEntity, TiedPart } from '../../../engine/sketchcore';
 import { isDimension } from '../dimensions/kinds';
 import { gridTick } from '../grid';
@@ -85,7 +86,7 @@ function drawAreas(s: SketchEditor, shapes: string): void {
   try {
     const found = arrange(s.ents);
     for (const area of fills(found.regions, () => 0.22)) areas.add(area);
-    if (s.marksEnds) areas.add(looseMarks(looseEnds(found)));
+    if (s.marksEnds) areas.add(looseMarks(endsToMark(found, s.ents, s.editF?.id)));
   } catch (error) {
     console.warn('The areas of the sketch are not shown:', error);
   }
