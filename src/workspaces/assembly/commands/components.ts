@@ -16,7 +16,7 @@ import { updateSelInfo } from '../../../app/shell/info';
 import { A } from '../../../app/state';
 import { designName } from '../../../base/file-names';
 import { counted } from '../../../base/words';
-import type { FeatureRecord } from '../../../engine/kernel/types';
+import type { BodyRecord, FeatureRecord } from '../../../engine/kernel/types';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
 import { compsOf } from './picks';
@@ -60,7 +60,14 @@ function newComponent(): void {
 
 function componentsFromBodies(): void {
   const keys = selectedBodies();
-  const bodies = A.result.bodies.filter(body => (keys.length ? keys.includes(body.key) : !body.comp));
+  const all = A.result.bodies;
+  const chosen = all.filter(body => (keys.length ? keys.includes(body.key) : !body.comp));
+  // One of them stays where it is, with its joints: else its component would be left empty.
+  const stays = ({ comp, key }: BodyRecord) =>
+    !!comp &&
+    all.find(body => body.comp === comp)!.key === key &&
+    all.every(body => body.comp !== comp || chosen.includes(body));
+  const bodies = chosen.filter(body => !stays(body));
   if (!bodies.length) return void toast('Every body is already in a component', 'err');
   const { list } = A.result.comps;
   const made: FeatureRecord[] = [];

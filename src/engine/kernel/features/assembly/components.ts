@@ -1,10 +1,11 @@
 // The parts of an assembly. Bodies made while one is active belong to it.
 import { isIdentity, type Mat4 } from '../../../../base/vec';
-import { movingWith } from '../../../motion/joints';
+import { someInWords } from '../../../../base/words';
+import { labelOf, movingWith } from '../../../motion/joints';
 import type { JointFields } from '../../../motion/types';
 import { carry, seatFinder } from '../../bodies';
 import { evaluation, warn } from '../../evaluation';
-import type { BodyRecord, FeatureRecord, Placement, RegenContext } from '../../types';
+import type { BodyRecord, ComponentEntry, FeatureRecord, Placement, RegenContext } from '../../types';
 import { feature } from '../registry';
 import { nameTornSince, namingTorn } from './held';
 
@@ -17,13 +18,27 @@ declare module '../../types' {
   }
 }
 
-feature('component', (f, bodies, _sketches, { comps }) => {
+feature('component', (f, bodies, _sketches, { comps, held }) => {
+  const before = new Set(bodies.map(({ comp }) => comp));
   const { id, parent = null, transform = null } = f;
   comps.list.push({ id, name: f.name || 'Component', parent, transform });
   if (f.activate !== false) comps.active = id;
   for (const body of bodies)
     if (f.bodies?.includes(body.key) || f.bodies?.includes(body.name)) body.comp = id;
+  for (const left of before)
+    if (left && bodies.every(({ comp }) => comp !== left)) nameLosing(left, held, comps.list);
 });
+
+/** Joints go by components: one whose bodies have all gone to another is not moved any more. */
+function nameLosing(comp: string, held: RegenContext['held'], list: ComponentEntry[]): void {
+  const all = Object.values(held);
+  const joints = all.filter(({ one, two }) => [one?.comp, two.comp].includes(comp));
+  const labels = joints.map(({ name, one, two }) =>
+    labelOf({ name, comp1: one?.comp, comp2: two.comp! }, all, list),
+  );
+  const name = list.find(({ id }) => id === comp)?.name;
+  if (labels.length) warn(`The bodies of ${name} no longer go with ${someInWords(labels)} — join them anew`);
+}
 
 feature('activate', (f, _bodies, _sketches, { comps }) => {
   comps.active = f.comp ?? null;

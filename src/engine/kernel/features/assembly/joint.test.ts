@@ -98,6 +98,11 @@ test('a second joint between two parts names the first, and what moves with the 
   expect(told(copy)).toContain('its 2 bodies move together — Create Components from Bodies');
 });
 
+test('a part that loses its bodies to another one names the joints that moved them', () => {
+  const taker = { id: 'new', type: 'component', bodies: ['box-b'] };
+  expect(place(joint, taker).warnings.new).toContain('no longer go with Joint');
+});
+
 test('bodies belong to the active component, or to the one that takes them', () => {
   const box = { type: 'box', w: 1, d: 1, h: 1 };
   const { bodies, comps } = place(
