@@ -107,8 +107,9 @@ export function bodies(): Row {
 }
 
 export const components = (): Row[] =>
-  A.result.comps.list.map(({ id, name }) => {
+  A.result.comps.list.flatMap(({ id, name, emptied }) => {
     const list = A.result.bodies.filter(body => body.comp === id);
+    if (emptied && !list.length) return [];
     return {
       key: `c:${id}`,
       label: name,

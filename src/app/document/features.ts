@@ -13,8 +13,8 @@ import { snapshot } from './undo';
 export function deleteFeature(id: string): void {
   const f = featureBehind(id);
   if (!f) return;
-  const copies = A.features.filter(({ type, comp }) => type === 'dupjoints' && comp === id);
-  if (copies.length) takeOut(f, copies);
+  // Copies with their joints are made from it.
+  if (A.features.some(({ type, comp }) => type === 'dupjoints' && comp === id)) takeOut(id);
   else takeAway(f, id);
 }
 
@@ -38,17 +38,27 @@ function takeAway(f: FeatureRecord, id: string): void {
     toast(`${f.name ?? f.type} is deleted${along}.${whereNow(held)}${rest}`);
 }
 
-/** Copies are made from the component, and so it is only left out from here on. */
-function takeOut({ id, name = 'The component' }: FeatureRecord, copies: FeatureRecord[]): void {
+/** A part of an assembly. What is joined to it keeps its place, and so it is only left out from here on. */
+export function deletePart(id: string): void {
+  const joints = Object.values(A.result.held);
+  const isPlaced = featureBehind(id)?.type === 'component' && joints.some(({ two }) => two.comp === id);
+  if (isPlaced || joints.some(({ one }) => one?.comp === id)) takeOut(id);
+  else deleteFeature(id);
+}
+
+function takeOut(id: string): void {
+  const { list, active } = A.result.comps;
+  const name = list.find(comp => comp.id === id)?.name ?? 'The component';
   const held = bodiesIn(id);
-  if (!held.length) {
-    const names = someInWords(copies.map(f => f.name ?? f.type));
-    return void toast(`The copies of ${name} are made from it — delete ${names} first`, 'err');
-  }
+  if (!held.length)
+    return void toast(`${name} has no bodies, but others are joined to it or made from it`, 'err');
   snapshot();
   for (const body of held) insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body });
+  if (active === id) insertFeature({ id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null });
+  A.selection = [];
   rebuild();
-  toast(`${name} is taken out, and its copies stay`);
+  updateSelInfo();
+  toast(`${name} is deleted, and what is joined to it or made from it stays`);
 }
 
 /** One of the copies that were made with their joints: the timeline has one feature for all. It keeps its number. */

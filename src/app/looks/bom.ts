@@ -16,6 +16,7 @@ import { bodyMass } from './mass';
 type Line = [name: string, quantity: number, material: string, grams: string, volume: number | ''];
 
 const bodiesIn = (comp?: string) => A.result.bodies.filter(body => body.comp === comp);
+const parts = () => A.result.comps.list.filter(({ id, emptied }) => !emptied || bodiesIn(id).length);
 const componentLine = ({ id, name }: ComponentEntry): Line => [name, bodiesIn(id).length, '', '', ''];
 
 /** Mass and volume are those of one piece. */
@@ -26,7 +27,7 @@ function bodyLine(body: BodyRecord): Line {
 }
 
 export function bomCSV(): string {
-  const lines = [...A.result.comps.list.map(componentLine), ...A.result.bodies.map(bodyLine)];
+  const lines = [...parts().map(componentLine), ...A.result.bodies.map(bodyLine)];
   return ['Part,Qty,Material,Mass (g),Volume (mm3)', csvText(lines)].filter(Boolean).join('\n');
 }
 
@@ -40,7 +41,7 @@ const row = ([name, quantity, material, grams, volume]: Line, indent = '') => ht
   </tr>`;
 
 export function showBOM(): void {
-  const { list } = A.result.comps;
+  const list = parts();
   const loose = A.result.bodies.filter(body => !list.some(({ id }) => id === body.comp));
   const rows = [
     ...list.flatMap(comp => [

@@ -372,6 +372,8 @@ export interface ComponentEntry {
   dupOf?: string;
   /** The file that an inserted design came from. */
   external?: string | null;
+  /** Its last body was taken out: it is a part no more, unless it gets another. */
+  emptied?: true;
 }
 
 export interface Components {

@@ -27,10 +27,15 @@ feature('mergefaces', (f, bodies) => {
   body.shape = merged;
 });
 
-feature('remove', (f, bodies) => {
+feature('remove', (f, bodies, _sketches, { comps }) => {
   const body = findBody(bodies, f.body);
-  if (body) bodies.splice(bodies.indexOf(body), 1);
-  else if (isTakenIn(f.body))
+  if (body) {
+    bodies.splice(bodies.indexOf(body), 1);
+    const home = bodies.some(({ comp }) => comp === body.comp)
+      ? undefined
+      : comps.list.find(({ id }) => id === body.comp);
+    if (home) home.emptied = true;
+  } else if (isTakenIn(f.body))
     warn('The body to remove is not there, so nothing was removed — it may have become part of another one');
 });
 
