@@ -245,6 +245,8 @@ export interface SketchFeature extends FeatureRecord {
 
 /** A standard part: where it is seated, and the unit direction of the side that goes into the hole. */
 export interface FastenerInfo {
+  /** The body that it sits on, where it goes with that. */
+  on?: string;
   o: Vec3;
   d: Vec3;
   ftype: string;

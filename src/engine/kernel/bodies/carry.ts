@@ -45,6 +45,8 @@ export function carry(
   for (const body of moving) {
     body.shape = moved(body.shape, m);
     body.moves = [...(body.moves ?? []), move];
+    const info = body.fastenerInfo;
+    if (info) body.fastenerInfo = { ...info, o: m4Pt(m, info.o), d: m4Dir(m, info.d) };
   }
 }
 

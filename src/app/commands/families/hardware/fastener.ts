@@ -22,6 +22,7 @@ const defaults = (record: Edited<'fastener'>) => ({
   angle: record?.angle ?? 0,
   flip: !!record?.flip,
   offset: record?.offset ?? 0,
+  rides: !record || !!record.rides,
   _sizedFor: '',
 });
 type Values = ReturnType<typeof defaults>;
@@ -105,6 +106,7 @@ const insfast = command<Values, 'fastener'>({
       flip: v.flip,
       offset: v.offset,
       angle: v.angle,
+      rides: v.rides || undefined,
       ...(hasTeeth(v) && { width: v.width }),
       ...(isGear(v) && { teeth: v.teeth, bore: v.bore }),
     });

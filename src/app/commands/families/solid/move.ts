@@ -169,7 +169,8 @@ const isJoined = (key: string | null) => {
   const comp = A.result.bodies.find(body => body.key === key)?.comp;
   const sides = Object.values(A.result.held).map(({ one }) => one?.comp);
   const groups = A.features.flatMap(f => (f.type === 'rigidgroup' ? f.comps : []));
-  return !!comp && [...sides, ...groups].includes(comp);
+  const hasScrews = A.result.bodies.some(body => body.fastenerInfo?.on === key);
+  return hasScrews || (!!comp && [...sides, ...groups].includes(comp));
 };
 
 /** Shows the body shifted while nothing but its way has changed since the last rebuild. */

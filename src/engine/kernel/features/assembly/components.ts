@@ -153,7 +153,8 @@ export function moveBody(
   // Each part that was seen elsewhere is put back by itself.
   const rigid = f.captured ? [] : ctx.rigid;
   const group = rigid.filter(comps => comps.includes(body.comp ?? '')).flat();
-  const isWhole = bodiesIn(bodies, body.comp).length === 1;
+  const parts = bodiesIn(bodies, body.comp).filter(one => one.fastenerInfo?.on !== body.key);
+  const isWhole = parts.length === 1;
   const moving = isWhole ? [body, ...bodies.filter(b => b !== body && group.includes(b.comp ?? ''))] : [body];
   const hanging = hangingOn(moving, bodies, { ...ctx, rigid });
   const work = () => {
@@ -174,7 +175,7 @@ function movesBack(f: FeatureRecord, { features }: RegenContext): string[] {
   return features.slice(before + 1, at + 1).map(({ id }) => id);
 }
 
-/** What is held to some bodies, what is held to that, and so on. */
+/** What is held to some bodies or screwed into them, what is held to that, and so on. */
 function hangingOn(moving: BodyRecord[], bodies: BodyRecord[], ctx: RegenContext): BodyRecord[] {
   const bodyUnder = seatFinder(bodies);
   const pairs = Object.entries(ctx.held).map(([id, { one, two }]) => {
@@ -182,10 +183,12 @@ function hangingOn(moving: BodyRecord[], bodies: BodyRecord[], ctx: RegenContext
     return { on: bodyUnder(one), comps: new Set(comps) };
   });
   const all = new Set(moving);
-  for (const body of all)
+  for (const body of all) {
+    for (const other of bodies) if (other.fastenerInfo?.on === body.key) all.add(other);
     for (const { on, comps } of pairs) {
       if (on !== body) continue;
       for (const other of bodies) if (comps.has(other.comp ?? '')) all.add(other);
     }
+  }
   return [...all].filter(body => !moving.includes(body));
 }

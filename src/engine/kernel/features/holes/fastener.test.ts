@@ -25,3 +25,26 @@ test.each<[string, object[], Vec3, number[][]]>([
   const screw = { id: 's', type: 'fastener', ftype: 'setscrew', size: 'M4', length: 5, edge };
   expect(built(...records, screw).boxes[1]).toEqual(box);
 }); // biome-ignore format: a table
+
+test('a screw goes where its part is put, also one that was inserted while another part was active', () => {
+  const part = (id: string) => ({ id, type: 'component', name: id });
+  const screw = { id: 's', type: 'fastener', ftype: 'shcs', size: 'M6', length: 10, edge: [3, 0, 10] };
+  const nut = { ...screw, id: 'n', ftype: 'nut', edge: [3, 0, 0] };
+  const move = { id: 'm', type: 'move', body: 'p', t: [7, 0, 0], carries: true };
+  const joint = { id: 'j', type: 'joint', comp1: 'B', comp2: 'P', origin1: [0, 0, 50], origin2: [0, 0, 0], n1: [0, 0, 1], n2: [0, 0, -1] };
+  const wayOf = (...records: object[]) => {
+    const { bodies } = built(part('P'), ...plate, part('B'), block('b', [50, 50], [60, 60], 5), ...records);
+    return bodies.flatMap(({ fastenerInfo, comp }) => (fastenerInfo ? [[comp, ...fastenerInfo.o.map(v => Math.round(v) + 0)]] : []));
+  };
+  expect(wayOf({ ...screw, rides: true }, { ...nut, rides: true }, move)).toEqual([['P', 7, 0, 10], ['P', 7, 0, 0]]);
+  expect(wayOf({ ...screw, rides: true }, joint)).toEqual([['P', 0, 0, 60]]);
+  expect(wayOf(screw, move)).toEqual([['B', 0, 0, 10]]);
+}); // biome-ignore format: a table
+
+test('a screw says when its hole was drilled for another size', () => {
+  const screw = { id: 's', type: 'fastener', size: 'M6', edge: [3, 0, 10] };
+  const { moved } = built(...plate, screw);
+  expect(moved.s).toEqual({ sizedFor: expect.closeTo(6, 6) });
+  const wider = [plate[0], { ...plate[1], radius: 4 }, { ...screw, edge: [4, 0, 10], ...moved.s }];
+  expect(built(...wider).warnings.s).toMatch(/^M6 was chosen when this hole was smaller/);
+});

@@ -1,10 +1,11 @@
 // A standard part seated on the round edge of a hole, or at a point of a face. It stays a body of its own.
 import { pickGone } from '../../missing';
-import { lengthOr, orZero } from '../../evaluation';
+import { keepInRecord, lengthOr, orZero, warn } from '../../evaluation';
 import { toDegrees } from '../../../../base/numbers';
 import {
   add,
   cross,
+  dist,
   dot,
   len,
   m4Dir,
@@ -23,7 +24,7 @@ import { circleCenterOf } from '../../bodies';
 import { axisOfFace, edgesOf, faceCentre, moved, normalAt, pointsOnEdge, surfaceType } from '../../occt';
 import { checkReach, type EdgePick, facesNear, findEdge, type FoundFace } from '../../picks';
 import { frameMatrix } from '../../planes';
-import type { BodyRecord, KernelShape } from '../../types';
+import type { BodyRecord, FeatureOf, KernelShape } from '../../types';
 import { faceOf, headingOn, narrowed } from '../picked';
 import { feature } from '../registry';
 
@@ -38,6 +39,10 @@ declare module '../../types' {
       flip?: boolean;
       offset?: number;
       angle?: number;
+      /** It belongs to the part that it sits on, and goes where that is put. Older records lack this. */
+      rides?: boolean;
+      /** How wide the hole was when the size was chosen. */
+      sizedFor?: number;
     };
   }
 }
@@ -52,6 +57,9 @@ interface Seat {
   o: Vec3;
   n: Vec3;
   on?: FoundFace;
+  under?: BodyRecord;
+  /** How wide its hole is. */
+  rim?: number;
 }
 
 feature('fastener', (f, bodies) => {
@@ -65,14 +73,27 @@ feature('fastener', (f, bodies) => {
   const along = seat.on && headingOn(seat.on, f.p!, d, m4Dir(usual, [1, 0, 0]));
   const turned = along ? frameMatrix({ o: ORIGIN, x: along, n: scale(d, -1) }) : usual;
   const place = [m4Move(o), turned, m4Rot(orZero(f.angle, 'angle'), ORIGIN, [0, 0, 1])].reduce(m4Mul);
+  if (seat.rim) tellMisfit(f, size, seat.rim);
+  const under = f.rides ? seat.under : undefined;
   bodies.push({
     key: f.id,
     name: fastenerName(ftype, size, length, f),
     shape: moved(buildFastener(ftype, size, length, f), place),
     fastener: true,
-    fastenerInfo: { o, d, ftype, size, length },
+    fastenerInfo: { o, d, ftype, size, length, on: under?.key },
+    comp: under?.comp,
   });
 });
+
+/** A hole that is drilled for another size later keeps its screw. */
+function tellMisfit(f: FeatureOf<'fastener'>, size: string, rim: number): void {
+  const chosenFor = f.sizedFor ?? rim;
+  keepInRecord(f, { sizedFor: chosenFor });
+  if (Math.abs(rim - chosenFor) < 0.02 * chosenFor) return;
+  warn(
+    `${size} was chosen when this hole was ${rim > chosenFor ? 'smaller' : 'larger'} — edit the fastener and choose the size that fits`,
+  );
+}
 
 function seatOnEdge(bodies: BodyRecord[], pick: EdgePick): Seat {
   const edge = findEdge(bodies, pick);
@@ -83,7 +104,10 @@ function seatOnEdge(bodies: BodyRecord[], pick: EdgePick): Seat {
     .flatMap(({ shape }) => [...facesNear(shape, a, 0.001, edge)])
     .filter(face => edgesOf(face).includes(edge));
   const flat = faces.findLast(face => surfaceType(face) === 'PLANE');
-  return flat ? { o: circleCenterOf(edge).c, n: normalAt(flat) } : seatOnRound(faces, edge, [a, b, c]);
+  const under = bodies.find(({ shape }) => edgesOf(shape).includes(edge));
+  if (!flat) return { ...seatOnRound(faces, edge, [a, b, c]), under };
+  const o = circleCenterOf(edge).c;
+  return { o, n: normalAt(flat), under, rim: 2 * dist(o, a) };
 }
 
 /** Where a hole ends in a round face, its edge is no circle: the hole itself tells the way, and the highest point the height. */
@@ -108,7 +132,7 @@ function seatOnFace(bodies: BodyRecord[], p?: Vec3): Seat {
   if (!p) throw new Error('Pick a hole edge or a point on a face');
   const on = faceOf(bodies, { o: p });
   checkReach(on);
-  return { o: on.point, n: normalAt(on.face, on.point), on };
+  return { o: on.point, n: normalAt(on.face, on.point), on, under: on.body };
 }
 
 /** The shortest turn that makes -Z point along `d`. */
