@@ -50,6 +50,8 @@ export interface DrawnBody {
 export interface ViewBody extends ProjectionBody, Pick<DrawnBody, 'key' | 'item' | 'cutFrom'> {
   /** Where it stands as it was modelled. */
   shape?: KernelShape;
+  /** From where it was modelled to where it is drawn. */
+  at?: Mat4;
 }
 
 /** What a view looks at, and from where. */
@@ -242,13 +244,15 @@ export class DrawingEngine {
 const isOnePart = ([first, ...others]: DrawnBody[]) =>
   !!first && others.every(({ comp }) => comp && comp === first.comp);
 
-function viewBody({ key, item, shape, facets, pose, cutFrom }: DrawnBody, plane?: CuttingPlane): ViewBody[] {
+function viewBody(drawn: DrawnBody, plane?: CuttingPlane): ViewBody[] {
+  const { key, item, shape, facets, pose, cutFrom } = drawn;
   const moved = pose && !isIdentity(pose);
   const back = moved && m4Inverse(pose);
   const atHome =
     plane && back ? { o: m4Pt(back, plane.o), x: m4Dir(back, plane.x), n: m4Dir(back, plane.n) } : plane;
   const body = atHome ? behind(shape, atHome, facets) : modelOf(shape, facets);
-  return body ? [{ ...(moved ? posed(body, pose) : { ...body, shape }), key, item, cutFrom }] : [];
+  const at = m4Mul(pose ?? m4I(), drawn.carried ?? m4I());
+  return body ? [{ ...(moved ? posed(body, pose) : { ...body, shape }), key, item, cutFrom, at }] : [];
 }
 
 function trailOf({ shape, facets, pose, trail }: DrawnBody): Vec3[] {

@@ -1,6 +1,17 @@
 // Keeps annotations on their edges. A new one takes hold of the edges under its points; when the model has
 // changed, the points go where those edges went, and one whose edge is gone is marked as lost.
-import { add as add3, dot as dot3, near3, sub as sub3, type Vec2, type Vec3 } from '../../base/vec';
+import {
+  add as add3,
+  cross as cross3,
+  dot as dot3,
+  m4Dir,
+  m4I,
+  m4Inverse,
+  near3,
+  sub as sub3,
+  type Vec2,
+  type Vec3,
+} from '../../base/vec';
 import { inSteps } from '../../base/numbers';
 import { add, dist, dot, mid, mul, perp, segDist, sub, unit } from '../../base/vec2';
 import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain, refTo } from './anchors';
@@ -11,8 +22,17 @@ import { angleBetween, edgeExtension, patternOf } from './constructions';
 import type { ViewBody } from './engine';
 import type { Sheet } from './sheet';
 import { bendText } from './tables';
-import { dimValue } from './measure';
-import type { Annotation, DrawingDimension, DrawingNote, DrawingView, EdgeRef, Reach } from './types';
+import { placeDimension } from './compose/dimensions';
+import { axisOf, dimValue } from './measure';
+import type {
+  Annotation,
+  DrawingDimension,
+  DrawingNote,
+  DrawingView,
+  EdgeRef,
+  LengthDimension,
+  Reach,
+} from './types';
 import { boxAround, facesViewer, type ModelEdge, toModel, toView, type ViewFrame } from '../hlr';
 import { spotNow, spotUnder } from './face-spots';
 
@@ -128,22 +148,54 @@ export function followModel(sheet: Sheet): void {
     for (const a of due)
       if (a.refs) follow(sheet, v, a, anchors, successor);
       else takeHold(sheet, v, a, anchors);
-    for (const dim of dims) if (due.includes(dim)) checkSide(sheet.frame(v), dim);
+    for (const dim of dims) if (due.includes(dim)) checkSide(sheet, v, dim);
     for (const a of own) if (a.kind === 'text' && a.shows === 'bend') relabel(sheet, v, a);
     if (detail || due.length)
       v.landmarks = landmarksUnder(sheet.bodies(v), [v.detail?.ref, ...own.flatMap(a => a.refs)]);
   }
 }
 
+/** The directions of the view, as the part has them that the dimension lies on: it may have been turned. */
+function waysOf(sheet: Sheet, v: DrawingView, { refs = [] }: DrawingDimension): { right: Vec3; up: Vec3 } {
+  const { right, up } = sheet.frame(v);
+  const on = new Set(refs.map(ref => (ref && ref !== 'corner' ? ref.body : '')));
+  const own = on.size === 1 ? sheet.bodies(v).find(({ key }) => on.has(key)) : undefined;
+  const back = m4Inverse(own?.at ?? m4I());
+  return { right: m4Dir(back, right), up: m4Dir(back, up) };
+}
+
+/** Only what is measured along the sheet is another length when the part has been turned on it. */
+function isTurned(sheet: Sheet, v: DrawingView, dim: DrawingDimension): boolean {
+  if (!dim.held) return false;
+  const [was, now] = [dim.held, waysOf(sheet, v, dim)].map(({ right, up }) => [cross3(right, up), up]);
+  const along = dim.kind === 'linear' || dim.kind === 'ordinate' ? [0, 1] : [0];
+  return along.some(i => dot3(was[i], now[i]) < 1 - 1e-9);
+}
+
 /** The model gives a dimension another number; a view that only shows the part from another side must not. */
-function checkSide({ right, up }: ViewFrame, dim: DrawingDimension): void {
+function checkSide(sheet: Sheet, v: DrawingView, dim: DrawingDimension): void {
   if (dim.lost) return;
   const [value, { held }] = [Math.abs(dimValue(dim, 'mm')), dim];
-  const isTurned = held && Math.min(dot3(held.right, right), dot3(held.up, up)) < 1 - 1e-9;
-  // A part that was turned has nothing along the old way any more.
+  // Some have nothing to measure along their way any more.
   const isNothing = !!held && value < SAME && held.value > SAME;
-  if (isNothing || (isTurned && Math.abs(value - held.value) > SAME)) dim.lost = true;
-  else dim.held = { value, right, up };
+  if (isNothing || (held && Math.abs(value - held.value) > SAME && isTurned(sheet, v, dim))) dim.lost = true;
+  else dim.held = { value, ...waysOf(sheet, v, dim) };
+}
+
+/** What was measured along a part that has been turned on the sheet is measured along it still. */
+function layAlong(
+  sheet: Sheet,
+  v: DrawingView,
+  dim: DrawingDimension & LengthDimension,
+  [p1, p2]: Vec2[],
+): void {
+  const k = axisOf(dim);
+  const wasAlong = Math.abs(p1[1 - k] - p2[1 - k]) < SAME;
+  if (!wasAlong || Math.abs(dim.p1[1 - k] - dim.p2[1 - k]) < SAME || !isTurned(sheet, v, dim)) return;
+  const was: DrawingDimension & LengthDimension = { ...dim, kind: 'aligned', p1, p2 };
+  const [x, y] = sheet.upright(v, p1);
+  placeDimension(sheet, v, was, sheet.turn(v, k ? [dim.offX ?? x, y] : [x, dim.offY ?? y]));
+  Object.assign(dim, { kind: 'aligned', off: was.off });
 }
 
 /** A label tells of the bend that it stands on. */
@@ -327,6 +379,7 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
     takeHold(sheet, v, a, anchors);
   }
   if ('arms' in a) looseEnds(sheet, v, a, old);
+  if (a.kind === 'linear' && !a.lost) layAlong(sheet, v, a, old);
   const [before, after] = [old, points].map(all => all.map(p => sheet.upright(v, p)));
   if (after.some((p, i) => dist(p, before[i]) > 1e-9)) carryAlong(sheet, v, a, before, after);
 }

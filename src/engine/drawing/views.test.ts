@@ -16,6 +16,7 @@ import {
 } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { regenerate } from '../kernel';
+import { along } from '../kernel/bodies';
 import type { FeatureRecord, KernelShape } from '../kernel/types';
 import { angleBetween, armsOf, holePattern } from './constructions';
 import { followModel } from './follow';
@@ -435,6 +436,35 @@ test('the sheet of a single part stays as it is when the part is moved and turne
   const [plate, body] = drawn(block(100, 100, 2), moved(lever, carried));
   sheet.engine.setModel([plate, { ...body, carried }]);
   expect(seen()).toEqual(before);
+});
+
+test('a part that is turned in its view is still measured along itself, and what cannot be is lost', () => {
+  const { sheet, d, front: top } = sheetOf([block(160, 160, 2)], {}, { dir: 'top' });
+  const turn = (rz: number, w: number) => {
+    const { bodies } = regenerate([
+      { id: 'b', type: 'box', w, d: 31, h: 9 },
+      { id: 'm', type: 'move', body: 'b', rz },
+    ] as unknown as FeatureRecord[]);
+    const lever = bodies.map(({ key, shape, moves = [] }) => ({
+      key,
+      item: 2,
+      shape,
+      carried: along(moves),
+    }));
+    sheet.engine.setModel([...drawn(block(160, 160, 2)), ...lever]);
+    followModel(sheet);
+    return d.dims.map(dim => (dim.lost ? 'lost' : dimText(dim, d)));
+  };
+  turn(0, 87.3);
+  const [left, right, corner]: Vec2[] = [[-43.65, -15.5], [43.65, -15.5], [43.65, 15.5]]; // biome-ignore format: points
+  const length = { view: top.id, kind: 'linear', axis: 'x', offY: 40 } as const;
+  d.dims.push(
+    { ...length, id: 'width', p1: left, p2: right },
+    { ...length, id: 'slanted', p1: left, p2: corner },
+  );
+  expect(turn(0, 87.3)).toEqual(['87.3', '87.3']);
+  expect(turn(23, 87.3)).toEqual(['87.3', 'lost']);
+  expect(turn(90, 91.2)).toEqual(['91.2', 'lost']);
 });
 
 test('dimensions stay with the corners of their windows when two of them are moved', () => {
