@@ -11,6 +11,11 @@ const { script, run, command, press, clickAt, type, said } = asUser(() => progra
 const { see, click } = onScreen(() => program.page);
 const choose = (key: string, value: string) => program.page.select(`#dialog [data-key=${key}] select`, value);
 const STUDY = '__T.sim().study()';
+async function undo() {
+  await program.page.keyboard.down('Control');
+  await program.page.keyboard.press('z');
+  await program.page.keyboard.up('Control');
+}
 
 beforeAll(async () => {
   program = await startProgram();
@@ -105,16 +110,15 @@ test('after a change of the part a solve shows the same as before, and undo take
   await press('OK');
   await command('sim_probe');
   await clickAt([50, 10, 5]);
+  await clickAt([50, 12, 5]);
   await program.page.keyboard.press('Escape');
+  // Neither hides the other one.
+  const raised = `__V.world.getObjectByName('simres').children.map(({ userData }) => userData.label?.raised)`;
+  expect(await run(`${raised}.filter(Boolean).length`)).toBe(1);
   const seen = () =>
     run(`(({ results: r, meshRes }) => [meshRes, r && [r.field, r.probes.map(({ p }) => Math.round(p[0]))],
       !!document.getElementById('simLegend')])(${STUDY})`);
-  const undo = async () => {
-    await program.page.keyboard.down('Control');
-    await program.page.keyboard.press('z');
-    await program.page.keyboard.up('Control');
-  };
-  expect(await seen()).toEqual(['coarse', ['disp', [50]], true]);
+  expect(await seen()).toEqual(['coarse', ['disp', [50, 50]], true]);
 
   await command('sim_settings');
   await choose('meshRes', 'medium');
@@ -125,9 +129,9 @@ test('after a change of the part a solve shows the same as before, and undo take
   await undo();
   expect([await run('A.features[0].size[0]'), ...(await seen())]).toEqual([100, 'medium', null, false]);
   await undo();
-  expect(await seen()).toEqual(['coarse', ['disp', [50]], true]);
+  expect(await seen()).toEqual(['coarse', ['disp', [50, 50]], true]);
   await script(`kn.setParam(__A.features[0].id, 'size', [140, 20, 10]); await kn.simSolve()`);
-  expect(await seen()).toEqual(['coarse', ['disp', [70]], true]);
+  expect(await seen()).toEqual(['coarse', ['disp', [70, 70]], true]);
 });
 
 test('a solve that Escape ends says so, and does not ask for its pre-check', async () => {
@@ -195,6 +199,10 @@ test('a study stays with the bodies that it was made for, until another one is l
   expect(await solve(made)).toEqual([1, '']);
   const shown = await solve('__A.hidden.bodies.clear(); __knRebuild(); kn.simGravity(true)');
   expect(shown).toEqual([1, expect.stringContaining('Left out')]);
+  await (await see('.pill', 'Body2')).click({ button: 'right' });
+  await click('.menu .item', 'Include in This Study');
+  expect(await run(`${STUDY}.without`)).toEqual([]);
+  await undo();
   expect(await solve('kn.simLoad([[0, 0, 20]], 100)')).toEqual([2, '']);
   await expect(script('kn.hide("Body1"); await kn.simSolve()')).rejects.toThrow('pre-check');
   await see('#modal', 'Fixed1 is on Body1, which is hidden');

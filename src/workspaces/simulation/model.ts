@@ -23,7 +23,11 @@ export function leftOut({ without = [] }: SimulationStudy): string[] {
     A.result.bodies.filter(body => !body.surface && !without.includes(body.key) && !shown.includes(body)),
   );
   return [
-    ...(since ? [`Left out, since they were hidden when the study was made: ${since}`] : []),
+    ...(since
+      ? [
+          `Left out, since they were hidden when the study was made: ${since}. To include one, right-click it under Model Components`,
+        ]
+      : []),
     ...(now ? [`Left out, since they are hidden now: ${now}`] : []),
   ];
 }

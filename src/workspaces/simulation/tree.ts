@@ -49,6 +49,9 @@ function outcome(r: StudyResults | null): string {
   );
 }
 
+const include = (study: SimulationStudy, body: string): void =>
+  changeSetup(study, () => (study.without = study.without?.filter(key => key !== body)));
+
 function contents(study: SimulationStudy): Row[] {
   const { constraints, loads, gravity, results } = study;
   const bonds = () =>
@@ -61,7 +64,10 @@ function contents(study: SimulationStudy): Row[] {
     folder(BODIES, 'Model Components', () =>
       A.result.bodies.map(body => ({
         ...{ label: bodyName(body), icon: 'body' },
-        dimmed: study.without?.includes(body.key),
+        ...(study.without?.includes(body.key) && {
+          dimmed: true,
+          menu: () => [item('Include in This Study', () => include(study, body.key))],
+        }),
       })),
     ),
     ...(kindOf(study)?.rows?.(study) ?? [

@@ -42,6 +42,12 @@ export function movable(positions: Float32Array, moves: Float32Array | null): Bu
   return geometry;
 }
 
+/** Part of the colour shines by itself: in the shade, too, it is to be found in the legend. */
+const SHADED = {
+  ...{ metalness: 0.05, roughness: 0.7, color: '#c8c8c8' },
+  ...{ emissive: '#ffffff', emissiveMap: ramp, emissiveIntensity: 0.4 },
+};
+
 /** Lit where the geometry has normals. */
 export function painted(geometry: BufferGeometry, values: Float32Array, scale: ColourScale) {
   const uv = new Float32Array(2 * values.length);
@@ -59,7 +65,7 @@ export function painted(geometry: BufferGeometry, values: Float32Array, scale: C
     polygonOffsetUnits: 1,
   };
   const material = geometry.hasAttribute('normal')
-    ? new MeshStandardMaterial({ ...common, metalness: 0.05, roughness: 0.7 })
+    ? new MeshStandardMaterial({ ...common, ...SHADED })
     : new MeshBasicMaterial(common);
   material.onBeforeCompile = trustNormals;
   const mesh = new Mesh(geometry, material);
