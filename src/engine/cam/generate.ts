@@ -33,6 +33,8 @@ function nothingToCut(op: CamOperation, tool: CamTool | undefined): string {
     return 'Nothing to cut — no edge round the top is free, and no chamfer of the model has the angle of the tool and fits its size';
   if (op.type === 'turnrough' && inBore(op))
     return 'Nothing to cut — the hole already there counts as wide as the bore. Drill a smaller one first, or enter its radius on the Geometry tab';
+  if (op.type === 'contour2d' && op.faceSel?.length)
+    return 'Nothing to cut — the tool goes round the outside of a picked face, and there is no room for it beside this one. For a pocket take 2D Pocket, for the outline of the part pick no face';
   return 'Nothing to cut';
 }
 
