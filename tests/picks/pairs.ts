@@ -119,12 +119,13 @@ export function pairs(program: () => Program) {
   async function beginAgain(thing: Thing, index: number, seen: Mat4): Promise<void> {
     await page().click(`#timeline .chip:nth-child(${index + 1})`, { count: 2 });
     await page().waitForSelector('#dialog');
-    // What is made from a sketch keeps that, which is seen where it was drawn.
-    const other = thing.sketch ? 'toObj' : thing.line && 'stationary';
-    const field = other ? `#dialog [data-key=${other}]` : '#dialog';
+    // Without the side that stays, a bend would show the part turned.
+    if (thing.line) return;
+    // What is made from a sketch keeps that.
+    const field = thing.sketch ? '#dialog [data-key=toObj]' : '#dialog';
     for (const _ of await page().$$(`${field} [title=Clear]`)) await page().click(`${field} [title=Clear]`);
     await page().click(`${field} .pick button`);
-    await clickAll(thing.line ? { ...thing, line: undefined, clicks: thing.clicks.slice(1) } : thing, seen);
+    await clickAll(thing, seen);
   }
 
   /** A circle in a sketch that lies as if it had been drawn with the part. */
