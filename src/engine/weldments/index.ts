@@ -3,4 +3,4 @@ export * from './cut-list';
 export * from './joints';
 export * from './members';
 export * from './profiles';
-export { seatOf, type Standing, standingAt } from './standing';
+export { type BarSeat, seatsOf, type Standing, standingAt } from './standing';

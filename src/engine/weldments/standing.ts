@@ -91,13 +91,19 @@ const isIn = (p: Vec3, [low, high]: Vec3[], far = 0): boolean =>
 
 export const holds = ({ own, box }: Standing, point: Vec3): boolean => isIn(m4Pt(own, point), box);
 
-/** How far a point lies from the middles of the bars that it lies in, other than those that run its way. */
-export const seatOf = (standing: readonly Standing[], point: Vec3, way: Vec3): number[] =>
+/** Beside the middle of a bar, and at a corner how far from where its line ends. */
+export type BarSeat = [off: number, fromEnd: number | null];
+
+/** How a point lies on the bars that it lies in, other than those that run its way. Other sizes and cuts of a bar do not count. */
+export const seatsOf = (standing: readonly Standing[], point: Vec3, way: Vec3): BarSeat[] =>
   standing
     .filter(bar => Math.abs(dot(bar.d, way)) < 0.99 && holds(bar, point))
     .map(({ own, box: [low, high] }) => {
-      const [x, y] = m4Pt(own, point);
-      return roundTo(Math.hypot(x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2), 2);
+      const [x, y, z] = m4Pt(own, point);
+      const [w, h] = [high[0] - low[0], high[1] - low[1]];
+      const fromEnd = Math.min(z - low[2], high[2] - z) - Math.min(w, h) / 2;
+      const off = Math.hypot(x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2);
+      return [roundTo(off, 2), fromEnd < Math.max(w, h) ? roundTo(fromEnd, 2) : null];
     });
 
 /** How far its box reaches from a point in it, along a way across the bar. */

@@ -185,16 +185,17 @@ test('legs in a sketch of their own say when the frame above them has gone elsew
     ...{ id, type: 'sketch', plane },
     entities: lines.map(([a, b], i) => ({ id: `l${i}`, t: 'line', a, b })),
   });
-  const frame = (length: number, width: number, seats?: object) =>
+  const frame = (length: number, width: number, seats?: object, size = '40 x 40 x 3', corner = 'miter') =>
     built(
       sketch('s', 'XY', [[0, 0], [length, 0]], [[length, 0], [length, width]]), // biome-ignore format: lines
-      { id: 'w', type: 'weldment', size: '40 x 40 x 3', members: [{ s: 's' }] },
+      { id: 'w', type: 'weldment', size, corner, members: [{ s: 's' }] },
       sketch('t', 'XZ', [[512.4, 0], [512.4, -300]], [[200, 0], [200, -300]]), // biome-ignore format: lines
       { id: 'v', type: 'weldment', size: '40 x 40 x 3', members: [{ s: 't' }], stops: true, seats },
     );
   const first = frame(512.4, 306.7);
   const { seats } = first.moved.v as { seats: object };
-  expect([first, frame(512.4, 388.1, seats)].map(({ warnings }) => warnings)).toEqual([{}, {}]);
+  const others = [frame(512.4, 388.1, seats), frame(512.4, 306.7, seats, '60 x 60 x 4', 'butt2')];
+  expect([first, ...others].map(({ warnings }) => warnings)).toEqual([{}, {}, {}]);
   expect(frame(519.4, 306.7, seats).warnings.v).toMatch(/that 1 end of this frame met/);
   expect(frame(519.4, 306.7).warnings).toEqual({});
 });

@@ -2,9 +2,10 @@
 import { norm, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { counted } from '../../../base/words';
 import {
+  type BarSeat,
   buildMembers,
   type FrameOptions,
-  seatOf,
+  seatsOf,
   type Segment,
   type Standing,
   standingAt,
@@ -28,7 +29,7 @@ declare module '../types' {
       /** Ends stop at the bars of earlier frames. Those of scripts and of older designs go to the ends of their lines. */
       stops?: boolean;
       /** How its ends lay on those bars when it was made, by their lines. */
-      seats?: Record<string, number[]>;
+      seats?: Record<string, BarSeat[]>;
     };
   }
 }
@@ -57,11 +58,14 @@ function segmentsIn({ feature: sketch, plane }: BuiltSketch, id?: string | null)
 function tellLeftBehind(f: FeatureOf<'weldment'>, segments: Segment[], standing: Standing[]): void {
   const seats = Object.fromEntries(
     segments.flatMap(({ p0, p1, of }) =>
-      of ? [p0, p1].map((p, i) => [`${of}.${i}`, seatOf(standing, p, norm(sub(p1, p0)))] as const) : [],
+      of ? [p0, p1].map((p, i) => [`${of}.${i}`, seatsOf(standing, p, norm(sub(p1, p0)))] as const) : [],
     ),
   );
   const before = f.seats ?? seats;
-  const left = Object.entries(seats).filter(([end, now]) => before[end] && !holdsAll(now, before[end]));
+  const left = Object.entries(seats).filter(
+    ([end, now]) =>
+      before[end]?.length && !before[end].some(seat => now.some(other => isSameSeat(seat, other))),
+  );
   if (left.length)
     warn(
       `The bars that ${counted(left.length, 'end')} of this frame met have gone elsewhere — move the lines after them, or edit this feature and press OK to leave it so`,
@@ -69,10 +73,8 @@ function tellLeftBehind(f: FeatureOf<'weldment'>, segments: Segment[], standing:
   if (Object.values(before).some(({ length }) => length)) keepInRecord(f, { seats: before });
 }
 
-const holdsAll = (seats: number[], [first, ...others]: number[]): boolean => {
-  const i = seats.findIndex(seat => Math.abs(seat - first) < 0.02);
-  return first === undefined || (i >= 0 && holdsAll(seats.toSpliced(i, 1), others));
-};
+const isSameSeat = (a: BarSeat, b: BarSeat): boolean =>
+  a.every((v, i) => v === b[i] || (v !== null && b[i] !== null && Math.abs(v - b[i]) < 0.02));
 
 feature('weldment', (f, bodies, sketches) => {
   const drawn = (f.members ?? []).map(({ s, e }) =>
