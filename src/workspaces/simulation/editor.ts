@@ -13,6 +13,7 @@ import { toast } from '../../ui/messages';
 import './commands/results';
 import './commands/study';
 import './commands/supports';
+import { forgetAside } from './results/aside';
 import { isProbing, probeOff } from './results/probe';
 import { sim } from './services';
 import './simulation.css';
@@ -64,6 +65,7 @@ export const editor: Editor = {
   },
   designChanged() {
     studySteps.clear();
+    forgetAside();
     if (stage.open) enter();
   },
   refuseTab(tab) {

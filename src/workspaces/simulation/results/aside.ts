@@ -56,6 +56,9 @@ export function copyView(from: SimulationStudy, to: SimulationStudy): void {
   if (view) aside.set(to.id, { view: structuredClone(view) });
 }
 
+/** Those of a design that is no longer open. */
+export const forgetAside = (): void => aside.clear();
+
 export const allProbes = (): Probe[] => [
   ...new Set(A.sim.studies.flatMap(study => viewOf(study)?.probes ?? [])),
 ];
