@@ -8,20 +8,24 @@ import { type FinerCell, type FinerCells, originOf, stepsOf, type VoxelMesh } fr
 export function finerCells(mesh: VoxelMesh, splits: Map<number, number>): FinerCells {
   const [origin, step] = [originOf(mesh), stepsOf(mesh)];
   const cells = new Map<number, FinerCell>();
-  const points: number[] = [];
+  let count = 0;
   for (const [cell, split] of splits) {
-    cells.set(cell, { from: points.length / 3, split });
-    const corner = placeOf(mesh, cell).map((at, q) => origin[q] + at * step[q]);
+    cells.set(cell, { from: count, split });
+    count += (split + 1) ** 3;
+  }
+  const points = new Float64Array(3 * count);
+  let at = 0;
+  for (const [cell, split] of splits) {
+    const [x, y, z] = placeOf(mesh, cell);
     for (let k = 0; k <= split; k++)
       for (let j = 0; j <= split; j++)
-        for (let i = 0; i <= split; i++)
-          points.push(
-            corner[0] + (i / split) * step[0],
-            corner[1] + (j / split) * step[1],
-            corner[2] + (k / split) * step[2],
-          );
+        for (let i = 0; i <= split; i++) {
+          points[at++] = origin[0] + (x + i / split) * step[0];
+          points[at++] = origin[1] + (y + j / split) * step[1];
+          points[at++] = origin[2] + (z + k / split) * step[2];
+        }
   }
-  return { cells, points: new Float64Array(points) };
+  return { cells, points };
 }
 
 /** Along x, y and z in the grid. */

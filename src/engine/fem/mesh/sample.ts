@@ -9,6 +9,9 @@ const AROUND = Array.from(
   (_, n): Vec3 => [(n % 5) - 2, (Math.floor(n / 5) % 5) - 2, Math.floor(n / 25) - 2],
 ).sort((a, b) => Math.hypot(...a) - Math.hypot(...b));
 
+/** So many of them touch it, or are it. */
+const BESIDE = 27;
+
 export const isFilled = ({ nx, ny, nz, cell }: VoxelMesh, i: number, j: number, k: number): boolean =>
   i >= 0 && j >= 0 && k >= 0 && i < nx && j < ny && k < nz && cell[(k * ny + j) * nx + i] === 1;
 
@@ -37,7 +40,10 @@ export class Sampler {
     const u = (x - mesh.x0) / mesh.hx, v = (y - mesh.y0) / mesh.hy, w = (z - mesh.z0) / mesh.hz,
       i0 = clamp(Math.floor(u), 0, nx - 1), j0 = clamp(Math.floor(v), 0, ny - 1), k0 = clamp(Math.floor(w), 0, nz - 1);
     let nearest = Infinity;
-    for (const offset of AROUND) {
+    for (let n = 0; n < AROUND.length; n++) {
+      // All the others are at least a cell away.
+      if (n === BESIDE && nearest <= 1) return true;
+      const offset = AROUND[n];
       // biome-ignore format: a cell
       const i = i0 + offset[0], j = j0 + offset[1], k = k0 + offset[2];
       if (!isFilled(mesh, i, j, k)) continue;

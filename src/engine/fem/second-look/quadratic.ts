@@ -1,5 +1,5 @@
 // The box element with 27 nodes, quadratic along each axis. Its nodes are numbered along x first, then y, then z.
-import type { Vec3 } from '../../../base/vec';
+import type { Vec2, Vec3 } from '../../../base/vec';
 
 export const NODES = 27;
 /** Values at the nodes of a cell. */
@@ -46,6 +46,20 @@ export function gradients27(
         out[n++] = (2 / hz) * a[i] * b[j] * dc[k];
       }
   return out;
+}
+
+/** The same in two dimensions, with nine nodes. */
+export function shapes9(x: number, y: number, out: Float64Array): void {
+  const [a, b] = [shapes(x), shapes(y)];
+  for (let j = 0, n = 0; j < 3; j++) for (let i = 0; i < 3; i++) out[n++] = a[i] * b[j];
+}
+
+export function slopes9(x: number, y: number, [hx, hy]: Vec2): [dx: number[], dy: number[]] {
+  const [a, b, da, db] = [shapes(x), shapes(y), slopes(x), slopes(y)];
+  return [
+    b.flatMap(own => da.map(slope => (2 / hx) * slope * own)),
+    db.flatMap(slope => a.map(own => (2 / hy) * own * slope)),
+  ];
 }
 
 /** The polynomials that are 1 at one of `POINTS` and 0 at the others. */

@@ -156,7 +156,7 @@ export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): 
     );
   return {
     peak,
-    rounds: lookAtRounds(scene, round, u, surface, p => !!edges.nearest(p)),
+    rounds: lookAtRounds(scene, round, spots, u, surface, p => !!edges.nearest(p)),
     doubts: [...doubts].map(doubt => (doubt === SHARP || doubt === CLASPED ? doubt : `${doubt} — ${remedy}`)),
   };
 }

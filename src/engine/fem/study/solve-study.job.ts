@@ -58,7 +58,7 @@ function lookCloser(run: Run, u: Float64Array, sNode: Float64Array, more: Partia
   const look = secondLook({ ...run, body: together(run.bodies), ...more }, u, sNode);
   if (!look) return sNode;
   run.warnings.push(...look.doubts);
-  return showLook(run.mesh, sNode, look);
+  return showLook(run.mesh, sNode, look, together(run.bodies));
 }
 
 function equilibrium(run: Run, tol: number) {
@@ -236,7 +236,7 @@ function hardestMoment(run: Run, { hardest, sNode, maxVM }: DropSolution, axis: 
   const look = secondLook(scene, hardest, nodalStresses(mesh, mat, hardest));
   if (!look) return { peakVM: maxVM };
   run.warnings.push(...look.doubts);
-  const field = stressField(mesh, showLook(mesh, sNode, look), null);
+  const field = stressField(mesh, showLook(mesh, sNode, look, body), null);
   return { ...field, peakVM: field.maxVM };
 }
 
