@@ -37,6 +37,8 @@ export interface RoundSpot extends Peak {
 /** What was found round one face. */
 export interface Round {
   stressAt: StressAt;
+  /** What is left of the stress that the closer look found at a place. */
+  ofExact(at: Vec3): number;
   /** Those of the whole part's mesh round the cells through which the face goes, and how far it decides there. */
   nodes: Map<number, number>;
   /** The tightest, in mm. */
@@ -156,8 +158,12 @@ interface Shown {
   cells: Pick<RoundSpot, 'cell' | 'warmth'>[];
   /** The tightest, in mm. */
   radius: number;
+  /** It tells of the stress as well as the closer look does. */
+  isSound?: true;
 }
 
+/** A closer look and a section that differ by less than this share are both right, and their mean is nearer still. */
+const AGREE = 0.15;
 /** From where a section was cut out, its stress comes to count between these distances, in cells of the mesh. */
 const [CUT_OFF, WITHIN] = [1, 2.5];
 /** Radii that differ by less than this share are alike. */
@@ -191,26 +197,34 @@ export function lookAtRounds(
       const warmth = countsAt(at);
       if (warmth) cells.push({ cell, warmth });
     }
-    sections.push({ stressAt: section.stressAt, has: at => countsAt(at) > 0.5, cells, radius });
+    sections.push({
+      stressAt: section.stressAt,
+      has: at => countsAt(at) > 0.5,
+      cells,
+      radius,
+      isSound: true,
+    });
     return false;
   });
   const boxes = boxesRound(scene, others, moves);
-  const found = [
+  const found: (Field & Shown)[] = [
     ...sections,
     ...others.flatMap((face, n) => (boxes[n] ? [{ ...boxes[n], cells: face, radius: tightest(face) }] : [])),
   ];
   const shares: { radius: number; share: number }[] = [];
-  return found.map(({ stressAt: field, has, cells, radius }) => {
+  return found.map(({ stressAt: field, has, cells, radius, isSound }) => {
     // What was looked at on one side of a part holds on the other.
     const alike = shares.find(one => Math.abs(one.radius / radius - 1) < ALIKE);
     const own = alike ?? { radius, share: shareOf(field, exact.filter(({ at }) => has(at)), exact) ?? shares[0]?.share ?? 1 }; // biome-ignore format: one record
     if (!alike) shares.push(own);
+    const share = isSound && Math.abs(own.share - 1) < AGREE ? (1 + own.share) / 2 : own.share;
     const stressAt: StressAt = (x, y, z, out) => {
       if (!field(x, y, z, out)) return false;
-      scaleBy(out, own.share);
+      scaleBy(out, share);
       return true;
     };
-    return { stressAt, nodes: nodesRound(mesh, cells, isDisturbed), radius };
+    const ofExact = (at: Vec3) => (has(at) ? share / own.share : 1);
+    return { stressAt, nodes: nodesRound(mesh, cells, isDisturbed), radius, ofExact };
   });
 }
 

@@ -154,9 +154,12 @@ export function secondLook(scene: Scene, u: Float64Array, sNode: Float64Array): 
     .filter(
       ({ at, triangle, warmth, radius }) => warmth > 0 && radius < ENOUGH * h && !disturbing(at, triangle),
     );
+  const rounds = lookAtRounds(scene, round, spots, u, surface, p => !!edges.nearest(p));
+  const { at, stress } = peak;
+  const left = rounds.reduce((product, one) => product * one.ofExact(at), 1);
   return {
-    peak,
-    rounds: lookAtRounds(scene, round, spots, u, surface, p => !!edges.nearest(p)),
+    peak: { at, size: left * size, stress: stress.map(own => left * own) },
+    rounds,
     doubts: [...doubts].map(doubt => (doubt === SHARP || doubt === CLASPED ? doubt : `${doubt} — ${remedy}`)),
   };
 }
