@@ -183,6 +183,18 @@ test('a click on a round, or on its border, takes its edge back, also after the 
   await run('closeCommand(false)');
 });
 
+test('edges that run on smoothly are taken back together, since one would take the others with it', async () => {
+  await start([block, { id: 'f', type: 'fillet', edges: { select: 'vertical' }, radius: 5 }]);
+  await tool('chamfer');
+  const at = await seen([5, -20, 20]);
+  await page.mouse.click(...at, { count: 2 });
+  await page.waitForFunction('A.cmd.values.edges.length === 8 && !A.cmd.timer');
+  await pick(30, -12, 0);
+  await pick(5, -19.5, 19.5);
+  expect(await run('A.cmd.values.edges.length')).toBe(1);
+  await run('closeCommand(false)');
+});
+
 test('a number goes into the dialog after picks in the view, and the middle button adds nothing to it', async () => {
   await start([block]);
   await tool('fillet');

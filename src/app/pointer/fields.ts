@@ -6,7 +6,7 @@ import { bodyUnder, displayedBody } from '../display/displayed-body';
 import { lookForEnds } from '../display/loose-ends';
 import { displaySketches } from '../display/sketches';
 import { dotsOf } from '../display/overlay';
-import { edgeUnder } from '../commands/kit/before';
+import { edgesUnder } from '../commands/kit/rounded';
 import { pickConstruction } from '../selection/construction';
 import { madeHere } from '../selection/corners';
 import { pickToItem, pickAt } from '../selection/items';
@@ -109,7 +109,10 @@ function cornerAt({ x, y, field, cmd }: Click): SelectionItem | undefined {
   const { faces, edges } = madeHere(shape);
   const isMade = hit.kind === 'edge' ? edges.has(hit.edge.id) : faces.has(hit.faceId ?? -1);
   if (!isMade) return undefined;
-  return edgeUnder(hit.body, hit.point.toArray() as Vec3, cmd.values[field.key] ?? [], cmd);
+  const held: SelectionItem[] = cmd.values[field.key] ?? [];
+  const [first, ...others] = edgesUnder(hit.body, hit.point.toArray() as Vec3, held, cmd);
+  if (others.length) cmd.values[field.key] = held.filter(one => !others.includes(one));
+  return first;
 }
 
 const dotOrPart = (click: Click): Answer => dotAt(click) ?? part(click) ?? cornerAt(click) ?? null;

@@ -11,7 +11,7 @@ import {
   surfacePoint,
 } from '../../../engine/kernel';
 import { along } from '../../../engine/kernel/bodies';
-import { distanceTo, edgesOf, facesOf, hashOf, normalAt } from '../../../engine/kernel/occt';
+import { edgesOf, facesOf, hashOf, normalAt } from '../../../engine/kernel/occt';
 import type { BodyRecord, KernelShape, Placement, RegenResult } from '../../../engine/kernel/types';
 import type { Picked, SelectionItem } from '../../selection/types';
 import { A } from '../../state';
@@ -161,25 +161,6 @@ export function isMovedFace(item: SelectionItem, picked: SelectionItem, cmd: Ids
     const from = surfacePoint(face, point);
     return isNear(face, from, 0.001) && near3(normalAt(face, from), normal, 0.01);
   });
-}
-
-/** Of the picked edges the one that lay nearest to a point of what the preview has put in their place. */
-export function edgeUnder(
-  key: string,
-  point: Vec3,
-  picks: readonly SelectionItem[],
-  cmd: Ids,
-): SelectionItem | undefined {
-  const body = A.result.bodies.find(one => one.key === key);
-  const then = bodiesBefore(cmd).find(one => one.key === key)?.shape;
-  if (!body || !then) return undefined;
-  const place = m4Pt(wayBefore(cmd, body.moves), point);
-  const near = picks.flatMap(pick => {
-    const was = itemBefore(pick, cmd);
-    const edge = was.kind === 'edge' && edgesOf(then).find(one => near3(edgeMid(one), was.mid, 0.001));
-    return edge ? [{ pick, off: distanceTo(edge, place) }] : [];
-  });
-  return near.sort((a, b) => a.off - b.off)[0]?.pick;
 }
 
 // ---------- from what a record holds to what is shown
