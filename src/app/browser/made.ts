@@ -25,7 +25,8 @@ const made = (id: string, menu: (id: string) => MenuItem[], row: Row): Row => ({
 });
 
 export function joints(): Row[] {
-  const list = A.features.filter(f => f.type === 'joint');
+  const gone = A.result.comps.list.flatMap(({ emptied = [] }) => emptied);
+  const list = A.features.filter(({ id, type }) => type === 'joint' && !gone.includes(id));
   const rows = () => list.map(f => made(f.id, jointMenu, { label: f.name || 'Joint', icon: 'joint' }));
   return some(list, folder('joints', 'Joints', rows));
 }

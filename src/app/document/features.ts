@@ -53,7 +53,8 @@ function takeOut(id: string): void {
   if (!held.length)
     return void toast(`${name} has no bodies, but others are joined to it or made from it`, 'err');
   snapshot();
-  for (const body of held) insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body });
+  for (const body of held)
+    insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body, unjoins: true });
   if (active === id) insertFeature({ id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null });
   A.selection = [];
   rebuild();

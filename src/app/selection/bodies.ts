@@ -28,7 +28,8 @@ export function deleteSelection() {
   const keys = bodiesOf(A.selection.filter(({ kind }) => kind === 'body' || kind === 'face'));
   if (!keys.length) return toast('Select a body to delete (click it in the Browser)');
   snapshot();
-  for (const body of keys) insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body });
+  for (const body of keys)
+    insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body, unjoins: true });
   unselect();
 }
 

@@ -374,8 +374,8 @@ export interface ComponentEntry {
   dupOf?: string;
   /** The file that an inserted design came from. */
   external?: string | null;
-  /** Its last body was taken out: it is a part no more, unless it gets another. */
-  emptied?: true;
+  /** Its last body was taken out, and with it these joints: it is a part no more, unless it gets another. */
+  emptied?: string[];
 }
 
 export interface Components {

@@ -98,6 +98,27 @@ test('a second joint between two parts names the first, and what moves with the 
   expect(told(copy)).toContain('its 2 bodies move together — Create Components from Bodies');
 });
 
+test('a part that is taken out holds nothing any more: what stood on it can be joined elsewhere', () => {
+  const on = {
+    ...joint,
+    id: 'k',
+    comp1: 'b',
+    comp2: 'c',
+    origin1: [0, 0, 20],
+    origin2: [60, 0, 10],
+    carries: 'loops',
+  };
+  const out = { id: 'r', type: 'remove', body: 'box-b', unjoins: true };
+  const { centres, warnings } = place(joint, on, out, {
+    ...on,
+    id: 'l',
+    comp1: 'a',
+    origin1: [3, 0, 10],
+    origin2: [0, 0, 10],
+  });
+  expect([centres, warnings]).toEqual([[[0, 0, 5], [3, 0, 15]], {}]); // biome-ignore format: places
+});
+
 test('a part that loses its bodies to another one names the joints that moved them', () => {
   const taker = { id: 'new', type: 'component', bodies: ['box-b'] };
   expect(place(joint, taker).warnings.new).toContain('no longer go with Joint');

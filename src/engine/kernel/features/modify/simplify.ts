@@ -7,13 +7,15 @@ import { atLeast, orNone, sizeOr, warn } from '../../evaluation';
 import { isTakenIn } from '../../missing';
 import type { KernelShape } from '../../types';
 import { pickedBodies } from '../picked';
+import { dropEmptied } from '../assembly/components';
 import { feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
     arrange: { bodies?: string[]; width?: number; gap?: number; floor?: boolean };
     mergefaces: object;
-    remove: object;
+    /** `unjoins`: with its last body a component goes out of its joints. In older designs they drive on what is left. */
+    remove: { unjoins?: true };
     replprim: { prim: 'box' | 'cylinder'; axis?: string };
   }
 }
@@ -27,14 +29,11 @@ feature('mergefaces', (f, bodies) => {
   body.shape = merged;
 });
 
-feature('remove', (f, bodies, _sketches, { comps }) => {
+feature('remove', (f, bodies, _sketches, ctx) => {
   const body = findBody(bodies, f.body);
   if (body) {
     bodies.splice(bodies.indexOf(body), 1);
-    const home = bodies.some(({ comp }) => comp === body.comp)
-      ? undefined
-      : comps.list.find(({ id }) => id === body.comp);
-    if (home) home.emptied = true;
+    if (f.unjoins && body.comp) dropEmptied(body.comp, bodies, ctx);
   } else if (isTakenIn(f.body))
     warn('The body to remove is not there, so nothing was removed — it may have become part of another one');
 });
