@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import type { Vec2 } from '../../base/vec';
 import { entPt, type SketchConstraint, type SketchEntity, turnedOver } from '../../engine/sketchcore';
 import { dragToPoint, endDrag } from './drag';
-import { openSketch } from './open-sketch.test-kit';
-import { arc, circle, line, makePolygon, makeSlot, ref, type Shape, tie } from './shapes';
+import { openSketch, over } from './open-sketch.test-kit';
+import { arc, circle, line, makePolygon, makeRect, makeSlot, ref, type Shape, tie } from './shapes';
 import type { DragTarget } from './types';
 
 const near = (p: Vec2) => p.map(v => expect.closeTo(v, 3));
@@ -222,4 +222,46 @@ test('a step of a drag solves and draws what hangs on the dragged curve, and not
   const grown = s.E(rim.id)!;
   dragToPoint(s, curve(grown, [35, 0]), [38, 0]);
   expect(Math.max(...(s.E('text') as any).pathPts.map(([x]: Vec2) => x))).toBeCloseTo(38, 6);
+});
+
+test.each<[string, Vec2]>([
+  ['a side', [7, 0]],
+  ['a corner', [20, 10]],
+])('what is selected moves as a whole when it is dragged by %s', (_, from) => {
+  const corners: Vec2[] = [[0, 0], [20, 0], [20, 10], [0, 10]]; // biome-ignore format: corners
+  const logo = [...corners.map((a, i) => line([...a], [...corners[(i + 1) % 4]])), circle([5, 5], 2)];
+  const beside = line([-10, 0], [-10, 9]);
+  const s = openSketch([...logo, beside]);
+  const before = structuredClone(s.ents);
+  s.tool = 'select';
+  for (const { id } of logo) s.sel.add(id);
+  s.onMove(over(from));
+  s.onDown(over(from));
+  for (const part of [0.4, 1]) s.onMove(over([from[0] + 8 * part, from[1] - 3 * part]));
+  s.onUp(over([from[0] + 8, from[1] - 3]));
+  const moved = ([x, y]: Vec2) => near([x + 8, y - 3]);
+  expect(s.ents).toEqual(
+    before.map((e: any) =>
+      e.id === beside.id
+        ? e
+        : e.t === 'line'
+          ? { ...e, a: moved(e.a), b: moved(e.b) }
+          : { ...e, c: moved(e.c) },
+    ),
+  );
+});
+
+test('selected sides of a rectangle stay as they are, and the others follow', () => {
+  const { ents, cons } = makeRect([0, 0], [20, 10]);
+  const s = openSketch(
+    ents,
+    cons.map((c, i) => ({ ...c, id: `k${i}` })),
+  );
+  const [low, right] = ents as { id: string; a: Vec2; b: Vec2 }[];
+  const drag = { ...curve(ents[0], [5, 0]), others: [structuredClone(ents[1])] } as DragTarget;
+  dragToPoint(s, drag, [8, -4]);
+  endDrag(s);
+  expect(Math.hypot(...([0, 1].map(k => low.b[k] - low.a[k]) as Vec2))).toBeCloseTo(20, 0);
+  expect([low.b, right.a]).toEqual([near([23, -4]), near([23, -4])]);
+  expect(s.conflict).toBe(false);
 });

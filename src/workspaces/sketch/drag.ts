@@ -40,11 +40,12 @@ export function dragTo(s: EditedSketch, drag: DragTarget, { clientX, clientY }: 
 export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
   const e = s.E(idOf(drag));
   if (!e || e.proj) return;
-  if (partOf(s, drag).cons.length || !canFollow(e, drag)) {
+  const part = partOf(s, drag);
+  if (isWhole(drag, part)) for (const orig of curvesOf(drag)) move(s.E(orig.id)!, orig, sub(to, drag.start));
+  else if (part.cons.length || !canFollow(e, drag)) {
     drag.held = !pullTo(s, drag, to);
     if (drag.held) slide(s, drag, to);
   } else follow(e, drag, to);
-  const part = partOf(s, drag);
   refreshTextPaths([...part.ents, ...part.anchors]);
   s.render(part);
 }
@@ -53,9 +54,24 @@ export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
 function partOf(s: EditedSketch, drag: DragTarget): TiedPart {
   const id = idOf(drag);
   // An undo in the middle of a drag puts other records in.
-  if (!drag.part?.ents.includes(s.E(id)!))
-    drag.part = tiedTo([id], s.ents, [...s.cons, ...meetingsInDrag(id, s.ents, s.cons)]);
+  if (!drag.part?.ents.includes(s.E(id)!)) {
+    const ids = drag.kind === 'cv' ? curvesOf(drag).map(e => e.id) : [id];
+    drag.part = tiedTo(ids, s.ents, [...s.cons, ...meetingsInDrag(ids, s.ents, s.cons)]);
+  }
   return drag.part;
+}
+
+type CurveDrag = DragTarget & { kind: 'cv' };
+
+const curvesOf = ({ orig, others = [] }: CurveDrag): SketchEntity[] => [orig, ...others];
+
+/** Whether all that hangs together is selected, and free: it moves as it is. */
+function isWhole(drag: DragTarget, { ents, cons }: TiedPart): drag is CurveDrag {
+  if (drag.kind !== 'cv' || !drag.others) return false;
+  const ids = new Set(curvesOf(drag).map(e => e.id));
+  return (
+    ents.every(e => ids.has(e.id)) && cons.every(c => c.t !== 'fix' && c.refs.every(({ e }) => ids.has(e)))
+  );
 }
 
 const idOf = (drag: DragTarget): string => (drag.kind === 'pt' ? drag.ref.e : drag.id);
@@ -106,8 +122,8 @@ function putBack(e: SketchEntity, was: SketchEntity): void {
 const pressed = (s: EditedSketch, drag: DragTarget): Vec2 =>
   drag.kind === 'cv' ? drag.start : getPt(s.ents, drag.ref)!;
 
-const isRim = (drag: DragTarget): drag is DragTarget & { kind: 'cv' } =>
-  drag.kind === 'cv' && isRound(drag.orig);
+const isRim = (drag: DragTarget): drag is CurveDrag =>
+  drag.kind === 'cv' && isRound(drag.orig) && !drag.others;
 
 /** The bend of an arc and the corners of rectangles and polygons follow from other numbers. */
 const canFollow = (e: SketchEntity, drag: DragTarget): boolean =>
@@ -118,9 +134,8 @@ const hold = (e: { id: string }, k: string, at: Vec2) => pull('fix', [ref(e, k)]
 
 function pulls(drag: DragTarget, to: Vec2): SketchConstraint[] {
   if (drag.kind === 'pt') return [pull('fix', [drag.ref], { at: to })];
-  const { orig, start } = drag;
-  const moved = sub(to, start);
-  return pointKeys(orig).map(k => hold(orig, k, add(entPt(orig, k)!, moved)));
+  const moved = sub(to, drag.start);
+  return curvesOf(drag).flatMap(orig => pointKeys(orig).map(k => hold(orig, k, add(entPt(orig, k)!, moved))));
 }
 
 /** A free circle grows about its centre; a sized one moves; an arc bends through the pointer. */
@@ -143,12 +158,12 @@ function follow(entity: SketchEntity, drag: DragTarget, to: Vec2): void {
     else if (e.t === 'arc') e[key === 's' ? 'a0' : 'a1'] = Math.atan2(to[1] - e.c[1], to[0] - e.c[0]);
     return;
   }
-  const orig = drag.orig as any;
-  if (e.t === 'circle') {
-    e.r = Math.max(dist(to, orig.c), 1e-6);
-    return;
-  }
-  const moved = sub(to, drag.start);
+  if (e.t === 'circle') e.r = Math.max(dist(to, (drag.orig as CircleEntity).c), 1e-6);
+  else move(entity, drag.orig, sub(to, drag.start));
+}
+
+function move(entity: SketchEntity, from: SketchEntity, moved: Vec2): void {
+  const [e, orig] = [entity, from] as any[];
   for (const key of POINTS) if (orig[key]) e[key] = add(orig[key], moved);
   // The points of a curve in space keep their height.
   if (orig.pts) e.pts = orig.pts.map((p: number[]) => [p[0] + moved[0], p[1] + moved[1], ...p.slice(2)]);

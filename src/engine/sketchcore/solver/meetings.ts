@@ -50,21 +50,21 @@ export function meetings(ents: SketchEntity[], cons: SketchConstraint[]): Sketch
 }
 
 /**
- * The same while `one` is dragged, by itself where it is a hole. What runs smoothly into others stays level and as
- * round as it is.
+ * The same while some curves are dragged, by themselves where they are holes. What runs smoothly into others stays
+ * level and as round as it is.
  */
 export function meetingsInDrag(
-  one: string,
+  dragged: string[],
   ents: SketchEntity[],
   cons: SketchConstraint[],
 ): SketchConstraint[] {
   const ties = meetings(ents, cons);
   const smooth = new Set(ties.flatMap(({ t, refs }) => (t === 'tangent' ? refs.map(ref => ref.e) : [])));
   const held = ents.flatMap((e): SketchConstraint[] => {
-    if (!smooth.has(e.id) || e.id === one) return [];
+    if (!smooth.has(e.id) || dragged.includes(e.id)) return [];
     return e.t === 'arc' ? [{ id: '', t: 'keepr', refs: [{ e: e.id }], r: e.r }] : directions(e, true);
   });
-  const middles = centres(ents, cons).filter(({ refs }) => refs.every(ref => ref.e !== one));
+  const middles = centres(ents, cons).filter(({ refs }) => refs.every(ref => !dragged.includes(ref.e)));
   return [...ties, ...middles, ...held];
 }
 
