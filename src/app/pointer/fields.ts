@@ -67,7 +67,7 @@ function openHere({ x, y, cmd }: Click): string | null {
     if (!ends.length) continue;
     displaySketches(false);
     const [where, them] = ends.length > 1 ? [`${ends.length} ends`, 'them'] : ['end', 'it'];
-    return `This outline is open at the ${where} marked in the sketch. Edit the sketch and join ${them}.`;
+    return `This outline is open at the ${where} marked in the sketch. Edit the sketch and join ${them}, with Extend for instance.`;
   }
   return null;
 }

@@ -151,7 +151,7 @@ function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape, key:
   // What brings bodies together has done something, however little it adds.
   const unites = solidsOf(first.shape).length < walls.flatMap(solidsOf).length;
   if (!unites && !hasNewWall(first.shape, ...walls) && Math.abs(sizeOf(first.shape) - size) < 1e-9 * size)
-    warn('The join did not add anything — check its direction and depth');
+    warn('The join did not add anything — choose Cut to take material away, or check its direction');
   const pieces = solidsOf(first.shape).length;
   if (pieces > Math.max(...walls.map(one => solidsOf(one).length)))
     warn(`The join leaves ${calledBody(first)} in ${pieces} pieces that do not hang together`);
