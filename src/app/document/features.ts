@@ -21,7 +21,7 @@ export function deleteFeature(id: string): void {
 /** With the joints that placed what it made. */
 function takeAway(f: FeatureRecord, id: string): void {
   const held = f.type === 'component' ? bodiesIn(id) : [];
-  const joints = A.features.filter(({ type, comp2 }) => PLACING.includes(type) && isMadeBy(id, comp2));
+  const joints = A.features.filter(one => places(one, id));
   snapshot();
   if (A.tlSel === id) A.tlSel = null;
   for (const joint of joints) removeFeature(joint.id);
@@ -40,9 +40,9 @@ function takeAway(f: FeatureRecord, id: string): void {
 
 /** A part of an assembly. What is joined to it keeps its place, and so it is only left out from here on. */
 export function deletePart(id: string): void {
-  const joints = Object.values(A.result.held);
-  const isPlaced = featureBehind(id)?.type === 'component' && joints.some(({ two }) => two.comp === id);
-  if (isPlaced || joints.some(({ one }) => one?.comp === id)) takeOut(id);
+  // Without its joints its bodies would go back to where they were drawn.
+  const isPlaced = featureBehind(id)?.type === 'component' && A.features.some(f => places(f, id));
+  if (isPlaced || Object.values(A.result.held).some(({ one }) => one?.comp === id)) takeOut(id);
   else deleteFeature(id);
 }
 
@@ -75,6 +75,7 @@ const isCopy = (f: FeatureRecord, id: string): boolean => f.type === 'dupjoints'
 
 /** What puts a component in its place has nothing to move without it. */
 const PLACING = ['joint', 'constraint'];
+const places = ({ type, comp2 }: FeatureRecord, id: string) => PLACING.includes(type) && isMadeBy(id, comp2);
 const isMadeBy = (id: string, comp?: string): boolean => comp === id || !!comp?.startsWith(`${id}:`);
 
 const bodiesIn = (id: string): string[] =>
