@@ -203,6 +203,12 @@ describe('along an edge', () => {
     ['a tail', { ...dovetail, kind: 'tail', clearance: 0.1, angle: 45 }, 10 * 1.9 * (3.8 + 1.9)],
   ])('%s', (_, record, volume) => expect(added([cube], record)).toBeCloseTo(volume, 2));
 
+  test('a rip runs along the walls of a part that was turned', () => {
+    const turned = { id: 'm', type: 'move', body: 'c', rz: 45, pivot: [0, 0, 0] };
+    const rip = { id: 'f', type: 'rip', edge: [0, 0, 5], thickness: 2, gap: 0.5 };
+    expect(built(cube, turned, rip).volumes).toEqual([expect.closeTo(1000 - 10 * 2.25 ** 2, 2)]);
+  });
+
   test('a slot that leaves nothing of its face says so', () => {
     const said = (width: number) => built(cube, { id: 'f', ...dovetail, width }).warning;
     expect([said(4), said(11)]).toEqual(['', expect.stringContaining('takes its whole top away')]);

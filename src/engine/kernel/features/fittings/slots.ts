@@ -14,7 +14,7 @@ import {
   segmentOf,
   surfaceType,
 } from '../../occt';
-import { type EdgePick, findEdges, findFaceAt } from '../../picks';
+import { type EdgePick, facesNear, findEdges, findFaceAt } from '../../picks';
 import { planeFromNormal, toWorld } from '../../planes';
 import type { BodyRecord, KernelShape } from '../../types';
 import type { FaceRef } from '../../references';
@@ -105,7 +105,10 @@ feature('rip', (f, bodies) => {
   const gap = orNone(f.gap, 'gap');
   const pieces = straightEdges(bodies, f.edge, 'Pick a straight edge');
   if (!f.face) {
-    for (const ends of pieces) applyOp(bodies, barAround(ends, thickness + gap / 2), 'cut', f.id);
+    for (const ends of pieces) {
+      const bar = barAround(ends, thickness + gap / 2, outAt(bodies, mid(...ends)));
+      applyOp(bodies, bar, 'cut', f.id);
+    }
     return;
   }
   const found = findFaceAt(bodies, f.face.o);
@@ -122,8 +125,22 @@ feature('rip', (f, bodies) => {
   applyOp(bodies, drawnAlong(trackOn(found.face, pieces[0], f), slit), 'cut', f.id);
 });
 
-function barAround([a, b]: [Vec3, Vec3], half: number): KernelShape {
-  const plane = planeFromNormal(a, sub(b, a));
+/** Out of the corner at an edge, between its two walls. */
+const outAt = (bodies: readonly BodyRecord[], p: Vec3): Vec3 =>
+  bodies
+    .flatMap(({ shape }) => [...facesNear(shape, p, 1e-4)].map(face => normalAt(face, p)))
+    .slice(0, 2)
+    .reduce(add, [0, 0, 0]);
+
+/** A square bar with its corner to the outside, so that at a right angle its sides lie along the walls. */
+function barAround([a, b]: [Vec3, Vec3], half: number, out: Vec3): KernelShape {
+  const along = norm(sub(b, a));
+  const usual = planeFromNormal(a, along);
+  const side = add(out, cross(along, out));
+  const sides = [side, cross(along, side)].flatMap(way => [way, scale(way, -1)]);
+  // Of four that give the same bar, the one that keeps the names of its faces.
+  const [x] = sides.sort((one, other) => dot(other, usual.x) - dot(one, usual.x));
+  const plane = len(x) < 1e-6 ? usual : { ...usual, x: norm(x) };
   const square: Vec2[] = [
     [-half, -half],
     [half, -half],
