@@ -4,7 +4,7 @@ import { dist, normAng } from '../../base/vec2';
 import { groupBy } from '../../base/maps';
 import { isRounding, sameEdge, withNeighbours } from '../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../hlr';
-import { cornerOf, facesAt, ontoFlat, shareWall } from './corners';
+import { cornerOf, facesAt, facesLeft, ontoFlat, shareWall } from './corners';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from './engine';
 import type { DrawingView, EdgeRef, Landmark } from './types';
@@ -238,16 +238,16 @@ function middleOf(pieces: Anchor[], anchors: Anchor[], frame: ViewFrame): Anchor
 const inLine = ([{ ref: first }, ...others]: Anchor[]) =>
   others.every(({ ref }) => len(cross(sub(ref.p, first.p), first.out)) < SAME);
 
-/** A corner between flat faces, or the middle between two; also where these have been rounded since. */
-function atFaces(anchors: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | undefined {
+/** A corner between flat faces, or the middle between two; also where these have been rounded since. Null for a corner that was cut off. */
+function atFaces(anchors: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | null | undefined {
   if (!old.meets) return undefined;
   const bodies = [...new Map(anchors.map(one => [one.ref.body, one])).values()];
   const own = bodies.find(({ ref }) => ref.body === old.body);
   const near = own ? [own, ...bodies.filter(one => one !== own && one.home === own.home)] : bodies;
-  const corners = old.meets.flatMap(
-    names => near.map(one => ({ one, p: cornerOf(one.edges, names)! })).find(({ p }) => p) ?? [],
-  );
-  if (corners.length < old.meets.length) return undefined;
+  const sought = old.meets.map(names => near.map(one => ({ one, p: cornerOf(one.edges, names)! })));
+  const corners = sought.flatMap(all => all.find(({ p }) => p) ?? []);
+  if (corners.length < old.meets.length)
+    return old.at === 'end' && sought[0].some(({ p }) => p === null) ? null : undefined;
   const [{ one }] = corners;
   const p = mid(corners[0].p, corners.at(-1)!.p);
   const there = anchors.filter(
@@ -259,6 +259,14 @@ function atFaces(anchors: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | un
     );
   const { body, among, box } = one.ref;
   return { ...one, ref: { ...old, body, among, box, p }, seen: toView(frame, p), closed: false };
+}
+
+/** One of the faces at a corner was pushed or drawn anew: the edge of the two others ends there. */
+function onLeftEdge(anchors: Anchor[], old: EdgeRef): Anchor | undefined {
+  const own = anchors.filter(({ ref }) => ref.body === old.body && ref.at === 'end' && !ref.round);
+  const left = own.length && old.at === 'end' ? facesLeft(own[0].edges, old.meets?.[0] ?? []) : [];
+  const ends = own.filter(({ ref }) => left.length === 2 && ref.name && sameEdge({ w: left }, ref.name) > 0);
+  return ends.sort((a, b) => dist3(a.ref.p, old.p) - dist3(b.ref.p, old.p))[0];
 }
 
 /** A hole whose rim was bevelled, or sunk, goes on where its wall would meet the face that it was in. */
@@ -280,14 +288,19 @@ export function findAgain(
   successor: Successor,
 ): Anchor | undefined {
   const corner = atFaces(anchors, old, frame);
-  if (corner) return corner;
+  if (corner !== undefined) return corner ?? undefined;
   const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
   const whole = (pieces: Anchor[]) => middleOf(pieces, anchors, frame);
   const named = byName(alike, old, whole);
   // Its body may have been joined to another one, or have come apart from that.
   const others = () => alikeOf(anchors, old, true).filter(({ ref }) => !round || ref.r);
   if (named !== null)
-    return named ?? byName(others(), old, whole) ?? (old.round ? onWall(alike, old, frame) : undefined);
+    return (
+      named ??
+      onLeftEdge(anchors, old) ??
+      byName(others(), old, whole) ??
+      (old.round ? onWall(alike, old, frame) : undefined)
+    );
   const only = (found: Anchor[]) =>
     found.every(({ seen, ref }) => dist(seen, found[0].seen) < SAME && (!round || ref.r === found[0].ref.r))
       ? found[0]

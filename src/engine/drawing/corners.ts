@@ -84,8 +84,11 @@ function isRounded(edges: ModelEdge[], p: Vec3): boolean {
   return edges.some((edge, i) => away[i] < nearest + SAME && faceNames(edge).some(isRounding));
 }
 
-/** Where faces of these names meet, or would if nothing were rounded there; undefined where that is in several places, or nowhere. */
-export function cornerOf(edges: ModelEdge[], faces: string[]): Vec3 | undefined {
+/**
+ * Where faces of these names meet, or would if nothing were rounded there. Null where something else was cut off;
+ * undefined where that is in several places, or a face is not there.
+ */
+export function cornerOf(edges: ModelEdge[], faces: string[]): Vec3 | null | undefined {
   const index = indexOf(edges);
   const now = faces.map(name => namesNow(index, name));
   const sharp = [...index.corners.values()].filter(({ names }) =>
@@ -94,8 +97,12 @@ export function cornerOf(edges: ModelEdge[], faces: string[]): Vec3 | undefined 
   if (sharp.length) return sharp.length > 1 ? undefined : sharp[0].p;
   const planes = now.flatMap(names => planeOf(index, names) ?? []);
   const p = planes.length === faces.length ? whereMet(planes) : undefined;
-  return p && isRounded(edges, p) ? p : undefined;
+  return p && (isRounded(edges, p) ? p : null);
 }
+
+/** Of the faces at a corner those that are still there. */
+export const facesLeft = (edges: ModelEdge[], faces: string[]): string[] =>
+  faces.filter(name => namesNow(indexOf(edges), name).length);
 
 /** True when two edges lie on one face that is not flat, such as the wall of a hole. */
 export function shareWall(edges: ModelEdge[], a?: EdgeName, b?: EdgeName): boolean {

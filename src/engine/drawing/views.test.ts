@@ -438,6 +438,26 @@ test('the sheet of a single part stays as it is when the part is moved and turne
   expect(seen()).toEqual(before);
 });
 
+test.each([
+  ['the corner', 20, 'lost'],
+  ['the whole end', 120, '80.3'],
+])('%s is cut off a plate', (_, d, width) => {
+  const bodies = (cut: boolean) => {
+    const plate = [
+      { id: 'b', type: 'box', w: 91.3, d: 40, h: 9 },
+      { id: 'c', type: 'box', w: 22, d, h: 30, at: [45.65, -20, -5], op: 'cut', suppressed: !cut },
+    ];
+    return regenerate(plate as unknown as FeatureRecord[]).bodies;
+  };
+  const { sheet, d: drawing, front: top } = sheetOf([bodies(false)[0].shape], {}, { dir: 'top' });
+  drawing.dims.push({ id: 'w', view: top.id, kind: 'linear', axis: 'x', p1: [-45.65, 20], p2: [45.65, -20] });
+  followModel(sheet);
+  sheet.engine.setModel(drawn(bodies(true)[0].shape));
+  followModel(sheet);
+  const [dim] = drawing.dims;
+  expect(dim.lost ? 'lost' : dimText(dim, drawing)).toBe(width);
+});
+
 test('a part that is turned in its view is still measured along itself, and what cannot be is lost', () => {
   const { sheet, d, front: top } = sheetOf([block(160, 160, 2)], {}, { dir: 'top' });
   const turn = (rz: number, w: number) => {

@@ -118,8 +118,9 @@ export class Surface {
   private settle(): void {
     ui.catchUp();
     const lost = lostWords(ui.d) || offPaper(ui.sheet);
-    if (lost && lost !== this.warned) toast(lost, 'err');
-    this.warned = lost;
+    const warned = `${ui.d.id} ${lost}`;
+    if (lost && warned !== this.warned) toast(lost, 'err');
+    this.warned = warned;
     const joined = joinedWords();
     if (joined && joined !== this.joined) toast(joined);
     this.joined = joined;
