@@ -72,8 +72,9 @@ test('both fillets of a symmetric part show the same stress from end to end, and
     }
 });
 
-test('a tight round at the step of a bent shaft is as hot as it is, up to its rims and on both sides', () => {
-  const [thick, thin, step, end, radius] = [12.3, 8.15, 29.4, 63.8, 1.4];
+/** Fixed at its thick end, and bent by a force at the other. */
+function shaft(thick: number, thin: number, radius: number): Loaded {
+  const [step, end] = [29.4, 63.8];
   const outline = [[0, 0], [0, thick], [step, thick], [step, thin], [end, thin], [end, 0]]; // biome-ignore format: corners
   const stepped = K.revolve(K.polygonFace(outline.map(([x, r]): Vec3 => [x, 0, r])), [0, 0, 0], [1, 0, 0]);
   const inner = K.edgesOf(stepped).filter(edge => {
@@ -81,10 +82,23 @@ test('a tight round at the step of a bent shaft is as hot as it is, up to its ri
     return Math.hypot(x - step, Math.hypot(y, z) - thin) < 1e-6;
   });
   const body = K.closedMesh(K.fillet(stepped, inner, radius));
-  const { mesh, vmNode, maxVM } = solve(
-    { bodies: [body], constraints: [{ tris: sideAt(body, 0, 0) }], loaded: sideAt(body, 0, end), mag: 930 },
-    'medium',
-  );
+  return {
+    bodies: [body],
+    constraints: [{ tris: sideAt(body, 0, 0) }],
+    loaded: sideAt(body, 0, end),
+    mag: 930,
+  };
+}
+
+test('a round as high as the step of its shaft reads like one that is a little smaller', () => {
+  // Rounds as high as a step leave a hair of its wall.
+  const [full, smaller] = [4.9998, 4.9].map(radius => solve(shaft(15, 10, radius), 'medium').maxVM!);
+  expect(Math.abs(full / smaller - 1)).toBeLessThan(0.03);
+});
+
+test('a tight round at the step of a bent shaft is as hot as it is, up to its rims and on both sides', () => {
+  const [thin, step, radius] = [8.15, 29.4, 1.4];
+  const { mesh, vmNode, maxVM } = solve(shaft(12.3, thin, radius), 'medium');
   const read = sampler(mesh);
   // Those of CalculiX at the top, by degrees from the rim at the thin end; then beyond that rim.
   const places = [

@@ -26,6 +26,9 @@ export interface Hollows {
   facet: Float64Array;
 }
 
+/** Corners nearer than this, in mm, tell nothing of how a face bends. */
+const ONE_CORNER = 0.001;
+
 export function hollowsOf({ pos, idx }: TriMesh): Hollows {
   const normals = new Float64Array(idx.length);
   for (let t = 0; t < idx.length / 3; t++) normals.set(triNormal(pos, idx, t).slice(0, 3), 3 * t);
@@ -56,6 +59,8 @@ export function hollowsOf({ pos, idx }: TriMesh): Hollows {
     const facing = [0, 3, 6].map(at => norm([smooth[at], smooth[at + 1], smooth[at + 2]]));
     for (let k = 0; k < 3; k++) {
       const way = sub(corners[(k + 1) % 3], corners[k]);
+      // A round as high as its step leaves a hair of a ring, whose corners are one.
+      if (len(way) < ONE_CORNER) continue;
       const turn = -dot(sub(facing[(k + 1) % 3], facing[k]), way) / dot(way, way);
       if (turn <= curvature[t]) continue;
       curvature[t] = turn;
