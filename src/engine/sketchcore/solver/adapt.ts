@@ -32,13 +32,22 @@ const LINES = [
 /** A change below this is no more than what solving leaves behind. */
 const SLIGHT = 0.01;
 
-/** What could nearly stay as it was is held there, to the last digit; the rest where it has come to. */
-const nearly = (was: SketchConstraint[], now: SketchConstraint[]): SketchConstraint[] =>
-  was.map((pull, i) => {
+/**
+ * What could nearly stay as it was is held there, to the last digit; the rest where it has come to. Of lines that
+ * share a new length the long ones take it: the legs of a bracket stay as wide as they were drawn.
+ */
+function nearly(was: SketchConstraint[], now: SketchConstraint[]): SketchConstraint[] {
+  const isLength = ({ t, mode }: SketchConstraint) => t === 'dist' && !mode;
+  const changes = was.map((pull, i) => {
     const [from, to] = [pull, now[i]].map(({ v, r }) => v ?? r ?? 0);
-    const size = pull.t === 'heading' ? 1 : Math.abs(from);
-    return Math.abs(to - from) < SLIGHT * size ? pull : now[i];
+    return Math.abs(to - from) / (pull.t === 'heading' ? 1 : Math.abs(from) || 1);
   });
+  const most = Math.max(0, ...changes.filter((_, i) => isLength(was[i])));
+  return was.map((pull, i) => {
+    if (changes[i] < Math.max(SLIGHT, isLength(pull) ? most / 2 : 0)) return pull;
+    return isLength(pull) ? { ...now[i], w: 0.01 * now[i].w! } : now[i];
+  });
+}
 
 /** Pulls that keep each curve as it is, wherever it goes. A change counts by the curve's own size. */
 function looks(ents: SketchEntity[], line: (typeof LINES)[0]): SketchConstraint[] {

@@ -183,3 +183,16 @@ test('an inserted lever keeps its round ends, and its holes in their middles', (
   expect([ents[2].r, ...ents[2].c]).toEqual([before.r, ...before.c].map(v => expect.closeTo(v, 6)));
   expect(ents[4].c).not.toEqual(before.c);
 });
+
+test.each([95, 84, 70])('a bracket sized %d mm wide keeps the widths of its legs', to => {
+  const places: Vec2[] = [[0, 0], [80, 0], [80, 15], [15, 15], [15, 50], [0, 50]]; // biome-ignore format: corners
+  const ents = places.map((a, i) => line(`${i}`, [...a], [...places[(i + 1) % 6]]));
+  const ties = ents.flatMap((_, i) => [
+    con(`${i % 2 ? 'vertical' : 'horizontal'} ${i}`),
+    con(`coincident ${i}.b ${(i + 1) % 6}.a`),
+  ]);
+  const width = con('len 0', 80);
+  expect(resize(ents, [...ties, width], new Map([[width, to]])).ok).toBe(true);
+  const lengths = ents.map(({ a, b }) => Math.hypot(b[0] - a[0], b[1] - a[1]));
+  expect(lengths).toEqual([to, 15, to - 15, 35, 15, 50].map(v => expect.closeTo(v, 4)));
+});
