@@ -261,7 +261,26 @@ test('selected sides of a rectangle stay as they are, and the others follow', ()
   const drag = { ...curve(ents[0], [5, 0]), others: [structuredClone(ents[1])] } as DragTarget;
   dragToPoint(s, drag, [8, -4]);
   endDrag(s);
-  expect(Math.hypot(...([0, 1].map(k => low.b[k] - low.a[k]) as Vec2))).toBeCloseTo(20, 0);
+  expect(Math.hypot(...([0, 1].map(k => low.b[k] - low.a[k]) as Vec2))).toBeCloseTo(20, 3);
   expect([low.b, right.a]).toEqual([near([23, -4]), near([23, -4])]);
   expect(s.conflict).toBe(false);
+});
+
+test('what is selected with a plate that is held to the origin stays with it', () => {
+  const { ents, cons } = makeRect([0, 0], [20, 10]);
+  const hole = line([5, 5], [9, 5]);
+  const held: SketchConstraint = {
+    id: 'o',
+    t: 'coincident',
+    refs: [
+      { e: ents[0].id, k: 'a' },
+      { e: 'O', k: 'p' },
+    ],
+  };
+  const s = openSketch([...ents, hole], [...cons.map((c, i) => ({ ...c, id: `k${i}` })), held]);
+  const before = structuredClone(s.ents);
+  const drag = { ...curve(ents[0], [5, 0]), others: structuredClone([...ents.slice(1), hole]) } as DragTarget;
+  for (const p of [[6, 1], [9, 4]] as Vec2[]) dragToPoint(s, drag, p); // biome-ignore format: places
+  endDrag(s);
+  expect(s.ents.map(e => entPt(e, 'a'))).toEqual(before.map(e => near(entPt(e, 'a')!)));
 });

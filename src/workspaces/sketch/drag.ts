@@ -20,6 +20,7 @@ import {
   turnedOver,
 } from '../../engine/sketchcore';
 import { report } from '../../ui/errlog';
+import { toast } from '../../ui/messages';
 import { isSized } from './constraints/add';
 import { same } from './enter-exit';
 import { point, ref, tie } from './shapes';
@@ -106,13 +107,23 @@ function pullOnce(s: EditedSketch, drag: DragTarget, to: Vec2): boolean {
   else solve(all, cons, { cons: pulls(drag, to), w: PULL.w }, PULL.steps);
   solve(all, cons); // what gave way to the pull
   // What has become smaller than a pixel could not be dragged apart again.
-  if (turnedOver(before, all, cons, s.v.pixelSize()) || changesSides(before, all, cons)) {
+  if (
+    turnedOver(before, all, cons, s.v.pixelSize()) ||
+    changesSides(before, all, cons) ||
+    comesApart(s, drag, to)
+  ) {
     for (const [i, one] of ents.entries()) putBack(one, before[i]);
     return false;
   }
   drag.reached = to;
   return true;
 }
+
+/** What is selected with something that is held stays with it. */
+const comesApart = (s: EditedSketch, drag: DragTarget, to: Vec2): boolean =>
+  drag.kind === 'cv' &&
+  !!drag.others &&
+  pulls(drag, to).some(({ refs: [ref], at }) => dist(getPt(s.ents, ref)!, at!) > s.v.pixelSize());
 
 function putBack(e: SketchEntity, was: SketchEntity): void {
   for (const key of Object.keys(e)) if (!(key in was)) delete e[key];
@@ -169,8 +180,12 @@ function move(entity: SketchEntity, from: SketchEntity, moved: Vec2): void {
   if (orig.pts) e.pts = orig.pts.map((p: number[]) => [p[0] + moved[0], p[1] + moved[1], ...p.slice(2)]);
 }
 
+/** Not where it was dragged, and brought back. */
+const isHeld = (s: EditedSketch, drag: DragTarget): boolean =>
+  !!drag.held || (!!drag.reached && dist(drag.reached, pressed(s, drag)) > STRIDE * s.v.pixelSize());
+
 /** Lets the constraints settle. Where they cannot, the sketch stays as it was dragged. */
-export function endDrag(s: EditedSketch & { hist: string[] }): void {
+export function endDrag(s: EditedSketch & { hist: string[] }, drag?: DragTarget): void {
   const dragged = structuredClone(s.ents);
   try {
     if (s.cons.length && !solve(s.ents, s.cons).ok) s.ents = dragged;
@@ -178,9 +193,12 @@ export function endDrag(s: EditedSketch & { hist: string[] }): void {
     s.ents = dragged;
     report('sketch', error);
   }
-  // What could not move needs no step back.
   const begun = s.hist.at(-1);
-  if (begun && same(JSON.parse(begun).e, s.ents)) s.hist.pop();
+  if (begun && same(JSON.parse(begun).e, s.ents)) {
+    // What could not move needs no step back.
+    s.hist.pop();
+    if (drag && isHeld(s, drag)) toast('Dimensions or constraints hold that in its place');
+  }
   s.analyze();
   s.render();
 }

@@ -96,7 +96,7 @@ export function onUp(s: SketchEditor, event: PointerLike) {
   if (!down) return;
   if (!down.moved) return onClick(s, event, down.shift);
   hideAreas();
-  if (down.drag) endDrag(s);
+  if (down.drag) endDrag(s, down.drag);
   else if (s.tool === 'select') finishBox(s, down, event);
 }
 
