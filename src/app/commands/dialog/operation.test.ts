@@ -117,7 +117,10 @@ test('a hole that goes on into another body says so before OK', () => {
     return A.cmd!.error;
   };
   const points = [{ kind: 'point', body: 'cover', point: [0, 0, 95], normal: [0, 0, 1] }];
-  expect(told({ points })).toMatch(/^This also drills Body2 /);
+  expect(told({ points })).toBe('This also drills Body2 — give a depth to end it sooner');
+  expect(told({ extents: 'distance', depth: 90 })).toBe(
+    'This also drills Body2 — give less depth to end it sooner',
+  );
   expect(told({ extents: 'distance', depth: 20 })).toBe('');
   closeCommand(false);
 });

@@ -38,22 +38,22 @@ function hiddenChanges(keys: string[]): string {
 
 /** What is cut away goes from all that lies in the way, also far behind the body on which it was drawn. */
 function cutBehind(id: string, keys: string[]): string {
-  const f = A.features.find(one => one.id === id) ?? A.cmd?.preview;
+  const f = [A.cmd?.preview, ...A.features].find(one => one?.id === id);
   const { unasked, home = A.result.notes[f?.sketch]?.home ?? [] } = A.result.notes[id] ?? {};
   const isMeant = (key: string) => home.includes(key);
   const others = keys.filter(key => !isMeant(key) && !A.hidden.bodies.has(key));
   const also = keys.some(isMeant);
   if (!f || !unasked || others.length < (also ? 1 : 2)) return '';
   const does = HOLES.includes(f.type) ? 'drills' : f.op === 'intersect' ? 'changes' : 'cuts';
-  return `This ${also ? 'also ' : ''}${does} ${someInWords(others.map(nameOf))}${SPARED[f.type] ?? ''}`;
+  return `This ${also ? 'also ' : ''}${does} ${someInWords(others.map(nameOf))}${howToSpare(f)}`;
 }
 const HOLES = ['hole', 'geopattern', 'pattern', 'cpattern'];
-/** How the others are left as they are. */
-const SPARED: Record<string, string> = {
-  hole: ' — give a depth to end it sooner',
-  geopattern: ' — give a depth to end it sooner',
-  extrude: ' — pick Objects To Cut to spare the others',
-};
+
+function howToSpare({ type, through }: FeatureRecord): string {
+  if (type === 'extrude') return ' — pick Objects To Cut to spare the others';
+  if (type !== 'hole' && type !== 'geopattern') return '';
+  return ` — give ${through === false ? 'less' : 'a'} depth to end it sooner`;
+}
 
 /** What a feature has done beside what was asked for. */
 export function sideEffects(id: string): string {
