@@ -60,8 +60,8 @@ export function showLook(
   const skin = skinIn(mesh, body, cellsAround(mesh, besides), at, stressAt);
   mesh.finer = finerCells(mesh, skin.splits);
   const shown = new Float64Array(6 * mesh.nnode + 2 * mesh.finer.points.length);
-  shown.set(atNodes);
   shown.set(fittedTo(skin, mesh, atNodes, most), 6 * mesh.nnode);
+  shown.set(atNodes);
   for (let from = 0; from < shown.length; from += 6) {
     const share = most / vonMises(shown, from);
     if (share < 1) scaleBy(shown.subarray(from, from + 6), share);

@@ -21,7 +21,7 @@ export interface SkinStress {
 }
 
 /** Between two places, in edges of a split cell. With fewer, some points would have none beside them. */
-const DENSE = 0.7;
+const DENSE = 0.9;
 
 export function skinIn(
   mesh: VoxelMesh,
@@ -108,9 +108,9 @@ function blocksOf(mesh: VoxelMesh, cells: Map<number, number>) {
 }
 
 /** How often the points are led towards what the surface asks, and the least part that is left of one. */
-const [PASSES, LEFT] = [16, 0.25];
+const [PASSES, LEFT] = [12, 0.25];
 
-/** Six for each point of the finer cells; none is above `most`. */
+/** Six for each point of the finer cells; none is above `most`. The nodes at their corners follow. */
 export function fittedTo(
   skin: SkinStress,
   mesh: VoxelMesh,
@@ -123,7 +123,7 @@ export function fittedTo(
   const [row, sheet] = [mesh.nx + 1, (mesh.nx + 1) * (mesh.ny + 1)];
   for (const [cell, { from, split }] of cells) {
     const [i, j, k] = placeOf(mesh, cell);
-    const first = k * sheet + j * row + i;
+    const corner = k * sheet + j * row + i;
     const at = (point: number, q: number) => atNodes[6 * mesh.nodeId[point] + q];
     for (let q = 0; q < 6; q++) {
       let to = 6 * from + q;
@@ -131,10 +131,10 @@ export function fittedTo(
         const up = z / split;
         const between = (point: number) => at(point, q) + up * (at(point + sheet, q) - at(point, q));
         const [a, b, c, d] = [
-          between(first),
-          between(first + 1),
-          between(first + row),
-          between(first + row + 1),
+          between(corner),
+          between(corner + 1),
+          between(corner + row),
+          between(corner + row + 1),
         ];
         for (let y = 0; y <= split; y++) {
           const [left, right] = [a + (y / split) * (c - a), b + (y / split) * (d - b)];
@@ -150,6 +150,7 @@ export function fittedTo(
     new Float64Array(count),
   ];
   const weights = new Float64Array(values.length / 6);
+  const first = sharedPoints(mesh);
   for (let n = 0; n < count; n++) {
     const { from, split } = cells.get(skin.cells[n])!;
     const [x, y, z] = [0, 1, 2].map(q => split * skin.within[3 * n + q]);
@@ -157,7 +158,7 @@ export function fittedTo(
     for (let a = 0; a < 8; a++) {
       const share = (a & 1 ? x - i : 1 - x + i) * (a & 2 ? y - j : 1 - y + j) * (a & 4 ? z - k : 1 - z + k);
       places[8 * n + a] =
-        from + ((k + (a >> 2)) * (split + 1) + j + ((a >> 1) & 1)) * (split + 1) + i + (a & 1);
+        first[from + ((k + (a >> 2)) * (split + 1) + j + ((a >> 1) & 1)) * (split + 1) + i + (a & 1)];
       shares[8 * n + a] = share;
       squares[n] += share ** 2;
       weights[places[8 * n + a]] += share;
@@ -176,6 +177,37 @@ export function fittedTo(
       if (weights[i]) sizes[i] = clamp(sizes[i] + sums[i] / weights[i], LEFT * before[i], most);
   }
   for (let i = 0; i < sizes.length; i++)
-    if (before[i]) scaleBy(values.subarray(6 * i, 6 * i + 6), sizes[i] / before[i]);
+    if (before[i]) scaleBy(values.subarray(6 * i, 6 * i + 6), sizes[first[i]] / before[i]);
+  // The cells beside them meet them at the nodes.
+  for (const [cell, { from, split }] of cells) {
+    const [i, j, k] = placeOf(mesh, cell);
+    for (let a = 0; a < 8; a++) {
+      const node = mesh.nodeId[(k + (a >> 2)) * sheet + (j + ((a >> 1) & 1)) * row + i + (a & 1)];
+      const corner = from + split * (((a >> 2) * (split + 1) + ((a >> 1) & 1)) * (split + 1) + (a & 1));
+      atNodes.set(values.subarray(6 * corner, 6 * corner + 6), 6 * node);
+    }
+  }
   return values;
+}
+
+/** Cells that touch have points in one place, which are one for the surface: for each point, the first there. */
+function sharedPoints(mesh: VoxelMesh): Int32Array {
+  const { cells, points } = mesh.finer!;
+  const [first, known] = [new Int32Array(points.length / 3), new Map<number, number>()];
+  for (const [cell, { from, split }] of cells) {
+    const [x, y, z] = placeOf(mesh, cell).map(at => split * at);
+    const [row, rows] = [split * mesh.nx + 1, split * mesh.ny + 1];
+    let at = from;
+    for (let k = 0; k <= split; k++)
+      for (let j = 0; j <= split; j++)
+        for (let i = 0; i <= split; i++, at++) {
+          first[at] = at;
+          if (i % split && j % split && k % split) continue;
+          const place = 8 * (((z + k) * rows + y + j) * row + x + i) + split;
+          const other = known.get(place);
+          if (other === undefined) known.set(place, at);
+          else first[at] = other;
+        }
+  }
+  return first;
 }

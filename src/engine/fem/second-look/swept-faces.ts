@@ -64,6 +64,6 @@ export function sectionOf(
   sweep.into(...face[0].at, place);
   const size = radius / PER_RADIUS;
   const at = sweep.round ? place[2] : Math.min(most[2] - size, Math.max(least[2] + size, place[2]));
-  const stretch = { from: least[2], to: most[2], step: 1.5 * h, reach: h };
+  const stretch = { from: least[2], to: most[2], step: 2 * h, reach: h };
   return solveSection(body, mat, sweep, { low, high, at, size }, stretch, moves);
 }
