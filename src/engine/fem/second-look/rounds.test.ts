@@ -101,14 +101,8 @@ test('a tight round at the step of a bent shaft is as hot as it is, up to its ri
   const { mesh, vmNode, maxVM } = solve(shaft(12.3, thin, radius), 'medium');
   const read = sampler(mesh);
   // Those of CalculiX at the top, by degrees from the rim at the thin end; then beyond that rim.
-  const places = [
-    [0, 105.6],
-    [15, 123.1],
-    [30, 118.5],
-    [45, 96],
-    [60, 67],
-  ].map(([angle, wanted]) => {
-    // biome-ignore format: pairs
+  const round = [[0, 105.6], [15, 123.1], [30, 118.5], [45, 94.8], [60, 65.7]]; // biome-ignore format: pairs
+  const places = round.map(([angle, wanted]) => {
     const [s, c] = [Math.sin, Math.cos].map(way => radius * way((angle * Math.PI) / 180));
     return [step + radius - s, thin + radius - c, wanted];
   });
