@@ -151,6 +151,13 @@ describe.each([
   });
 });
 
+test('a mesh with a rounded edge is cut along one of its own faces', () => {
+  const post = { ...step('cylinder', { radius: 2, height: 5, at: [5, 5, 10] }), op: 'join' };
+  const round = step('fillet', { radius: 0.5, edges: [[5, 10, 0]] });
+  const cut = step('planecut', { cutType: 'split', plane: { o: [0, 0, 10], n: [0, 0, 1] } });
+  expect(built(cube, post, step('tessellate'), round, cut).volumes.map(Math.round)).toEqual([63, 999]);
+});
+
 describe('the silhouette', () => {
   test('of a double cone lies at its widest, not at half its height', () => {
     const corners = [[0, 0], [10, 3], [0, 10]]; // biome-ignore format: points

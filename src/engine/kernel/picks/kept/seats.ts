@@ -221,7 +221,8 @@ const isAlong = (at: SeatPlace): boolean => at === 'corner' || at === 'half';
 
 function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   const [own] = edge ? facesByEdge(shape).get(edge)! : [face];
-  const frame = frameOf(own, nameText(own))!;
+  // The faces of a mesh that was rounded have no names: what sits on them is looked for anew each time.
+  const frame = frameOf(own, nameText(own)) ?? m4I();
   const back = m4Inverse(frame);
   // A middle may lie beside its face, as that of a bore does.
   const print = printOf(spotOf(face, p), edge ?? face, shape, !!edge);
