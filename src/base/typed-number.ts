@@ -43,7 +43,7 @@ export const ANGLE: NumberKind = { unit: 'deg' };
 /** True for what is shown in the design's own unit. */
 export const followsDesign = ({ unit, fixed }: NumberKind): boolean => unit === 'mm' && !fixed;
 
-export const commasOf = ({ commas, whole, unit = '' }: NumberKind): Commas => {
+const commasOf = ({ commas, whole, unit = '' }: NumberKind): Commas => {
   if (commas) return commas;
   if (whole) return 'thousands';
   const quantity = unitNamed(unit)?.quantity;

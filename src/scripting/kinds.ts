@@ -67,7 +67,7 @@ function boundsText({ least, most, above, whole, not0 }: Bounds): string {
 }
 
 /** NaN for what is none. A text may hold one. */
-export function numberIn(value: unknown): number {
+function numberIn(value: unknown): number {
   if (typeof value === 'number' || typeof value === 'bigint') return Number(value);
   return typeof value === 'string' && value.trim() ? Number(value) : Number.NaN;
 }

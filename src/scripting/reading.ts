@@ -5,8 +5,7 @@ import { type Parameter, type Signature, settle } from './signature';
 import type { Given } from './table';
 import { shown } from './wording';
 
-const listed = (parameters: Parameter[], key: 'name' | 'key' = 'key') =>
-  parameters.map(parameter => parameter[key]).join(', ') || 'nothing';
+const listed = (parameters: Parameter[]) => parameters.map(({ key }) => key).join(', ') || 'nothing';
 
 /** `names.forEach(kn.hide)` hands over the place in the list and the list, too. */
 const isForEach = (values: any[], from: number): boolean =>

@@ -5,7 +5,7 @@ import { jsonText } from './plain';
 export const shown = (value: unknown): string =>
   value && typeof value === 'object' ? jsonText(value) : String(value);
 
-export const quoted = (list: readonly string[]): string => list.map(one => `"${one}"`).join(', ');
+const quoted = (list: readonly string[]): string => list.map(one => `"${one}"`).join(', ');
 export const orList = (list: readonly string[]): string => quoted(list).replace(/, ("[^"]*")$/, ' or $1');
 
 /** Of more choices than this the closest are told. */

@@ -10,9 +10,9 @@ import { captioned } from './select';
 export const field = (label: string, control: unknown): TemplateResult =>
   html`<label class="field"><span>${label}</span>${control}</label>`;
 
-export const textBox = (id: string, value: string | number, unit = ''): TemplateResult => html`
+export const textBox = (id: string, value: string | number): TemplateResult => html`
   <span class="well">
-    <input id=${id} .value=${String(value)} spellcheck="false" autocomplete="off"><span class="unit">${unit}</span>
+    <input id=${id} .value=${String(value)} spellcheck="false" autocomplete="off">
   </span>`;
 
 export const tick = (id: string, on = false, fixed = false): TemplateResult => html`

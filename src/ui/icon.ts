@@ -38,6 +38,6 @@ export const icon3d = (id: string, size: number): TemplateResult | null => drawi
 /** A large picture of the new-design dialog. */
 export const art = (id: string, size: number): TemplateResult => drawing(icons.art, id, size)!;
 /** The small mark that names the kind of a document. */
-export const badge = (id: string, size = 13): TemplateResult => drawing(icons.badge, id, size)!;
+export const badge = (id: string): TemplateResult => drawing(icons.badge, id, 13)!;
 /** The id of a command's picture: its own where there is one, since shared ones stand side by side in menus. */
 export const ownIcon = (command: string, shared: string): string => (icons.has(command) ? command : shared);

@@ -117,8 +117,7 @@ const shows = directive(
 );
 
 /** The number in a field of an open window. */
-export const numberIn = (id: string, kind?: NumberKind): number =>
-  valueIn(document.getElementById(id) as CheckedInput, kind);
+export const numberIn = (id: string): number => valueIn(document.getElementById(id) as CheckedInput);
 
 function valueIn({ value: text, given }: CheckedInput, kind = given?.kind ?? {}): number {
   if (given?.value !== undefined && text === given.text) return given.value;

@@ -49,7 +49,6 @@ export interface DialogField<V = Values> {
   /** The box may be left empty; the value is then null. */
   optional?: boolean;
   onChange?: (value: any, cmd: Command<V>) => void;
-  rerender?: boolean;
   text?: string | ((cmd: Command<V>) => Caption);
   run?: (cmd: Command<V>) => void;
   rows?: (cmd: Command<V>) => Caption[];

@@ -12,17 +12,13 @@ export const savedWords = (format: string, failed = 0) => ({
   lost: failed ? `${counted(failed, 'object')} could not be written` : undefined,
 });
 
-/** The path written; null when the user cancelled, or it failed. With `path` nobody is asked. */
-export async function saveDxfAsDwg(
-  name: string,
-  dxf: string,
-  path: string | null = null,
-): Promise<string | null> {
+/** The path written; null when the user cancelled, or it failed. */
+export async function saveDxfAsDwg(name: string, dxf: string): Promise<string | null> {
   toast('Writing the DWG…');
   const write = async () => {
     const made = await runJob(writeCad, { from: dxf, format: 'dwg' }, { label: 'Writing the DWG' });
     if (!made) return null;
-    const file = { name: `${name.replace(/\.dxf$/i, '')}.dwg`, data: made.bytes, path };
+    const file = { name: `${name.replace(/\.dxf$/i, '')}.dwg`, data: made.bytes };
     return exportFile({ ...file, ...savedWords('dwg', made.failed) });
   };
   return (await orSay(write(), 'Could not write the DWG: ')) ?? null;

@@ -87,7 +87,7 @@ async function curvesIn(file: PickedFile, kind: string, leftOut: LeftOut): Promi
 }
 
 /** A negative factor turns the artwork half a turn; radii stay positive. */
-export function scaled(entity: SketchEntity, factor: number): SketchEntity {
+function scaled(entity: SketchEntity, factor: number): SketchEntity {
   const point = ([x, y]: Vec2) => [x * factor + 0, y * factor + 0];
   const entries = Object.entries(entity).map(([key, value]) => {
     if (['a', 'b', 'c', 'p'].includes(key)) return [key, point(value)];

@@ -38,7 +38,7 @@ export function asBefore(text: string): string {
 }
 
 /** A parameter in mm took "45 deg" for 45. As a number alone it may go on doing so. */
-export function withoutForeignUnit(text: string, unit?: string): string {
+function withoutForeignUnit(text: string, unit?: string): string {
   const { value, of, named } = evaluate(text);
   return !named && foreignUnit(of, unit) ? String(value) : text;
 }

@@ -114,7 +114,7 @@ export const wordOf = ({ arr, curves }: Pick<Named, 'arr' | 'curves'>, h: number
   curves[arr.edges[arr.H[h].e].s].name + (arr.H[h].fwd ? '+' : '-');
 
 /** What ends on a curve from its other side cuts it, and does not matter for a name. */
-export function inTurn(words: string[]): string[] {
+function inTurn(words: string[]): string[] {
   const own = words.filter((word, i) => word !== words.at(i - 1));
   return own.length ? own : [words[0]];
 }

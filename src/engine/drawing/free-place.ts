@@ -50,7 +50,7 @@ export function freePlace(sheet: Sheet, size: Vec2, wanted: Vec2): Vec2 | undefi
 }
 
 /** Within the frame, and above the title block. */
-export function isInside({ d }: Sheet, [width, height]: Vec2, [x, y]: Vec2): boolean {
+function isInside({ d }: Sheet, [width, height]: Vec2, [x, y]: Vec2): boolean {
   const [x0, y0, x1, y1] = roomBox(d);
   return x > x0 - 0.01 && y - height > y0 - 0.01 && x + width < x1 + 0.01 && y < y1 + 0.01;
 }

@@ -7,8 +7,11 @@ export const unescaped = (text: string): string =>
   text.replace(/\\U\+([0-9a-f]{4})/gi, (_, hex) => String.fromCharCode(Number.parseInt(hex, 16)));
 
 /** Each half of a surrogate pair gets a code of its own. */
-export const escaped = (text: string, which = /[\u0100-\uffff]/g): string =>
-  text.replace(which, sign => `\\U+${sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}`);
+const escaped = (text: string): string =>
+  text.replace(
+    /[\u0100-\uffff]/g,
+    sign => `\\U+${sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}`,
+  );
 
 const withSymbols = (text: string) =>
   text.replace(/%%([dcp])/gi, (_, letter) => SYMBOLS[letter.toLowerCase()]);

@@ -16,7 +16,7 @@ function measured({ pts, closed }: Curve): { line: Vec3[]; reach: number[] } {
   return { line, reach: line.map((p, i) => (sum += i ? dist(line[i - 1], p) : 0)) };
 }
 
-export const curveLength = (curve: Curve): number => measured(curve).reach.at(-1)!;
+const curveLength = (curve: Curve): number => measured(curve).reach.at(-1)!;
 
 /** `n` points at equal distances: both ends of an open curve, the start of a closed one once. */
 export function pointsAlong(curve: Curve, n: number): Vec3[] {

@@ -62,7 +62,7 @@ const MOST_LOST = 0.02;
 const TOLERANCE = 1e-6;
 
 /** The density from which on elements are solid, so that `target` of them are. */
-export function cutLevel(density: Float64Array, keep: Uint8Array, target: number): number {
+function cutLevel(density: Float64Array, keep: Uint8Array, target: number): number {
   const free = density.filter((_, e) => !keep[e]).sort();
   const wanted = Math.round(target * density.length) - (density.length - free.length);
   if (!free.length) return 0.5;
@@ -71,7 +71,7 @@ export function cutLevel(density: Float64Array, keep: Uint8Array, target: number
 }
 
 /** The solid elements that hang face to face on a support. */
-export function connected({ mesh, fixed }: LoadedSpace, solid: Uint8Array): Uint8Array {
+function connected({ mesh, fixed }: LoadedSpace, solid: Uint8Array): Uint8Array {
   const supports = new Set(fixed.map(dof => Math.floor(dof / 3)));
   const seeds: number[] = [];
   for (let at = 0; at < mesh.elems.length; at++) if (supports.has(mesh.elems[at])) seeds.push(at >> 3);

@@ -47,10 +47,7 @@ export function resolvePlane(
 
 const WORLD_AXES: Record<string, Vec3> = { x: [1, 0, 0], y: [0, 1, 0], z: [0, 0, 1] };
 
-export function resolveAxis(
-  ref: AxisRef | null | undefined,
-  axes: Record<string, DatumAxis>,
-): { o: Vec3; d: Vec3 } {
+function resolveAxis(ref: AxisRef | null | undefined, axes: Record<string, DatumAxis>): { o: Vec3; d: Vec3 } {
   if (!ref) return { o: [0, 0, 0], d: [0, 0, 1] };
   if (typeof ref === 'string') {
     const name = ref.toLowerCase();

@@ -6,7 +6,7 @@ const SQUARE_INCH = 645.16;
 type Size = [diameter: number, area: number];
 
 // biome-ignore format: a table
-export const WIRES = new Map<string, Size>([
+const WIRES = new Map<string, Size>([
   ['1', [0.446, 0.1562]], ['2', [0.384, 0.1158]], ['3', [0.352, 0.0973]], ['4', [0.324, 0.0824]],
   ['6', [0.254, 0.0507]], ['8', [0.216, 0.0366]], ['10', [0.164, 0.0211]], ['12', [0.13, 0.0133]],
   ['14', [0.111, 0.0097]], ['16', [0.096, 0.0072]], ['18', [0.084, 0.0055]],

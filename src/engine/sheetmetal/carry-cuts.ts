@@ -62,7 +62,7 @@ function sectorsOf(hinge: Hinge) {
   return found;
 }
 
-export function toolsFor(removed: KernelShape, hinges: Hinge[]): Tools {
+function toolsFor(removed: KernelShape, hinges: Hinge[]): Tools {
   const near = hinges.flatMap(sectorsOf).filter(({ solid }) => bboxOverlap(solid, removed, -1e-4));
   const pieces = near.flatMap(({ hinge, solid }) =>
     solidsOf(common(removed, [solid])).map(piece => ({ piece, hinge })),

@@ -44,7 +44,6 @@ export interface ContourLayout {
   directions: Vec2[];
   /** At the end of each line but the last; null where the next goes straight on. */
   corners: (Corner | null)[];
-  straights: number[];
   /** Where each corner begins in the flat. */
   positions: number[];
   length: number;
@@ -95,7 +94,7 @@ export function contourLayout(P: Vec2[], t: number, R: number, k: number, side: 
     length += (corner?.BA ?? 0) + straights[i + 1];
     return xc;
   });
-  return { directions, corners, straights, positions, length };
+  return { directions, corners, positions, length };
 }
 
 /** `width` is the thickness, negative to the right of the profile. */

@@ -26,7 +26,7 @@ export interface FlatOutline {
 }
 
 /** The side from which a flat sheet is shown, drawn and cut: from above; an upright one from the front or the right. */
-export const shownSide = (n: Vec3): Vec3 => (dot(n, [0.01, -0.1, 1]) < 0 ? scale(n, -1) : n);
+const shownSide = (n: Vec3): Vec3 => (dot(n, [0.01, -0.1, 1]) < 0 ? scale(n, -1) : n);
 
 /** Of the largest planar face, seen from the shown side; null when there is none. */
 export function flatOutline(body: BodyRecord, bendLines: BendLine[]): FlatOutline | null {

@@ -13,7 +13,7 @@ import type { DisplayedBody } from '../types';
 
 const SIZE = 512;
 /** The pores of wood are finer than the other patterns. */
-export const sizeOf = (kind: string): number => (kind === 'wood' ? 2 * SIZE : SIZE);
+const sizeOf = (kind: string): number => (kind === 'wood' ? 2 * SIZE : SIZE);
 const SEEDS: Record<string, number> = { wood: 7, concrete: 11, fabric: 13, grass: 17 };
 
 export interface TexMap {

@@ -35,7 +35,7 @@ export interface DraftHooks {
 }
 
 /** Known to scripts by its middle, and the pixels to a unit. */
-export class BoardView extends SheetView {
+class BoardView extends SheetView {
   constructor() {
     super({ up: true, zoom: [1e-6, 1e6] }, { x: 200, y: 500, k: 4, width: 800, height: 600 });
   }

@@ -268,7 +268,6 @@ const sheetSettings = command<SheetValues>({
   fields: () => [
     {
       ...choice('standard', 'Drafting Standard', ['asme', 'ASME Y14.5 (USA)'], ['iso', 'ISO 129 / 128']),
-      rerender: true,
       onChange(standard, { values }) {
         const iso = { projection: 'first', units: values.units === 'in' ? 'mm' : values.units };
         Object.assign(values, standard === 'iso' ? iso : { projection: 'third', decimal: 'point' });

@@ -13,7 +13,7 @@ export const state = (s: Pick<SketchEditor, 'ents' | 'cons'>): string =>
 
 export const push = (s: SketchEditor, before?: string): void => steps(s).push(before);
 
-export function load(s: SketchEditor, text: string): void {
+function load(s: SketchEditor, text: string): void {
   const { e, c } = JSON.parse(text);
   s.ents = e;
   s.cons = c;

@@ -32,7 +32,7 @@ export function unitOf(field: DialogField, cmd: Command): string {
 }
 
 /** What a box takes; `unit` is for a value without a field. */
-export function kindOf(cmd: Command, field: DialogField | undefined, unit = 'mm'): NumberKind {
+function kindOf(cmd: Command, field: DialogField | undefined, unit = 'mm'): NumberKind {
   const own = field ? unitOf(field, cmd) : unit;
   const { least, most, above } = field ?? {};
   if (field && !own && isCounted(field, cmd))

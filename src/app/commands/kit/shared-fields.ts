@@ -35,15 +35,10 @@ export const PLANE_OPTS = (editId: string | null = null): Option[] => [
   ['face', 'Picked face…', 'presspull'],
 ];
 
-export const XYZ = <P extends string = ''>(
-  prefix = '' as P,
-  x = 'X Distance',
-  y = 'Y Distance',
-  z = 'Z Distance',
-): (DialogField & { key: `${P}${'x' | 'y' | 'z'}` })[] => [
-  { key: `${prefix}x`, type: 'number', label: x },
-  { key: `${prefix}y`, type: 'number', label: y },
-  { key: `${prefix}z`, type: 'number', label: z },
+export const XYZ: (DialogField & { key: 'x' | 'y' | 'z' })[] = [
+  { key: 'x', type: 'number' },
+  { key: 'y', type: 'number' },
+  { key: 'z', type: 'number' },
 ];
 
 /** For a choice that asks for a pick: the next click answers it. */
@@ -75,6 +70,6 @@ export function smThickness(): number {
 }
 
 /** A field for one body. */
-export const bodyField = (label: string, hint: string, when?: DialogField['when']): DialogField & { key: 'body' } => ({
-  key: 'body', type: 'sel', filter: 'bodies', single: true, label, hint, when,
+export const bodyField = (label: string, hint: string): DialogField & { key: 'body' } => ({
+  key: 'body', type: 'sel', filter: 'bodies', single: true, label, hint,
 }); // biome-ignore format: a record

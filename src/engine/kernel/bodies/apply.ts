@@ -22,7 +22,7 @@ import { lastingNumbersOfNew } from './pieces';
 export type Operation = 'new' | 'join' | 'cut' | 'intersect';
 
 /** Adds the solids of a shape as bodies: the first under the key, the others under key:1, key:2 … */
-export function pushNew(bodies: BodyRecord[], shape: KernelShape, key: string): void {
+function pushNew(bodies: BodyRecord[], shape: KernelShape, key: string): void {
   const solids = solidsIn(shape);
   const { CUR } = evaluation;
   const numbers = CUR?.f.id === key ? lastingNumbersOfNew(CUR.f, solids) : solids.map((_, k) => k);

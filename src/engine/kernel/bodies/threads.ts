@@ -36,7 +36,7 @@ export const threadDepth = ({ r, pitch }: Pick<Thread, 'r' | 'pitch'>): number =
   Math.min(0.6134 * pitch, 0.45 * r);
 
 /** The solid that forms a thread: cut from a shaft, or from a body together with its hole. */
-export function threadTool(
+function threadTool(
   axis: Thread['axis'],
   r: number,
   pitch: number,

@@ -90,9 +90,9 @@ const originOf = (f: FeatureRecord, sketches: Record<string, BuiltSketch>) => ({
 });
 
 /** Enough of a long text to know it by. */
-const sample = (text: string, pieces = 64): string =>
+const sample = (text: string): string =>
   text.length +
-  inSteps(pieces)
+  inSteps(64)
     .map(t => text.substr(t * (text.length - 64), 64))
     .join('');
 

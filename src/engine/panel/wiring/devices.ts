@@ -42,7 +42,7 @@ const TERMINALS = new Map<string, Terminals>(
 );
 
 /** Those of the first device of its kind under a tag. */
-export function terminalsOf({ type }: LadderDevice): Terminals {
+function terminalsOf({ type }: LadderDevice): Terminals {
   const { coil, box } = typeOf(type);
   return coil || box === 'timer' || box === 'counter' ? ['A1', 'A2'] : (TERMINALS.get(type) ?? ['1', '2']);
 }

@@ -12,13 +12,12 @@ export { changesSides } from './sides';
 export { solve } from './solve';
 export { turnedOver } from './turned-over';
 
-/** What every active constraint is off by, appended to `out`. */
-export function residuals(ents: SketchEntity[], cons: SketchConstraint[], out: number[] = []): number[] {
+/** What every active constraint is off by. */
+export function residuals(ents: SketchEntity[], cons: SketchConstraint[]): number[] {
   const equations = new Equations(ents);
   equations.add(cons.filter(c => !c.off));
   equations.seal();
-  for (const eq of equations.list) out.push(equations.evaluate(eq));
-  return out;
+  return equations.list.map(eq => equations.evaluate(eq));
 }
 
 /** What a point is off a curve by. */

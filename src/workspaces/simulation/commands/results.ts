@@ -37,7 +37,8 @@ function preview(change: Partial<ResultView>): void {
 const WITH_COMPONENTS = ['strain', 'reaction', 'stress', 'disp'] as const;
 const usualComponent = (field: string) => Object.keys(COMPONENTS[field] ?? { total: '' })[0];
 
-function resultValues(r = simResults()!) {
+function resultValues() {
+  const r = simResults()!;
   const component = (field: string) =>
     r.field === field && r.comp in COMPONENTS[field] ? r.comp : usualComponent(field);
   return {

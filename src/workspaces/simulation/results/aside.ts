@@ -22,7 +22,7 @@ const aside = new Map<string, Aside>();
 export const setupText = (study: SimulationStudy): string =>
   JSON.stringify({ ...study, name: '', contacts: undefined, results: null });
 
-export function viewOf({ id, results }: SimulationStudy): Partial<ResultView> | undefined {
+function viewOf({ id, results }: SimulationStudy): Partial<ResultView> | undefined {
   if (!results) return aside.get(id)?.view;
   return Object.fromEntries(VIEW.flatMap(part => (part in results ? [[part, results[part]]] : [])));
 }

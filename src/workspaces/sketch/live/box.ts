@@ -28,8 +28,6 @@ export interface ValueBox {
   unit?: string;
   /** The lengths go across something round, as the width of a slot does. */
   round?: boolean;
-  /** The caret goes behind the start text instead of replacing it. */
-  keepText?: boolean;
   /** Its fields ride along with the shape being drawn. */
   live?: boolean;
   /** A press in the view commits it. */
@@ -102,7 +100,7 @@ export const boxTexts = ({ labels, round }: ValueBox): string[] =>
 // ---------- opening and closing
 
 export function showInline(s: BoxOwner, box: ValueBox): void {
-  const { labels, values = [], texts = [], live = false, keepText = false, round } = box;
+  const { labels, values = [], texts = [], live = false, round } = box;
   hideInline(s);
   const start = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
   const asShown = (i: number) => !live && boxFields()[i].value === start[i];
@@ -135,8 +133,7 @@ export function showInline(s: BoxOwner, box: ValueBox): void {
   const fields = boxFields();
   fields[0].focus({ preventScroll: true });
   if (live) return;
-  startFresh(fields, keepText);
-  if (keepText) fields[0].setSelectionRange(fields[0].value.length, fields[0].value.length);
+  startFresh(fields);
   box.onInput?.(read());
 }
 
@@ -190,9 +187,9 @@ export function hideInline(s: Pick<SketchEditor, 'making'>): void {
 }
 
 /** The first key replaces the text, wherever the caret stands, unless the user went into it first. */
-function startFresh(fields: HTMLInputElement[], keepText: boolean): void {
+function startFresh(fields: HTMLInputElement[]): void {
   for (const field of fields) {
-    let fresh = !keepText;
+    let fresh = true;
     field.addEventListener('mousedown', () => (fresh = false));
     field.addEventListener('keydown', event => {
       if (fresh && isPrintable(event)) field.value = '';

@@ -69,16 +69,10 @@ export function allPoints(s: Pick<SeenSketch, 'ents'>, except?: Set<string>): Sk
   return points;
 }
 
-export function pointAt(
-  s: SeenSketch,
-  x: number,
-  y: number,
-  reach = 9,
-  except?: Set<string>,
-): PointHit | null {
+export function pointAt(s: SeenSketch, x: number, y: number, reach = 9): PointHit | null {
   const page = toPage(s);
   let best: PointHit | null = null;
-  for (const point of allPoints(s, except)) {
+  for (const point of allPoints(s)) {
     const at = page(point.p);
     const d = Math.hypot(at[0] - x, at[1] - y);
     if (d < (best?.d ?? reach) || (best && isHoleIn(s, best, point))) best = { ...point, d };

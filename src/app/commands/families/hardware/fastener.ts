@@ -87,7 +87,7 @@ const insfast = command<Values, 'fastener'>({
       options: cmd => lengthOptions(cmd.values),
       when: v => hasLength(v.ftype),
     },
-    { ...plain('teeth', 'Teeth', 1), when: isGear, rerender: true },
+    { ...plain('teeth', 'Teeth', 1), when: isGear },
     { ...length('width', 'Face Width'), when: hasTeeth },
     { ...length('bore', 'Bore Diameter'), when: isGear },
     { key: 'gearinfo', type: 'info', text: cmd => gearText(cmd.values), when: isGear },

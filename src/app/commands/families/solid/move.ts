@@ -78,7 +78,7 @@ const fields = (): FieldOf<Values>[] => [
   },
   point('from', 'Origin Point', 'the point on the body to move from (a vertex, edge or face centre)', ofType('p2p', 'p2pos')),
   point('to', 'Target Point', 'where that point should end up', ofType('p2p')),
-  ...XYZ().map((field, i): FieldOf<Values> => ({
+  ...XYZ.map((field, i): FieldOf<Values> => ({
     ...field,
     to: v => ({ path: `t.${i}`, plus: -(startOf(v)?.[i] ?? 0) }),
     label: v => `${'XYZ'[i]} ${v.mtype === 'p2pos' ? 'Position' : 'Distance'}`,

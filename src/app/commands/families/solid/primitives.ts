@@ -27,14 +27,14 @@ const placementOf = ({ dir }: FeatureRecord): string => (dir?.[1] ? 'xz' : dir?.
 
 /** The centre of the base, or of the sphere. */
 const place = (stands: boolean): DialogField[] =>
-  XYZ().map((field, i) => ({
+  XYZ.map((field, i) => ({
     ...field,
     to: `at.${i}`,
     label: v =>
       `${stands && i === ['yz', 'xz', 'xy'].indexOf(v.placement) ? 'Bottom' : 'Center'} ${'XYZ'[i]}`,
   }));
 
-export function primitive<K extends string, T extends string>(
+function primitive<K extends string, T extends string>(
   type: T,
   { name, tip, size, first, build, read }: Primitive<K, NoInfer<T>>,
 ): CommandDef {

@@ -14,7 +14,7 @@ import { compound } from '../shape';
 export const runsThroughItself = (solid: KernelShape): boolean =>
   !isSeenWhole(solid) && (crossesItself(solid, 0.01, 1) || crossesItself(solid, 0.002, 0.4));
 
-export function crossesItself(solid: KernelShape, share: number, angular: number): boolean {
+function crossesItself(solid: KernelShape, share: number, angular: number): boolean {
   const fine = share * dist(...roughBounds(solid));
   const skin = new Skin(trianglesOf(solid, fine, angular));
   return beside(skin, fine).some(isFolded(skin, fine));
@@ -41,8 +41,7 @@ export function overlapsItself(shape: KernelShape): boolean {
   return places.filter(isFolded(skin, fine)).length > 0.01 * places.length;
 }
 
-export const beside = (skin: Skin, fine: number): Vec3[] =>
+const beside = (skin: Skin, fine: number): Vec3[] =>
   skin.points(600).flatMap(({ p, n }) => [3, -3].map(side => add(p, scale(n, side * fine))));
 
-export const isFolded = (skin: Skin, fine: number) => (p: Vec3) =>
-  skin.isAskew(p) && !skin.isNear(p, 1.5 * fine);
+const isFolded = (skin: Skin, fine: number) => (p: Vec3) => skin.isAskew(p) && !skin.isNear(p, 1.5 * fine);

@@ -200,11 +200,7 @@ export function bodyWithFaces(
 }
 
 /** The one body that an edge selection speaks of. */
-export function bodyWithEdges(
-  bodies: BodyRecord[],
-  selection: Selection,
-  key?: string | null,
-): BodyRecord | null {
+function bodyWithEdges(bodies: BodyRecord[], selection: Selection, key?: string | null): BodyRecord | null {
   if (key != null) return findBody(bodies, key);
   if (Array.isArray(selection) && selection.length)
     for (const heal of [false, true])

@@ -23,7 +23,7 @@ export function wholeSurface(face: KernelShape, back: Mat4): SurfacePlace | unde
 }
 
 /** How it was moved, but for the way in which it has no end. Undefined where it is another one now, or has turned. */
-export function surfaceMove(was?: SurfacePlace, now?: SurfacePlace): Vec3 | undefined {
+function surfaceMove(was?: SurfacePlace, now?: SurfacePlace): Vec3 | undefined {
   if (!was || !now || was.points.length !== now.points.length || was.sizes.length !== now.sizes.length)
     return undefined;
   if (was.sizes.some((size, i) => Math.abs(size - now.sizes[i]) > SAME)) return undefined;

@@ -35,7 +35,7 @@ export interface Prism {
 export const areaOf = ({ outlines }: Prism): Vec2[][] =>
   outlines.map(({ corners }) => corners.map(({ at }) => at));
 
-export const pointOf = (vertex: KernelShape): Vec3 => take(oc().BRep_Tool.Pnt(vertex.wrapped));
+const pointOf = (vertex: KernelShape): Vec3 => take(oc().BRep_Tool.Pnt(vertex.wrapped));
 
 const sidesOf = (face: KernelShape) => edgesOf(face).length;
 

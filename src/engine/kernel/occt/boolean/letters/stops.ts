@@ -30,7 +30,7 @@ export interface Side {
 /** Nearer to an end than this, in millimetres, nothing is certain. */
 const CLEAR = 1e-5;
 
-export const heightOf = ({ p }: Spot, { o, n }: PlaneFrame): number => dot(sub(p, o), n);
+const heightOf = ({ p }: Spot, { o, n }: PlaneFrame): number => dot(sub(p, o), n);
 
 export const heightAt = (stop: Stop, sheet: Sheet, { frame, height }: Prism): number => {
   if (sheet === 'low' || stop.touch?.skin === sheet)

@@ -54,7 +54,7 @@ const STEPS = [16, 32, 64];
 const MOST_POINTS = 20_000;
 
 /** A face bends more than the wall allows. */
-export class TooCurved extends KernelFailure {
+class TooCurved extends KernelFailure {
   constructor(readonly face: KernelShape) {
     super('a face bends more than the wall allows');
   }
@@ -76,7 +76,7 @@ export function provenWall(
   return proof?.hasRoom() && proof.holds(wall!) ? wall : undefined;
 }
 
-export function rebuiltWall(
+function rebuiltWall(
   solid: KernelShape,
   open: readonly KernelShape[],
   reach: Reach,
