@@ -1,14 +1,20 @@
 import { boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import { type CopperShape, discShape, padShape, pointGap, shapeGap, traceShape } from './copper';
-import { pointInPoly } from './geometry';
+import { placeOf, pointInPoly } from './geometry';
 import { allPads, boardOutline, padCentre } from './placement';
 import type { Board } from './types';
 
 const TOUCH = 0.01;
 
-/** The copper that the cutter would meet, by name. What lies beside the board altogether is told by the DRC. */
-export function beyondEdge(brd: Board): string[] {
+export interface Overhang {
+  name: string;
+  at: Vec2;
+  isTrace?: true;
+}
+
+/** The copper and the holes that the cutter would meet. The DRC tells of parts that lie beside the board. */
+export function beyondEdge(brd: Board): Overhang[] {
   const outline = boardOutline(brd);
   const edges = outline.map((corner, i): CopperShape => {
     const core = [outline.at(i - 1)!, corner];
@@ -18,13 +24,21 @@ export function beyondEdge(brd: Board): string[] {
   const isOut = (p: Vec2) => !pointInPoly(p, outline) && edges.every(edge => pointGap(p, edge) > TOUCH);
   const on = (net: string | null) => net ?? 'no net';
   return [
-    ...new Set([
-      ...allPads(brd)
-        .filter(pad => pointInPoly(padCentre(pad), outline) && isCut(padShape(pad)))
-        .map(pad => `${pad.ref} pad ${pad.n}`),
-      ...brd.traces.filter(trace => isCut(traceShape(trace))).map(({ net }) => `a trace of ${on(net)}`),
-      ...brd.vias.filter(via => isCut(discShape(via))).map(({ net }) => `a via of ${on(net)}`),
-      ...brd.zones.filter(({ pts }) => pts.some(isOut)).map(({ net }) => `the pour of ${on(net)}`),
-    ]),
+    ...allPads(brd)
+      .filter(pad => pointInPoly(padCentre(pad), outline) && isCut(padShape(pad)))
+      .map(pad => ({ name: `${pad.ref} pad ${pad.n}`, at: padCentre(pad) })),
+    ...brd.traces
+      .filter(trace => isCut(traceShape(trace)))
+      .map(({ net, a }) => ({ name: `a trace of ${on(net)}`, at: a, isTrace: true as const })),
+    ...brd.vias
+      .filter(via => isCut(discShape(via)))
+      .map(via => ({ name: `a via of ${on(via.net)}`, at: placeOf(via) })),
+    ...brd.zones.flatMap(({ net, pts }) => {
+      const at = pts.find(isOut);
+      return at ? [{ name: `the pour of ${on(net)}`, at }] : [];
+    }),
+    ...brd.holes
+      .filter(hole => isCut(discShape(hole)) || isOut(placeOf(hole)))
+      .map(hole => ({ name: 'a hole', at: placeOf(hole) })),
   ];
 }

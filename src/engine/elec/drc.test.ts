@@ -37,6 +37,15 @@ test.each<[string, (brd: Board) => unknown, string[]]>([
   ['a text on the bottom that runs to the left', brd => text(brd, 'µ, Ä', 'bottom', 3), ['Text "µ, Ä" runs off the bottom of the board']],
   ['a text that the font lacks', brd => text(brd, 'A☃', 'top', 3), ['Text "A☃" is printed with dashes for ☃']],
   ['an open net', brd => Object.assign(brd.netOf!, { 'R1.1': 'A' }), ['1 airwire still unrouted']],
+  ['an open net with a pour beyond the edge, and a hole across it', brd => {
+    Object.assign(brd.netOf!, { 'R1.1': 'A' });
+    brd.zones.push({ id: 'z', net: 'A', layer: 'bottom', pts: [[50, 30], [61, 30], [50, 39]], clearance: 0.25 });
+    brd.holes.push({ id: 'h', x: 1, y: 30, d: 3.2 });
+  }, [
+    'The pour of A reaches beyond the edge of the board',
+    'A hole reaches beyond the edge of the board',
+    '1 airwire still unrouted: a pour does not stand in for a trace',
+  ]],
 ])('the rule check of %s', (_, change, texts) => {
   const brd = boardWith([['J1', 'HDR2', 30, 18.73], ['R1', 'R', 10, 10]], { 'J1.1': 'A' });
   change(brd);

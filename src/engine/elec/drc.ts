@@ -1,9 +1,10 @@
 // The design rule check of a board, on the true shapes of its copper. Pours keep clear of what is foreign by
-// themselves and are not tested.
+// themselves; only their way beyond the edge is looked at.
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
 import { mid } from '../../base/vec2';
-import { counted } from '../../base/words';
+import { capital, counted } from '../../base/words';
+import { beyondEdge } from './beyond-edge';
 import { type CopperShape, discShape, layersMeet, padShape, shapeGap, traceShape } from './copper';
 import { forMeetingBoxes, placeOf, pointInPoly, segInter } from './geometry';
 import { missingSigns } from './fab/font';
@@ -41,6 +42,7 @@ export function drc(brd: Board): ElecIssue[] {
     ...brd.traces.flatMap(trace => [...traceFaults(trace, brd, outline), ...closeTo(trace)]),
     ...pads.flatMap(closeTo),
     ...partsOutside(brd).map(part => error(`${part.ref} is outside the board outline`, placeOf(part))),
+    ...overEdge(brd),
     ...brd.vias.flatMap(closeTo),
     ...drilledAway(brd, pads),
     ...withoutPad(brd, pads),
@@ -49,14 +51,25 @@ export function drc(brd: Board): ElecIssue[] {
     ...brd.texts.flatMap(text => textFaults(text, outline)),
   ];
   const { airwires, unrouted } = ratsnest(brd, pads);
+  const isPoured = airwires.some(({ net }) => brd.zones.some(zone => zone.net === net));
   if (unrouted)
     issues.push({
       kind: 'warning',
-      text: `${counted(unrouted, 'airwire')} still unrouted`,
+      text: `${counted(unrouted, 'airwire')} still unrouted${isPoured ? ': a pour does not stand in for a trace' : ''}`,
       at: airwires[0].a,
     });
   return issues;
 }
+
+/** Traces that leave the board have an error of their own. */
+const overEdge = (brd: Board): ElecIssue[] =>
+  beyondEdge(brd)
+    .filter(({ isTrace }) => !isTrace)
+    .map(({ name, at }) => ({
+      kind: 'warning',
+      text: `${capital(name)} reaches beyond the edge of the board`,
+      at,
+    }));
 
 function traceFaults({ net, w, a, b }: Trace, { rules }: Board, outline: Vec2[]): ElecIssue[] {
   const faults: string[] = [];

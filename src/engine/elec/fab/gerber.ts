@@ -102,7 +102,7 @@ export function objections({ sch, brd }: ElectronicsDocument): string[] {
   );
   if (slotted.length)
     found.push(`the slots of ${named(slotted)} are drilled as round holes, which flat pins may not fit`);
-  const cut = beyondEdge(brd);
+  const cut = [...new Set(beyondEdge(brd).map(({ name }) => name))];
   if (cut.length)
     found.push(`${named(cut)} ${cut.length > 1 ? 'reach' : 'reaches'} beyond the edge of the board`);
   return found;

@@ -25,8 +25,17 @@ export const partSources = hook((): PartSources | null => null);
 
 const HOW = 'Double-click or Place, then click on the sheet. R rotates, M mirrors, Esc stops.';
 
-const searchText = ({ name, id, value, cat, description }: Device) =>
-  [name, id, value, cat, description ?? ''].join(' ');
+/** What people look for, where name and packages do not say it. */
+const ALSO = new Map([
+  ['GND', 'ground 0V'],
+  ['+3V3', '3.3V'],
+  ['CPOL', 'electrolytic tantalum'],
+  ['C', 'ceramic'],
+  ['XTAL', 'quartz'],
+]);
+
+const searchText = ({ name, id, value, cat, description, footprints }: Device) =>
+  [name, id, value, cat, description, ALSO.get(id), ...footprints.map(footprint => footprint.name)].join(' ');
 
 /** `shown` is the id of a device to select; `footer` takes the place of the line that says how to place. */
 export function elecLibrary(shown?: string, footer: unknown = HOW): void {
@@ -92,7 +101,7 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
           <div class="devices scroll" role="listbox">${
             listed.length
               ? repeat(listed, device => device.id, deviceRow)
-              : html`<p class="dim">No part fits “${state.search}”.</p>`
+              : html`<p class="dim">No part fits “${state.search}”.${sources ? ' The left column finds it online, or imports its files.' : ''}</p>`
           }</div>
         </div>
         <footer class="mfoot">

@@ -1,6 +1,8 @@
 // What a press on the board does, tool by tool.
+import { nameKey } from '../../../base/names';
 import type { Vec2 } from '../../../base/vec';
 import { len, sub } from '../../../base/vec2';
+import { someInWords } from '../../../base/words';
 import { newId } from '../../../engine/elec/document';
 import {
   addVia,
@@ -13,7 +15,7 @@ import {
   tracesAlong,
 } from '../../../engine/elec/edit/board';
 import { near, roundPoint } from '../../../engine/elec/geometry';
-import { brdConnAt, type ElecHit } from '../../../engine/elec/hits';
+import { brdConnAt, brdPartAt, type ElecHit } from '../../../engine/elec/hits';
 import type { CopperZone } from '../../../engine/elec/types';
 import { pressItem } from './items';
 import type { ElecUI, Route } from './ui';
@@ -38,8 +40,21 @@ export function brdDown(ui: ElecUI, p: Vec2, sp: Vec2, shift = false): void | Pr
     case 'ripup':
       return rip(ui, ui.hitAt(p), shift);
     default:
-      return pressItem(ui, ui.hitAt(p), sp);
+      return pressItem(ui, ui.hitAt(p), sp, brdPartAt(ui.brd, p));
   }
+}
+
+/** Copper on a net that the schematic does not have would join nothing. Capitals are taken from there. */
+async function askNet(ui: ElecUI, label: string, initial: string): Promise<string | null> {
+  const names = (ui.brd.nets ?? []).map(net => net.name);
+  const called = (typed: string) =>
+    names.find(name => name === typed.trim()) ?? names.find(name => nameKey(name) === nameKey(typed));
+  const problem = (typed: string) =>
+    typed.trim() && !called(typed)
+      ? `The schematic has no net ${typed.trim()}${names.length ? `, only ${someInWords(names, 6)}` : ' yet'}`
+      : undefined;
+  const typed = await ui.hooks.ask(label, initial, problem);
+  return typed && (called(typed) ?? typed.trim());
 }
 
 export const connectionAt = (ui: ElecUI, p: Vec2) => brdConnAt(ui.brd, p, ui.view.k);
@@ -91,7 +106,7 @@ export function switchLayer(ui: ElecUI): void {
 async function placeVia(ui: ElecUI, p: Vec2, sp: Vec2): Promise<void> {
   const met = connectionAt(ui, p);
   const at = roundPoint(met && met.kind !== 'pad' ? met.p : sp);
-  const net = met?.net ?? (await ui.hooks.ask('Via net (empty = none)', ''));
+  const net = met?.net ?? (await askNet(ui, 'Via net (empty = none)', ''));
   if (net !== null) ui.edit(() => addVia(ui.brd, at, net || null));
 }
 
@@ -127,7 +142,7 @@ export async function finishCorners(ui: ElecUI): Promise<void> {
     while (pts.length > 3 && near(pts[0], pts.at(-1)!)) pts.pop();
     ui.render('overlay');
     const ground = ui.brd.nets?.some(net => net.name === 'GND') ? 'GND' : '';
-    const net = await ui.hooks.ask('Polygon net (e.g. GND)', ground);
+    const net = await askNet(ui, 'Polygon net (e.g. GND)', ground);
     if (net === null) return;
     const { zones, rules } = ui.brd;
     ui.edit(() =>
@@ -138,6 +153,6 @@ export async function finishCorners(ui: ElecUI): Promise<void> {
 }
 
 export async function askPourNet(ui: ElecUI, zone: CopperZone): Promise<void> {
-  const net = await ui.hooks.ask('Polygon net', zone.net ?? '');
+  const net = await askNet(ui, 'Polygon net', zone.net ?? '');
   if (net !== null) ui.edit(() => Object.assign(zone, { net: net || null, home: undefined }));
 }

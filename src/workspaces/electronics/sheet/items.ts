@@ -6,7 +6,7 @@ import { placeOf, roundPoint } from '../../../engine/elec/geometry';
 import type { ElecHit } from '../../../engine/elec/hits';
 import type { Placing } from '../../../engine/elec/placement';
 import type { SchematicPart } from '../../../engine/elec/types';
-import { hintOf } from './tools';
+import { hintOf, type Tool } from './tools';
 import type { ElecUI } from './ui';
 
 export const quarterOn = (rot: number): number => (rot + 90) % 360;
@@ -56,8 +56,14 @@ export function deleteItem(ui: ElecUI, hit: ElecHit): void {
   ui.edit(() => list.splice(at, 1));
 }
 
-/** A press of the tools that both modes have. What a tool cannot work on is selected. */
-export function pressItem(ui: ElecUI, hit: ElecHit | null, sp: Vec2): void {
+const DRAGGED_BY = new Map<ElecHit['kind'], Tool[]>([
+  ['part', ['select', 'move']],
+  ['label', ['select', 'move']],
+  ['text', ['select']],
+]);
+
+/** A press of the tools that both modes have. What a tool cannot work on is selected; `below` is a part under it. */
+export function pressItem(ui: ElecUI, hit: ElecHit | null, sp: Vec2, below: ElecHit | null = null): void {
   const { tool } = ui;
   if (!hit && tool === 'select') ui.select(null);
   if (!hit) return;
@@ -65,17 +71,18 @@ export function pressItem(ui: ElecUI, hit: ElecHit | null, sp: Vec2): void {
   if ((tool === 'rotate' && rotatePart(ui, hit)) || (tool === 'mirror' && mirrorPart(ui, hit))) return;
   ui.select(hit);
 
-  const drags = { part: ['select', 'move'], label: ['select', 'move'], text: ['select'] }[hit.kind as string];
-  if (!drags?.includes(tool)) return;
-  const item = (ui.boardPart(hit) ?? listOf(ui, hit).find(({ id }) => id === hit.id)) as {
+  const dragged = [hit, below].find(one => one && DRAGGED_BY.get(one.kind)?.includes(tool));
+  if (!dragged) return;
+  const item = (ui.boardPart(dragged) ?? listOf(ui, dragged).find(({ id }) => id === dragged.id)) as {
     x: number;
     y: number;
   };
-  const part = ui.mode === 'sch' ? ui.schematicPart(hit) : undefined;
+  const part = ui.mode === 'sch' ? ui.schematicPart(dragged) : undefined;
   ui.drag = {
     item,
     start: sp,
     orig: placeOf(item),
+    ...(dragged !== hit && { below: dragged }),
     part: part && { id: part.id, from: { ...ui.sch } },
     moved: false,
   };
@@ -92,6 +99,7 @@ export function dragMove(ui: ElecUI, sp: Vec2): void {
   ui.setHint(typeof changed === 'string' ? changed : hintOf(ui.tool, ui.mode, ui.layer));
   if (typeof changed === 'string') return;
   if (!drag.moved) ui.snapshot();
+  if (!drag.moved && drag.below) ui.select(drag.below);
   drag.moved = true;
   if (changed) Object.assign(ui.sch, changed);
   if (changed) drag.item = ui.sch.parts.find(({ id }) => id === part!.id)!;
