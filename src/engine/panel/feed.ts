@@ -59,5 +59,10 @@ export function feedIssues(project: ControlProject): { msg: string }[] {
     supply ? volts >= LEAST_IN && volts <= MOST_IN : Math.abs(volts - wanted) <= 0.1 * wanted;
   if (given.some(fits)) return [];
   const need = supply ? `${supply} takes 100 to 240 V AC` : `the control voltage is ${project.voltage}`;
-  return [{ msg: `${xfmr.tag} gives ${xfmr.sec} V, and ${need}: change its secondary on the power sheet` }];
+  // Most who write "24 V" mean a direct voltage.
+  const direct =
+    /[AD]C/i.test(project.voltage) || wanted > 60 ? '' : `, or write ${wanted} VDC for a power supply`;
+  return [
+    { msg: `${xfmr.tag} gives ${xfmr.sec} V, and ${need}: change its secondary on the power sheet${direct}` },
+  ];
 }
