@@ -53,15 +53,14 @@ describe('operating point', () => {
   test('what was guessed or left out is said', () => {
     const result = solved(
       'op',
-      'B1 BAT 9 a b; R1 R abc a b; U1 IC8 NE555; J1 HDR2 - a b; U2 IC8 LM358 o o a - - - - -; R2 R 2M2 - -; R3 R 1Meg - -',
+      'B1 BAT 9 a b; R1 R abc a b; U1 IC8 NE555; J1 HDR2 - a b; U2 IC8 LM358 o o a - - - - -; R2 R 2M2 - -',
     );
     expect(result.warnings).toEqual([
       'R1: could not read the value "abc" — using 10 kΩ',
-      'R2: "2M2" is read as 2.2 mΩ — write meg for megohms',
       'Left out of the simulation (no model): U1 (NE555)',
       'There is no GND symbol, so the − side of B1 is taken as 0 V',
     ]);
-    expect([...result.devices.keys()]).toEqual(['B1', 'R1', 'U2A', 'R2', 'R3']);
+    expect([...result.devices.keys()]).toEqual(['B1', 'R1', 'U2A', 'R2']);
     expect(result.v.get('o')).toBeCloseTo(9, 3);
   });
 });

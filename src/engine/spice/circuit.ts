@@ -17,7 +17,7 @@ import {
 } from './models';
 import { isSource, parseSource, steady } from './sources';
 import type { Circuit, CircuitElement, CircuitSimOptions, ElementKind, ElementOf } from './types';
-import { fmtEng, parseValue, positive } from './values';
+import { fmtEng, megaFor, parseValue, positive } from './values';
 
 /** The voltage that a net's name stands for: GND, VCC, +3V3, -12V. */
 export function supplyVolts(name: string, { vcc }: CircuitSimOptions = {}): number | undefined {
@@ -218,11 +218,9 @@ function wiringOf(
     return wired(pin)!;
   };
   const size = (otherwise: number, unit: string) => {
-    const read = positive(parseValue(value));
+    const read = positive(parseValue(unit === 'Ω' ? megaFor(value) : value));
     if (!read)
       warnings.push(`${ref}: could not read the value "${value}" — using ${fmtEng(otherwise)}${unit}`);
-    else if (unit === 'Ω' && /^[\d.,\s]+M(?![eE][gG])/.test(value))
-      warnings.push(`${ref}: "${value}" is read as ${fmtEng(read)}Ω — write meg for megohms`);
     return read ?? otherwise;
   };
   return { ref, value, options, node, wired, size, warn: text => warnings.push(text) };

@@ -1,7 +1,7 @@
 // The simulation settings as they are stored with a design, typed texts and all, and the options they stand for.
 import type { StoredSimulation } from '../elec/types';
 import type { CircuitSimOptions } from './types';
-import { positive, settingValue } from './values';
+import { megaFor, positive, settingValue } from './values';
 
 export const settingsOf = (stored: Partial<StoredSimulation> = {}): StoredSimulation => ({
   type: stored.type ?? 'op',
@@ -26,9 +26,12 @@ const WANTED: Record<TypedSetting, [caption: string, example: string]> = {
   vcc: ['VCC', 'a voltage such as 5 or 3.3'],
 };
 
+const readSetting = (key: TypedSetting, text: string) =>
+  settingValue(key === 'fstart' || key === 'fstop' ? megaFor(text) : text);
+
 /** Why the text cannot be the setting. An empty one leaves it to the analysis. */
 export function settingProblem(key: TypedSetting, text: string): string | undefined {
-  const value = settingValue(text);
+  const value = readSetting(key, text);
   const fits = !text.trim() || (key === 'vcc' ? Number.isFinite(value) : positive(value));
   return fits ? undefined : `Type ${WANTED[key][1]}`;
 }
@@ -41,7 +44,7 @@ export function optionsOf(stored?: Partial<StoredSimulation>): CircuitSimOptions
     const text = String(settings[key]);
     if (settingProblem(key, text))
       throw new Error(`${WANTED[key][0]} "${text}": ${settingProblem(key, text)}`);
-    return text.trim() ? settingValue(text) : undefined;
+    return text.trim() ? readSetting(key, text) : undefined;
   };
   return {
     type,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { supplyVolts } from './circuit';
 import { ledModel, regulatorModel } from './models';
 import { nextCorner, parseSource, sourceAt } from './sources';
-import { fmtEng, parseValue } from './values';
+import { fmtEng, megaFor, parseValue } from './values';
 
 // biome-ignore format: a table
 test.each([
@@ -12,6 +12,14 @@ test.each([
   ['4,700', NaN], ['9O', NaN], ['1/4W', NaN], ['5%', NaN], ['2x10k', NaN], ['3*15', NaN], ['10k + 5k', NaN], ['4k7 * 2', NaN], ['10u +80-20%', 1e-5], ['1,234,567', 1_234_567],
   ['10µ 16V', 1e-5], ['1F', 1e-15], ['.5', 0.5], ['1e3k', 1e6], ['-5', -5], ['', NaN], ['abc', NaN],
 ])('%s reads as %d', (text, value) => expect(parseValue(text)).toBe(value));
+
+test.each([
+  ['1M', 1e6],
+  ['2M2 5%', 2.2e6],
+  ['1 MΩ', 1e6],
+  ['10Meg', 1e7],
+  ['5m', 0.005],
+])('a resistor of %s has %d ohms', (text, ohms) => expect(parseValue(megaFor(text))).toBe(ohms));
 
 // biome-ignore format: a table
 test.each([

@@ -66,6 +66,9 @@ export function parseValue(value: string | number | undefined): number {
   return typeof value === 'number' ? value : (split(value ?? '')?.value ?? Number.NaN);
 }
 
+/** Of ohms and hertz everybody writes 1M for a million; SPICE itself would read a thousandth. */
+export const megaFor = (value: string): string => value.replace(/^([\d.,\s]+)M(?![eE][gG])/, '$1meg');
+
 /** The value of a setting, behind which nothing else may stand. */
 export function settingValue(text: string): number {
   const read = split(text);

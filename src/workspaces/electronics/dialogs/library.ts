@@ -34,8 +34,17 @@ const ALSO = new Map([
   ['XTAL', 'quartz'],
 ]);
 
-const searchText = ({ name, id, value, cat, description, footprints }: Device) =>
-  [name, id, value, cat, description, ALSO.get(id), ...footprints.map(footprint => footprint.name)].join(' ');
+const searchText = ({ name, id, value, cat, description }: Device) =>
+  [name, id, value, cat, description, ALSO.get(id)].join(' ');
+
+/** By what a part is, else by its packages: "GND" is also a leg of some, and "terminal" is nothing but a package. */
+function found(typed: string): Device[] {
+  const isIt = DEVICES.filter(device => holdsWords(searchText(device), typed));
+  const packages = ({ footprints }: Device) => footprints.map(({ id, name }) => `${id} ${name}`).join(' ');
+  return isIt.length
+    ? isIt
+    : DEVICES.filter(device => holdsWords(`${searchText(device)} ${packages(device)}`, typed));
+}
 
 /** `shown` is the id of a device to select; `footer` takes the place of the line that says how to place. */
 export function elecLibrary(shown?: string, footer: unknown = HOW): void {
@@ -47,8 +56,8 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
     Object.assign(state, change);
     draw();
   };
-  const isListed = (device: Device) =>
-    state.category ? device.cat === state.category : holdsWords(searchText(device), state.search);
+  const listed = () =>
+    state.category ? DEVICES.filter(device => device.cat === state.category) : found(state.search);
 
   function place(): void {
     if (!deviceById(state.chosen)) return void toast('Pick a part');
@@ -60,8 +69,8 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
   function enter(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || !(event.target as Element).matches('input, .device')) return;
     event.preventDefault();
-    const listed = DEVICES.filter(isListed).map(({ id }) => id);
-    if (!listed.includes(state.chosen)) state.chosen = listed[0] ?? '';
+    const ids = listed().map(({ id }) => id);
+    if (!ids.includes(state.chosen)) state.chosen = ids[0] ?? '';
     place();
   }
 
@@ -88,7 +97,7 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
     </div>`;
 
   const draw = () => {
-    const listed = DEVICES.filter(isListed);
+    const devices = listed();
     modal(
       'PLACE COMPONENT',
       html`
@@ -99,8 +108,8 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
             ${sources ? sourceRows(sources) : nothing}
           </nav>
           <div class="devices scroll" role="listbox">${
-            listed.length
-              ? repeat(listed, device => device.id, deviceRow)
+            devices.length
+              ? repeat(devices, device => device.id, deviceRow)
               : html`<p class="dim">No part fits “${state.search}”.${sources ? ' The left column finds it online, or imports its files.' : ''}</p>`
           }</div>
         </div>
