@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
 import { arrange } from '../../engine/arrange';
-import { drawn, resized, shapes } from '../../engine/arrange/random-areas.test-kit';
+import { drawn, resized, shapes } from '../../engine/arrange/random/random-areas.test-kit';
 import { facesOf, volume } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { SketchEntity, Vec2 } from '../../engine/sketchcore';

@@ -12,7 +12,7 @@ import {
   stillKnown,
   unclearText,
 } from '../../engine/arrange';
-import type { Arrangement } from '../../engine/arrange/types';
+import type { Arrangement } from '../../engine/arrange/areas/types';
 import { traitsOf } from '../../engine/kernel/features/registry';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { KnownAreas, ProfilePick } from '../../engine/sketchcore/types';

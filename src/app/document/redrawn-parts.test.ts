@@ -3,7 +3,14 @@
 import { beforeAll, expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
 import { arrange, regionHas } from '../../engine/arrange';
-import { drawn, edit, EDITS, marksOf, plate, type Plate } from '../../engine/arrange/redrawn-areas.test-kit';
+import {
+  drawn,
+  edit,
+  EDITS,
+  marksOf,
+  plate,
+  type Plate,
+} from '../../engine/arrange/random/redrawn-areas.test-kit';
 import { volume } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import { notes } from '../../ui/messages';

@@ -4,13 +4,13 @@ import { inPoly } from '../../base/polygon';
 import type { BuiltSketch, FeatureRecord, SketchFeature } from '../kernel/types';
 import { buildLoops } from '../sketchcore/loops';
 import type { AreaName, KnownAreas, Nest, ProfilePick, SketchRegion } from '../sketchcore/types';
-import { arrange } from './arrange';
-import { around, regionHas } from './faces';
-import { haveBorders, loopInside, mergeFaces, type ProfileRegion } from './merge';
-import { meant } from './meant';
-import { solidFaces } from './nests';
-import type { Arrangement } from './types';
-import { facesUnder } from './under';
+import { arrange } from './areas/arrange';
+import { around, regionHas } from './areas/faces';
+import { haveBorders, loopInside, mergeFaces, type ProfileRegion } from './areas/merge';
+import { meant } from './found-again/meant';
+import { solidFaces } from './nests/nests';
+import type { Arrangement } from './areas/types';
+import { facesUnder } from './areas/under-point';
 
 /** What a feature uses when nothing was picked: in nested outlines every other ring is solid. */
 export const defaultFaces = (arr: Arrangement): number[] =>

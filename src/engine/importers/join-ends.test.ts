@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Vec2 } from '../../base/vec';
 import { arrange } from '../arrange';
-import { looseEnds } from '../arrange/loose-ends';
+import { looseEnds } from '../arrange/areas/loose-ends';
 import type { SketchEntity } from '../sketchcore';
 import { dxfToEntities } from '.';
 import { joinEnds } from './join-ends';

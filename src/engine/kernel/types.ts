@@ -1,7 +1,7 @@
 // The records that features are made of and that regeneration returns. All plain data, but for
 // kernel shapes, which are opaque outside `occt/`.
 import type { Mat4, Vec3 } from '../../base/vec';
-import type { Arrangement } from '../arrange/types';
+import type { Arrangement } from '../arrange/areas/types';
 import type { AxisRef, PlaneRef, PointRef } from './references';
 import type { ConstraintKind, JointKind } from '../motion/kinds';
 import type { MeshTask, Segmentation, TriMesh } from '../meshops';

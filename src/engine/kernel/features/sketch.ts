@@ -1,5 +1,5 @@
 import { arrangeAgain } from '../../arrange';
-import type { Arrangement } from '../../arrange/types';
+import type { Arrangement } from '../../arrange/areas/types';
 import { missingSigns, missingSignsWords, type SketchEntity, textsNow } from '../../sketchcore';
 import { keepInRecord, warn } from '../evaluation';
 import { resolvePlane } from '../resolve';
