@@ -204,3 +204,29 @@ test('a number goes into the dialog after picks in the view, and the middle butt
   await page.keyboard.type('5');
   expect(await run('[A.cmd.values.edges.length, A.cmd.values.radius]')).toEqual([1, 5]);
 });
+
+test('an area lights up under the pointer behind what was made from it, and a click leaves it out', async () => {
+  const entities = [0, 30].map((x, i) => ({ id: `c${i}`, t: 'circle', c: [x, 0], r: 9.3 }));
+  await start([{ id: 's', type: 'sketch', plane: 'XY', entities, constraints: [] }]);
+  await tool('extrude');
+  await page.waitForFunction('A.result.bodies.length === 2');
+  const note = () => page.$eval('#dialog .info', info => info.textContent);
+  expect(await note()).toMatch(/^All areas are selected/);
+  const [x, y] = await seen([30, 0, 0]);
+  await page.mouse.move(x, y);
+  await page.waitForFunction(`A.hover?.region === 1`);
+  await page.mouse.click(x, y);
+  await page.waitForFunction('A.result.bodies.length === 1');
+  expect(await note()).toMatch(/^It was selected before/);
+});
+
+test('the box of a value stands beside the part on which edges are picked', async () => {
+  await start([{ ...block, w: 30, d: 20 }]);
+  await tool('fillet');
+  await pick(15, -10, 10);
+  const covered = await run(`(() => {
+    const { left, right, top, bottom } = document.querySelector('#manip .well').getBoundingClientRect();
+    return [left, right].some(x => [top, bottom].some(y => A.viewer.pick(x, y, { faces: true })));
+  })()`);
+  expect(covered).toBe(false);
+});

@@ -176,6 +176,8 @@ export interface Command<V = Values> {
   _dragBase?: any;
   /** What was selected beside the one pick of a field. */
   spared?: { picks: SelectionItem[]; count: number };
+  /** Set once an area was clicked; `left` is what the first click left of those selected by themselves. */
+  areasClicked?: { left?: number[] };
   /** Puts several things at once into a field for them. */
   fill(field: DialogField, items: SelectionItem[]): void;
   allSelections(): SelectionItem[];

@@ -11,6 +11,7 @@ import { piecesOf, placesOf } from '../selection/pieces';
 import type { SelectionItem } from '../selection/types';
 import { bodyOutline } from '../../viewer/bodies';
 import { A } from '../state';
+import { areaOverlay } from './areas';
 import { AMBER, COL, RED } from './colours';
 import { bodyUnder, cornersOf, displayedBody, faceGroup, seenOn } from './displayed-body';
 import { dots } from './dots';
@@ -35,6 +36,8 @@ export function refreshOverlay(): void {
   if (A.cmd?.def.selects) show(A.selection, AMBER, 0.4);
   show(A.cmd?.allSelections() ?? A.selection, COL.sel, 0.55);
   if (A.hover) show([A.hover], COL.hover, 0.3);
+  const area = A.hover?.kind === 'profile' && areaOverlay(A.hover, COL.hover);
+  if (area) A.viewer.overlay.add(area);
   if (A.cmd?.values.snaps && A.hover?.kind === 'face') showSnaps(A.hover);
 }
 

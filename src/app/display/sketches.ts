@@ -20,6 +20,8 @@ export interface SketchDrawOptions {
   hideProj?: boolean;
   /** Regions chosen in the open command. */
   highlight?: number[] | null;
+  /** Its lines are seen through the part, as areas are picked through it. */
+  through?: boolean;
   /** Marked, because they leave an outline open. */
   looseEnds?: Vec2[];
 }
@@ -80,6 +82,7 @@ const optionsFor = (id: string, sketch: BuiltSketch, needed: boolean): SketchDra
   hideCons: skViewOn('cons', id),
   hideProj: skViewOn('proj', id),
   highlight: A.cmd?.profileSketch === id ? A.cmd.values.profiles : null,
+  through: A.cmd?.profileSketch === id && A.cmd.activeField?.filter === 'profiles',
   looseEnds: endsMarked.has(id) || asksForAreas(id) ? looseEndsOf(id) : [],
 });
 

@@ -1,7 +1,7 @@
 // The box beside the active handle, in which its value is read and typed.
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
-import { add, scale } from '../../base/vec';
+import { add, scale, type Vec2 } from '../../base/vec';
 import { dialogPanel, renderDialog } from '../commands/dialog/dialog';
 import { fmtVal, problemOf, typeNumber, unitCaption } from '../commands/dialog/numbers';
 import { closeCommand, commitSoon } from '../commands/dialog/open';
@@ -10,6 +10,7 @@ import { handleFoot } from '../display/handles';
 import { markField } from '../../ui/number-field';
 import { pressedAt } from '../pointer/hooks';
 import { A } from '../state';
+import { freePlace } from './free-place';
 import { manips, numberOf } from './shown';
 
 /** From the foot of an arrow to the box beside its head. */
@@ -22,6 +23,9 @@ const active = (cmd: Command) => manips.find(handle => handle.key === cmd.focusK
 
 let shown: { cmd: Command; handle: ManipHandle; text: string; problem?: string } | null = null;
 
+/** How far the box has gone out of the way of what may be picked. */
+let aside: Vec2 = [0, 0];
+
 export function placeBox(): void {
   const box = globalThis.document?.getElementById('manip');
   if (!box) return;
@@ -31,6 +35,7 @@ export function placeBox(): void {
   box.hidden = !handle || depth >= 1;
   if (!handle) {
     shown = null;
+    aside = [0, 0];
     render(nothing, box);
     return;
   }
@@ -41,8 +46,16 @@ export function placeBox(): void {
   const [footX, footY] = A.viewer.toScreen(handleFoot(handle, numberOf(cmd, handle.key)));
   const onArrow = (left > x ? footX - x : x - footX) > HEAD / 2;
   const top = !onArrow ? y - 14 : footY < y ? y + HEAD : y - HEAD - box.offsetHeight;
-  box.style.left = `${Math.round(left - room.left)}px`;
-  box.style.top = `${Math.round(top - room.top)}px`;
+  if (cmd.activeField && !A.dragging && !box.contains(document.activeElement))
+    aside = freePlace(wellAt(box, left, top), room, aside, [[x, y], [footX, footY]]); // biome-ignore format: a call
+  box.style.left = `${Math.round(left + aside[0] - room.left)}px`;
+  box.style.top = `${Math.round(top + aside[1] - room.top)}px`;
+}
+
+/** Where the well would be; the words above it let clicks through. */
+function wellAt(box: HTMLElement, left: number, top: number): DOMRect {
+  const well = box.querySelector<HTMLElement>('.well')!;
+  return new DOMRect(left + well.offsetLeft, top + well.offsetTop, well.offsetWidth, well.offsetHeight);
 }
 
 /** Right of the handle, but left of it where the dialog would lie over the box. */

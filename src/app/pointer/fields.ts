@@ -39,7 +39,7 @@ export function datumOrPart({ x, y, filter, field }: Aim): SelectionItem | null 
   return item?.kind === (filter.axes ? 'edge' : 'point') ? item : null;
 }
 
-function profileAt(x: number, y: number): SelectionItem | null {
+export function profileAt(x: number, y: number): SelectionItem | null {
   const hit = A.sketcher.pickProfile(x, y);
   return hit ? { kind: 'profile', sketch: hit.sk, region: hit.region } : null;
 }

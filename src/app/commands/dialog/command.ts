@@ -35,6 +35,7 @@ export class LiveCommand implements Command {
   asOpened: Command['asOpened'] = {};
   error = '';
   spared: Command['spared'];
+  areasClicked: Command['areasClicked'];
   asks = false;
   _shown?: Values;
   private timer: ReturnType<typeof setTimeout> | null = null;
@@ -107,7 +108,9 @@ export class LiveCommand implements Command {
 
   toggleProfile(region: number): void {
     const picked: number[] = this.values.profiles ?? [];
-    this.values.profiles = picked.includes(region) ? picked.filter(i => i !== region) : [...picked, region];
+    const isOut = picked.includes(region);
+    this.values.profiles = isOut ? picked.filter(i => i !== region) : [...picked, region];
+    this.areasClicked = { left: isOut && !this.areasClicked ? this.values.profiles : undefined };
     renderDialog();
     this.update();
   }

@@ -41,6 +41,15 @@ const breakable = (caption: Caption) =>
 const row = (field: DialogField, cmd: Command, control: unknown) => html`
   <div class="field" data-key=${field.key}><span>${breakable(labelOf(field, cmd))}</span>${control}</div>`;
 
+/** Areas are selected from the start, where a newcomer expects to pick the first. */
+function areasNote({ editId, areasClicked, values: { profiles } }: Command): string {
+  if (areasClicked?.left === profiles)
+    return 'It was selected before: your click took it out. Click it again to select it.';
+  return !editId && !areasClicked && profiles?.length > 1
+    ? 'All areas are selected. Click one to leave it out.'
+    : '';
+}
+
 export const fieldRow: Row = (field, cmd) => ROWS[field.type]?.(field, cmd) ?? nothing;
 
 export const groupHeader: Row = (field, cmd) => html`
@@ -76,7 +85,9 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
         ${count && !field.count ? html`<button class="ibtn" title="Clear" @click=${clear}>${micon('close', 11)}</button>` : nothing}
       </div>`,
     );
-    return others ? html`${picked}<div class="message">${micon('warn', 14)}${spared}</div>` : picked;
+    if (others) return html`${picked}<div class="message">${micon('warn', 14)}${spared}</div>`;
+    const areas = field.filter === 'profiles' && areasNote(cmd);
+    return areas ? html`${picked}<div class="message info">${areas}</div>` : picked;
   },
 
   number(field, cmd) {

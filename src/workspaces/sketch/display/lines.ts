@@ -94,6 +94,17 @@ export function casing(s: Pens, lines: Points[]): LineSegments2 {
   return made;
 }
 
+/** The same lines where a part hides them. They are never picked. */
+export function throughParts(s: Pens, lines: Points[]): LineSegments2 {
+  const material = mat(s, C.done, 1.2);
+  material.depthFunc = AlwaysDepth;
+  material.transparent = true;
+  material.opacity = 0.6;
+  const made = joined(lines, material);
+  made.raycast = () => undefined;
+  return made;
+}
+
 /** Many short polylines of one look as a single object. */
 export const fatLines = (s: Pens, lines: Points[], colour: string, width: number): LineSegments2 =>
   joined(lines, mat(s, colour, width));

@@ -25,7 +25,7 @@ import { planeMatrix } from '../snap/hits';
 import { C, CONFLICT } from '../colours';
 import { dimGeom, dimText } from './dim-geometry';
 import { curveLines } from './curves';
-import { casing, dimSprite, fatLines, joined, mat } from './lines';
+import { casing, dimSprite, fatLines, joined, mat, throughParts } from './lines';
 
 export type Drawn = Pick<SketchFeature, 'id' | 'entities' | 'constraints'>;
 
@@ -61,6 +61,7 @@ export function buildSketchObject(
     const lines = some.flatMap(curveLines);
     if (onBody) group.add(casing(s, lines));
     group.add(joined(lines, look));
+    if (options.through) group.add(throughParts(s, lines));
   }
   tagged(group, { lines: linesOnShow(sketch.id, curves, group.matrix) });
   if (options.looseEnds?.length) group.add(looseMarks(options.looseEnds));
