@@ -87,6 +87,7 @@ const HOLES: [string, string, number[][], string][] = [
   ['a countersunk hole', 'low', [...ring([24, 0, 7.2], 3.8, 8), ...ring([24, 0, 3], 2.2, 8)], '24,0,8 up'],
   ['the upper part of a blind hole', 'low', ring([22, 13, 7.4], 2.4, 8), '22,13,8 up'],
   ['a hole across a round post', 'post', [17.5, 19].flatMap(z => [-8.5, -7].map(y => [60 - Math.sqrt(2.3 ** 2 - (z - 17.7) ** 2), y, z])), '60,0,17.7 front'],
+  ['the slotted end of a pin', 'fork', ring([80, -15, 20], 5.4, 12).filter(([, y]) => Math.abs(y + 15) > 3.4), '80,-15,20 up'],
   ['the side of a pin', 'pin', ring([80, 15, 19], 2.9, 8), '80,15,22 up'],
 ]; // biome-ignore format: a table
 
@@ -104,6 +105,7 @@ test.each([
     ...[part('top'), box('b', [36, 26, 6], [-9, 3, 8]), post('b1', 4.4, 9, [-15, 6, 8], 'cut')],
     ...[part('post'), post('c', 9.3, 30, [60, 0, 0]), hole('c1', [60, -9.3, 17.7], 4.6)],
     ...[part('pin'), post('d', 2.9, 22, [80, 15, 0])],
+    ...[part('fork'), post('e', 6, 20, [80, -15, 0]), { ...box('e1', [20, 2.9, 8], [80, -15, 12]), op: 'cut' }],
   ]); // biome-ignore format: a line a part
     await command(id);
     await program.page.waitForSelector(`#dialog [data-key=${key}]`);

@@ -44,7 +44,8 @@ export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | 
   const snap = face && snaps ? snapPoint(face, point, undefined, away) : null;
   // What is joined is joined at its holes, but for a corner that is nearer. Elsewhere the nearest is meant.
   const nearer = seat === 'rims' || snap?.kind === 'corner' ? snap?.d : undefined;
-  const isHole = face && (seat === 'pins' || seat === 'rims') && isByHole(face, point, nearer);
+  const isHole =
+    face && (seat === 'pins' || seat === 'rims') && isByHole(hit.bodyRef.shape, face, point, nearer);
   const isMeant = surface.planar && snap && !snap.smooth && !isHole;
   const middle = face && seat && !isMeant && roundSeat(hit.bodyRef, face, point, seat);
   if (middle) return { kind: 'point', body, ...middle, faceId, snap: 'centre' };

@@ -1,6 +1,19 @@
 // The middle of what is round, for fields that ask where parts are joined: it lies in the air or inside the part,
 // where nobody can click.
-import { add, cross, dot, len, m4Dir, m4Inverse, m4Pt, norm, scale, sub, type Vec3 } from '../../base/vec';
+import {
+  add,
+  cross,
+  dot,
+  len,
+  m4Dir,
+  m4Inverse,
+  m4Pt,
+  near3,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../base/vec';
 import {
   type Arc,
   arcOf,
@@ -53,7 +66,7 @@ export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, on: S
   };
   if (isFlatFace(face) && on === 'holes') return undefined;
   if (isFlatFace(face)) {
-    const rims = rimsOf(face).map(rim => ({ ...rim, up: normalAt(face) }));
+    const rims = rimsOf(face, body.shape).map(rim => ({ ...rim, up: normalAt(face) }));
     // At the round end of a bar with a pin in it, the pin is meant.
     const own =
       on === 'pins' && near(rims.filter(({ sweep, edge }) => sweep > ROUND || !isOutline(face, edge)));
@@ -73,10 +86,13 @@ export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, on: S
   return seatOf(found) ?? onAxis(face, axis, eye);
 }
 
-/** Whether a hole in a flat face is less than so many pixels from a point on it. */
-export function isByHole(face: KernelShape, p: Vec3, pixels = RIM_PIXELS): boolean {
+/** Whether a hole in a flat face, or the rim of a slotted end, is less than so many pixels from a point on it. */
+export function isByHole(whole: KernelShape, face: KernelShape, p: Vec3, pixels = RIM_PIXELS): boolean {
   const reach = pixels * A.viewer.pixelSize();
-  return rimsOf(face).some(rim => beside(rim, p) < reach && !isOutline(face, rim.edge));
+  const isSlotted = ({ sweep }: Arc) => sweep <= HALF_ROUND;
+  return rimsOf(face, whole).some(
+    rim => beside(rim, p) < reach && (isSlotted(rim) || !isOutline(face, rim.edge)),
+  );
 }
 
 const isOutline = (face: KernelShape, edge: KernelShape): boolean =>
@@ -87,11 +103,24 @@ type Rim = Arc & { up: Vec3 };
 
 const seatOf = (rim: Rim | undefined): Seat | undefined => rim && { point: rim.o, normal: rim.up };
 
-const rimsOf = (face: KernelShape): (Arc & { edge: KernelShape })[] =>
+const rimsOf = (face: KernelShape, whole?: KernelShape): (Arc & { edge: KernelShape })[] =>
   edgesOf(face).flatMap(edge => {
     const arc = arcOf(edge);
-    return arc && arc.sweep > HALF_ROUND ? [{ ...arc, edge }] : [];
+    const isRim = arc && (arc.sweep > HALF_ROUND || (whole && isPiece(arc, edge, whole)));
+    return isRim ? [{ ...arc, edge }] : [];
   });
+
+/** A slot across a round end leaves pieces of its rim. */
+const isPiece = (arc: Arc, edge: KernelShape, whole: KernelShape): boolean =>
+  facesByEdge(whole)
+    .get(edge)!
+    .filter(face => !isFlatFace(face) && wallAxis(face))
+    .some(wall => {
+      const pieces = edgesOf(wall)
+        .map(arcOf)
+        .filter(one => one && near3(one.o, arc.o, 1e-3));
+      return pieces.reduce((sum, piece) => sum + piece!.sweep, 0) > HALF_ROUND;
+    });
 
 /** How far a point lies from a round edge. */
 function beside({ o, n, r, sweep, start, end }: Arc, p: Vec3): number {
@@ -114,7 +143,7 @@ function endsOf(shape: KernelShape, wall: KernelShape, axis: RoundAxis): Rim[] {
   const walls = new Set([wall]);
   const ends: Rim[] = [];
   for (const face of walls)
-    for (const { edge, ...rim } of rimsOf(face))
+    for (const { edge, ...rim } of rimsOf(face, shape))
       for (const other of sides.get(edge) ?? []) {
         if (isFlatFace(other)) ends.push({ ...rim, up: normalAt(other) });
         else if (isSameAxis(axis, axisOfFace(other))) walls.add(other);

@@ -18,6 +18,7 @@ function menu(): MenuItem[] {
 export const manifest: Manifest = {
   id: 'drawing',
   switcher: { label: 'DRAWING', name: 'Drawing', icon: 'drawing', order: 100 },
+  asBuilt: true,
   tabs: TABS,
   menu: () => [{ order: 100, item: ['Drawing', menu()] }],
   keys: {
