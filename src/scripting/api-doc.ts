@@ -1,6 +1,6 @@
 // The operations as the assistant is told of them.
 import { SKETCH_METHODS } from './operations/sketch';
-import { pythonSignature } from './python-module';
+import { pythonSignature } from './python/python-module';
 import { OPERATIONS } from './table';
 
 /** Enough for most parts; more would only distract. */

@@ -7,8 +7,8 @@ import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
 import { plain } from './plain';
 import './operations';
-import { readArguments } from './reading';
-import { settle, settleAll } from './signature';
+import { readArguments } from './arguments/reading';
+import { settle, settleAll } from './arguments/signature';
 import { type Given, OPERATIONS, type Operation, touchesFile } from './table';
 
 export interface ScriptApi {

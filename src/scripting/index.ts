@@ -1,4 +1,8 @@
 // Scripts and the automation API.
+//
+// `runner` runs a script, in Python by `python/`; `automation` answers programs outside. Each call of an operation goes
+// through `api`: its arguments are read by their kinds (`arguments/`), then its row of the table does the work
+// (`operations/`), with what all rows share (`kit`).
 import { runSample } from '../app/home/state';
 import { addCommands } from '../app/commands/table';
 import { provide } from '../app/shell/actions';

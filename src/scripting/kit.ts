@@ -6,7 +6,7 @@ import { kernelLost } from '../engine/kernel/occt';
 import type { FeatureRecord } from '../engine/kernel/types';
 import type { ScriptHooks } from './hooks';
 import { jsonText, plain } from './plain';
-import { references } from './references';
+import { references } from './design-names';
 
 export type Kit = ReturnType<typeof makeKit>;
 

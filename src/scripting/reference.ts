@@ -2,10 +2,10 @@
 import { NAMES } from '../engine/fasteners/names';
 import { sizesFor } from '../engine/fasteners/sizes';
 import { PROFILES } from '../engine/weldments';
-import { isOwn, kindOf } from './arguments';
+import { isOwn, kindOf } from './arguments/arguments';
 import { SKETCH_METHODS } from './operations/sketch';
-import { pythonParameter } from './python-module';
-import { camelCase } from './signature';
+import { pythonParameter } from './python/python-module';
+import { camelCase } from './arguments/signature';
 import { OPERATIONS, type Operation } from './table';
 
 type Described = Pick<Operation, 'signature' | 'doc' | 'js' | 'waits' | 'jsOnly' | 'python'>;

@@ -12,7 +12,7 @@ import { A } from '../app/state';
 import { loadKernel } from '../engine/kernel/occt/node';
 import { notes } from '../ui/messages';
 import { apiHooks } from './hooks';
-import { startInterpreter } from './interpreter';
+import { startInterpreter } from './python/interpreter';
 import { runScript } from './runner';
 import { SAMPLES } from './samples';
 

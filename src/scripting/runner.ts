@@ -7,11 +7,11 @@ import type { BodyInfo } from '../engine/kernel/types';
 import { hearFailures } from '../ui/errlog';
 import { type During, makeApi, type ScriptApi } from './api';
 import type { ScriptHooks } from './hooks';
-import { dropInterpreter, type Interpreter, loadPy } from './interpreter';
+import { dropInterpreter, type Interpreter, loadPy } from './python/interpreter';
 import { SKETCH_METHODS } from './operations/sketch';
-import { refuseRealPaths } from './python-files';
-import { PY_WRAPPER } from './python-module';
-import { explainName } from './signature';
+import { refuseRealPaths } from './python/python-files';
+import { PY_WRAPPER } from './python/python-module';
+import { explainName } from './arguments/signature';
 import { OPERATIONS } from './table';
 import { mayAsk, Stopped, takeTurn } from './turns';
 

@@ -2,7 +2,7 @@
 // the summary for the assistant are all made from its rows.
 import type { FieldsOf } from '../engine/kernel/types';
 import type { Kit } from './kit';
-import { camelCase, readSignature, type Signature } from './signature';
+import { camelCase, readSignature, type Signature } from './arguments/signature';
 
 /** The settled arguments and options by their JavaScript names, with any others that were given. */
 export type Given = Record<string, any>;

@@ -4,7 +4,7 @@ import { undoTimeline } from '../../app/document/undo';
 import { provided } from '../../app/shell/actions';
 import { A } from '../../app/state';
 import { apiHooks } from '../hooks';
-import { loadPy } from '../interpreter';
+import { loadPy } from '../python/interpreter';
 import { runScript } from '../runner';
 import type { Run } from './conversation';
 

@@ -1,6 +1,6 @@
 // Changes to edges and faces.
 import type { Kit } from '../kit';
-import { pickArg, pointList } from '../references';
+import { pickArg, pointList } from '../design-names';
 import { operations } from '../table';
 
 /** Faces as records store them: a point on each. */

@@ -1,7 +1,7 @@
 // Frames of standard bars, routed wires and pipes, circuit boards.
 import { freeBoardName } from '../../app/document/names';
 import { BOARD_LOOK } from '../../app/looks/board';
-import { profArg } from '../references';
+import { profArg } from '../design-names';
 import { idOf } from '../plain';
 import { type Given, operations } from '../table';
 

@@ -1,7 +1,7 @@
 // Sheet metal: flanges, bends and the flat pattern.
 import { DEFAULT_RULE, ruleTable } from '../../engine/sheetmetal/rules';
 import type { Kit } from '../kit';
-import { pointList, profArg } from '../references';
+import { pointList, profArg } from '../design-names';
 import { type Given, operations, type Row } from '../table';
 import { insteadOf } from '../wording';
 

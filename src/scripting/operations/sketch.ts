@@ -8,8 +8,8 @@ import { arc3 } from '../../engine/sketchcore';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import type { Kit } from '../kit';
 import { plain } from '../plain';
-import { readArguments } from '../reading';
-import { camelCase, readSignature, settleAll } from '../signature';
+import { readArguments } from '../arguments/reading';
+import { camelCase, readSignature, settleAll } from '../arguments/signature';
 import { type Given, operations } from '../table';
 
 /** What a script draws with; usable wherever a sketch is expected. */

@@ -1,7 +1,7 @@
 // Solids and surfaces that grow out of sketches.
 import { traitsOf } from '../../engine/kernel/features/registry';
 import type { Kit } from '../kit';
-import { profArg } from '../references';
+import { profArg } from '../design-names';
 import { type Given, operations } from '../table';
 
 /** The first solid stands alone; a record counts before it has been rebuilt. */

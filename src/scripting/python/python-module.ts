@@ -1,9 +1,9 @@
 // The text of the Python module `kelderon`, written from the table of operations.
-import './operations';
-import { kindOf } from './arguments';
-import { SKETCH_METHODS } from './operations/sketch';
-import type { Parameter } from './signature';
-import { OPERATIONS, type Operation } from './table';
+import '../operations';
+import { kindOf } from '../arguments/arguments';
+import { SKETCH_METHODS } from '../operations/sketch';
+import type { Parameter } from '../arguments/signature';
+import { OPERATIONS, type Operation } from '../table';
 
 const HEAD = `"""Builds and questions the open Kelderon design.
 

@@ -1,6 +1,6 @@
 // The Python interpreter inside the page. It is loaded by the first Python script and then stays.
 import type { PyodideInterface } from 'pyodide';
-import { hook } from '../base/hook';
+import { hook } from '../../base/hook';
 
 export type Interpreter = PyodideInterface;
 

@@ -1,11 +1,11 @@
 // Kinds whose values name something that the design holds: it has to be there.
-import type { Vec2, Vec3 } from '../base/vec';
-import { arrange, profileRegions } from '../engine/arrange';
-import { canMake, findFaceAt } from '../engine/kernel';
-import type { BuiltSketch, FeatureRecord, SketchFeature } from '../engine/kernel/types';
+import type { Vec2, Vec3 } from '../../base/vec';
+import { arrange, profileRegions } from '../../engine/arrange';
+import { canMake, findFaceAt } from '../../engine/kernel';
+import type { BuiltSketch, FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 import { count, direction, type Kind, listOf, type Place, refusal, several, textOr, xy, xyz } from './kinds';
-import { idOf } from './plain';
-import { insteadOf, shown } from './wording';
+import { idOf } from '../plain';
+import { insteadOf, shown } from '../wording';
 
 const nameOf = (f: FeatureRecord) => f.name ?? f.id;
 

@@ -6,7 +6,7 @@
 // missing. A default also stands in for 0 and for empty text; one written `name:=5` for a missing
 // value alone, as the defaults of arguments always do. `package>fp` is called `package` in Python and
 // `fp` in the record; `**` takes any further entries.
-import { nearest } from '../base/nearest';
+import { nearest } from '../../base/nearest';
 
 export interface Parameter {
   /** In Python. */

@@ -1,9 +1,9 @@
 // Reads the arguments of a call: each by its kind. What does not fit is refused before anything changes.
 import { kindOf, moreOptions } from './arguments';
-import type { Kit } from './kit';
+import type { Kit } from '../kit';
 import { type Parameter, type Signature, settle } from './signature';
-import type { Given } from './table';
-import { shown } from './wording';
+import type { Given } from '../table';
+import { shown } from '../wording';
 
 const listed = (parameters: Parameter[]) => parameters.map(({ key }) => key).join(', ') || 'nothing';
 

@@ -1,9 +1,9 @@
 // The module `kelderon` in a real interpreter, over operations that only write down what arrives.
 import { loadPyodide, type PyodideInterface } from 'pyodide';
 import { beforeAll, expect, test } from 'vitest';
-import { API_DOC } from './api-doc';
+import { API_DOC } from '../api-doc';
 import { PY_WRAPPER } from './python-module';
-import { OPERATIONS } from './table';
+import { OPERATIONS } from '../table';
 
 let python: PyodideInterface;
 let calls: [string, unknown[]][] = [];

@@ -1,5 +1,5 @@
 // Kinds that only one or two operations have.
-import { unitNamed } from '../base/quantities';
+import { unitNamed } from '../../base/quantities';
 import { any, flag, type Kind, notZero, record, refusal, size, upFrom0, xyz, direction } from './kinds';
 
 export const scale = (says: string): Kind => ({

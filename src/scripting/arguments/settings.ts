@@ -1,9 +1,9 @@
 // Settings that scripts hand over as records: the scene of rendered pictures, and the options of a study.
-import { SURFACES } from '../engine/fem/fatigue';
-import { PLASTICS } from '../engine/fem/moulding/plastics';
-import { DEFAULT_OPTIONS, DIRECTIONS } from '../engine/fem/study/types';
-import { METHODS, OBJECTIVES } from '../engine/generative/settings';
-import { ENVIRONMENTS, sceneDefaults } from '../workspaces/render/state';
+import { SURFACES } from '../../engine/fem/fatigue';
+import { PLASTICS } from '../../engine/fem/moulding/plastics';
+import { DEFAULT_OPTIONS, DIRECTIONS } from '../../engine/fem/study/types';
+import { METHODS, OBJECTIVES } from '../../engine/generative/settings';
+import { ENVIRONMENTS, sceneDefaults } from '../../workspaces/render/state';
 import { any, choice, count, flag, type Kind, number, record, several, size, text, upFrom0 } from './kinds';
 import { bodies } from './things';
 

@@ -1,6 +1,6 @@
 // For tests: solids as functions of a point, below 0 inside, that never fall or rise faster than the distance.
-import { dice } from '../base/dice.test-kit';
-import { add, dot, norm, scale, sub, type Vec2, type Vec3 } from '../base/vec';
+import { dice } from '../../base/dice.test-kit';
+import { add, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 
 export type Field = (p: Vec3) => number;
 

@@ -1,5 +1,5 @@
 // For tests: whether triangles close around a point, by rays of its own.
-import type { Vec3 } from '../base/vec';
+import type { Vec3 } from '../../base/vec';
 
 export interface Triangles {
   pos: ArrayLike<number>;

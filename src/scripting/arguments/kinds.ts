@@ -1,9 +1,9 @@
 // The kinds of values that parameters take. Each says itself in the help, and reads what a script hands over:
 // it answers the value to work with, or throws a sentence.
-import { evaluate } from '../base/expr';
-import type { Kit } from './kit';
-import type { Given } from './table';
-import { choicesFor, orList, shown } from './wording';
+import { evaluate } from '../../base/expr';
+import type { Kit } from '../kit';
+import type { Given } from '../table';
+import { choicesFor, orList, shown } from '../wording';
 
 export interface Place {
   operation: string;

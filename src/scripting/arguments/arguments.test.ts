@@ -1,14 +1,14 @@
 // Every operation with a wrong value for each of its arguments: refused in words, before anything begins.
 import { beforeAll, expect, test } from 'vitest';
-import { newDoc } from '../app/document/file';
-import { A } from '../app/state';
-import { loadKernel } from '../engine/kernel/occt/node';
-import { makeApi, type ScriptApi } from './api';
+import { newDoc } from '../../app/document/file';
+import { A } from '../../app/state';
+import { loadKernel } from '../../engine/kernel/occt/node';
+import { makeApi, type ScriptApi } from '../api';
 import { kindOf } from './arguments';
-import { apiHooks } from './hooks';
-import { makeKit } from './kit';
-import { SKETCH_METHODS } from './operations/sketch';
-import { OPERATIONS } from './table';
+import { apiHooks } from '../hooks';
+import { makeKit } from '../kit';
+import { SKETCH_METHODS } from '../operations/sketch';
+import { OPERATIONS } from '../table';
 
 beforeAll(loadKernel);
 

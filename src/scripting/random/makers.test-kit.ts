@@ -1,7 +1,7 @@
 // For tests: parts as people make them with scripts, and the same parts worked out by arithmetic.
-import type { Dice } from '../base/dice.test-kit';
-import type { Vec2, Vec3 } from '../base/vec';
-import type { ScriptApi } from './api';
+import type { Dice } from '../../base/dice.test-kit';
+import type { Vec2, Vec3 } from '../../base/vec';
+import type { ScriptApi } from '../api';
 import { and, around, ball, behind, block, type Field, grown, hose, less, or, polygon, prism, ring, rod, turnedSolid } from './fields.test-kit'; // biome-ignore format: a list
 
 /** One field for each body. `kind` draws what the part is, `size` only its numbers. */
