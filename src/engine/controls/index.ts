@@ -20,7 +20,7 @@ export * from './ladder/execute';
 export * from './ladder/instructions';
 export * from './ladder/operands';
 export * from './ladder/wiring';
-export { addressIssues } from './lists/address-check';
+export { addressIssues, withoutInput, withoutInputText } from './lists/address-check';
 export * from './lists/addresses';
 export * from './lists/devices';
 export { deviceProblem } from './lists/name-check';

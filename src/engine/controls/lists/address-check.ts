@@ -1,9 +1,17 @@
 // Addresses that do not tell one thing from another: two parts on one point, or one part on two.
 import { groupBy } from '../../../base/maps';
+import { someInWords } from '../../../base/words';
 import { isBox, isContact, isOutput } from '../ladder/instructions';
 import { wiringOf } from '../ladder/wiring';
-import { isOfOtherKind, type Part } from './points';
+import { devicesOf, sheetsOf } from '../project';
+import type { ControlProject, ControlSheet } from '../types';
+import { namesOf } from './names';
+import { isOfOtherKind, type Part, type Parts } from './points';
 import type { Program } from './program';
+import { machineTags } from './screens';
+import { writtenElsewhere } from './written';
+
+const isNoMachine = ({ kind }: ControlSheet) => kind !== 'machine';
 
 /** The net that feeds an output; and where contacts in a row lead there, those. */
 function feedOf({ cells: [{ sheet, r, c }] }: Part): { net: string; contacts?: string } {
@@ -28,6 +36,26 @@ function areOne(parts: Part[]): boolean {
     return feeds.every(isAlike);
   });
 }
+
+/**
+ * What the sensors and buttons of a machine bring to plain contacts. On the machine's page that is enough; in a panel
+ * something must stand for them.
+ */
+export function withoutInput(project: ControlProject, { of, points }: Parts): string[] {
+  const names = namesOf(project);
+  const [machines, others] = [sheetsOf(project, 'machine'), project.sheets.filter(isNoMachine)];
+  const brought = new Set(
+    machines.flatMap(machineTags).flatMap(({ dir, name }) => (dir === 'out' ? [] : names.baseOf(name))),
+  );
+  const made = new Set(writtenElsewhere({ ...project, sheets: others }).map(name => names.baseOf(name)));
+  const devices = devicesOf(project).map(({ e }) => e);
+  for (const e of devices) if (!isContact(e)) made.add(names.baseOf(e.tag));
+  const open = devices.filter(e => isContact(e) && !of(e)?.addr).map(e => names.baseOf(e.tag));
+  return points.length ? [...new Set(open)].filter(name => brought.has(name) && !made.has(name)) : [];
+}
+
+export const withoutInputText = (names: string[]): string =>
+  `${someInWords(names)} ${names.length > 1 ? 'are plain contacts and have' : 'is a plain contact and has'} no input: the wire list leaves ${names.length > 1 ? 'them' : 'it'} out. Choose a button or switch as Instruction in their properties, then Auto-assign`;
 
 /** I01 is I1 to a controller, and X000 is X0. */
 const pointOf = ({ addr }: Part) => addr.replace(/(?<!\d)0+(?=\d)/g, '');

@@ -298,6 +298,24 @@ test('whoever practises on a machine hears of its wiring only with the wire list
   expect(drawn()).toEqual(said(project));
 });
 
+test('buttons and sensors of a machine that the ladder has as plain contacts are missed in the wire list', () => {
+  const project = design({
+    '0:0': 'no START',
+    '0:1': 'nc PE1',
+    '0:2': 'no CR1',
+    '0:7': 'mcoil CONV',
+    '1:7': 'coil CR1',
+  });
+  project.sheets.push(newMachine(1, 'conveyor'));
+  const missed = () => said(project).filter(msg => msg.includes('the wire list leaves'));
+  expect(missed()).toEqual([]);
+  autoAssignIO(project);
+  expect(missed()).toEqual([expect.stringMatching(/^START and PE1 are plain contacts/)]);
+  ladders(project)[0].cells['0:0'].type = 'pbno';
+  autoAssignIO(project);
+  expect(missed()).toEqual([expect.stringMatching(/^PE1 is a plain contact/)]);
+});
+
 test('one part has one address, wherever it is typed, and keeps it through the tag list', () => {
   const project = design({
     ...{

@@ -16,6 +16,8 @@ import {
   typeOf,
   unreached,
   wiringOf,
+  withoutInput,
+  withoutInputText,
 } from '../../controls';
 
 export interface WiringIssue {
@@ -97,9 +99,15 @@ function lineIssues(
   return [...dead, { ...onLine(sheet, open, words), unfinished: true }];
 }
 
+function inputIssues(project: ControlProject, { parts }: Program): WiringIssue[] {
+  const names = withoutInput(project, parts);
+  return names.length ? [{ msg: withoutInputText(names) }] : [];
+}
+
 /** What the drawing of a panel cannot show, because the panel would be another one. */
 export const programIssues = (project: ControlProject, program: Program): WiringIssue[] => [
   ...addressIssues(program).map(msg => ({ msg })),
+  ...inputIssues(project, program),
   ...program.blind,
   ...workedTwice(project, program),
   ...contactIssues(project, program),

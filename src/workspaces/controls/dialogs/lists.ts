@@ -8,6 +8,9 @@ import {
   IO_SCHEMES,
   ioList,
   ioSchemeOf,
+  partsOf,
+  withoutInput,
+  withoutInputText,
 } from '../../../engine/controls';
 import { choice, typed } from '../../../ui/form';
 import { modal, toast } from '../../../ui/messages';
@@ -28,6 +31,7 @@ function autoAssign(): void {
 export function ctIO(moved: IoAssignment['moved'] = []): void {
   const changes = moved.map(({ tag, from, to }) => `${tag}: ${from} → ${to || 'none'}`);
   const schemes = Object.entries(IO_SCHEMES).map(([key, { name }]): [string, string] => [key, name]);
+  const open = withoutInput(ui.proj, partsOf(ui.proj));
   const points = ioList(ui.proj).map(({ addr, name, desc, line }) =>
     row([html`<b>${addr}</b>`, name, desc, line]),
   );
@@ -41,6 +45,7 @@ export function ctIO(moved: IoAssignment['moved'] = []): void {
         </div>
         <p class="dim">Auto-assign gives every field input (pushbuttons, switches, overloads) an input point and every real output (starters, lights, solenoids, horns) an output point, in the order they appear. Relay coils (CR) stay internal. You can type any address in an instruction's properties.</p>
         ${moved.length ? html`<p class="caution" role="status">These devices have another address now. Change the panel and the controller's program with them: <b>${changes.join(', ')}</b></p>` : nothing}
+        ${open.length ? html`<p class="caution" role="status">${withoutInputText(open)}.</p>` : nothing}
         <div class="scroll" style="max-height: 46vh">
           ${table(['Address', 'Tag', 'Description', 'Line'], points, 'No addresses yet. Pick a controller and press Auto-assign.')}
         </div>
