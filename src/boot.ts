@@ -10,7 +10,7 @@ import { loadDoc } from './app/document/file';
 import './app/document/file-menu';
 import { stopped } from './app/document/fresh-kernel';
 import { guardWindow } from './app/document/leave';
-import { tellOfCrash } from './app/document/recovery';
+import { tellOfCrash } from './app/document/design-file/recovery';
 import { orSay } from './app/document/say';
 import { rebuild } from './app/document/rebuild';
 import { loadCustomMats } from './app/looks/custom-materials';

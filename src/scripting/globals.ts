@@ -5,7 +5,7 @@ import { CMDS, hasCommand } from '../app/commands/table';
 import { addDiagnostics, diagnostics } from '../app/diagnostics';
 import { docJSON, loadDoc, withoutThumb } from '../app/document/file';
 import { rebuild } from '../app/document/rebuild';
-import { saveDoc } from '../app/document/save';
+import { saveDoc } from '../app/document/design-file/save';
 import { insertMeshData } from '../app/insert/models';
 import * as filaments from '../app/looks/filaments';
 import { shareHelp } from '../app/project/share-help';

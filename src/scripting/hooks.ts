@@ -6,7 +6,7 @@ import { exportAs, screenshotPNG } from '../app/exporters/export-as';
 import { newDoc } from '../app/document/file';
 import { drawBrowser, drawTimeline } from '../app/document/hooks';
 import { rebuild } from '../app/document/rebuild';
-import { saveDoc } from '../app/document/save';
+import { saveDoc } from '../app/document/design-file/save';
 import { insertFeature } from '../app/document/timeline';
 import { snapshot, tentativeStep } from '../app/document/undo';
 import { toast } from '../ui/messages';

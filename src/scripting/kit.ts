@@ -1,5 +1,5 @@
 // What the operations of one script share: how a record enters the design, and when the design is rebuilt.
-import { withoutSeams } from '../app/document/areas';
+import { withoutSeams } from '../app/document/with-the-model/areas';
 import { freeFeatureName } from '../app/document/names';
 import type { AppState } from '../app/state';
 import { kernelLost } from '../engine/kernel/occt';

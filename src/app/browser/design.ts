@@ -1,6 +1,6 @@
 // The tree of the design: each kind of row is one record, made from the state whenever it is drawn.
 import { drawBrowser } from '../document/hooks';
-import { massFor } from '../document/parts';
+import { massFor } from '../document/design-file/parts';
 import { changeUnits } from '../document/units';
 import { canvasMenu } from '../insert/canvas-menu';
 import { displayCanvases } from '../display/canvases';

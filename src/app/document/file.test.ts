@@ -5,7 +5,7 @@ import { DENSITIES } from '../looks/materials';
 import { A } from '../state';
 import { docJSON, loadDoc, newDoc } from './file';
 import { openSketch } from './hooks';
-import { documentParts } from './parts';
+import { documentParts } from './design-file/parts';
 import { undo } from './undo';
 
 const KEYS =

@@ -9,17 +9,17 @@ import { readOldTexts } from '../params/old-texts';
 import { provided } from '../shell/actions';
 import { user } from '../shell/user';
 import { A } from '../state';
-import { isReplaced, partName, readText, siftDesign } from './damage';
+import { isReplaced, partName, readText, siftDesign } from './design-file/damage';
 import { designChanged, dropCommand, dropSketch, noteRecent, shareAttach, workElsewhere } from './hooks';
 import { reserveIds } from './ids';
-import { collectLosses, DamagedFile, showLosses } from './losses';
-import { documentParts, FILE_VERSION } from './parts';
+import { collectLosses, DamagedFile, showLosses } from './design-file/losses';
+import { documentParts, FILE_VERSION } from './design-file/parts';
 import { rebuild, withoutRebuild } from './rebuild';
 import { timelineToSave } from './timeline';
 import { updateTitle } from './title';
 import type { RevisionStamp } from './types';
 import { snapshot, usedSketches } from './undo';
-import { designUnsaved, noteSavedSketch } from './unsaved';
+import { designUnsaved, noteSavedSketch } from './design-file/unsaved';
 
 /** Changes with every design that comes into this window. */
 export let designSession = newSession();

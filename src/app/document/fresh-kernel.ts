@@ -7,7 +7,7 @@ import { report } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { isRebuilding, rebuild, resetRebuild } from './rebuild';
-import { autosaveTick } from './recovery';
+import { autosaveTick } from './design-file/recovery';
 import { noResult } from './state';
 
 /** A feature that has had less time than this is one of many, and not what hangs. */

@@ -1,8 +1,8 @@
 // Nothing that was made goes without a question. Scripts and the automation API are not asked.
 import { choose } from '../../ui/messages';
-import { saveDoc, savesDone } from './save';
+import { saveDoc, savesDone } from './design-file/save';
 import { orSay } from './say';
-import { designUnsaved } from './unsaved';
+import { designUnsaved } from './design-file/unsaved';
 
 /** Workspaces that keep changes outside the design add a question here. */
 export const unsavedWork: (() => boolean)[] = [];

@@ -4,7 +4,7 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import { list } from '../../ui/errlog';
 import { notes } from '../../ui/messages';
 import { A } from '../state';
-import { hollowIsMeant } from './closed-in';
+import { hollowIsMeant } from './with-the-model/closed-in';
 import { drawTimeline } from './hooks';
 import { rebuild } from './rebuild';
 

@@ -12,11 +12,11 @@ import { displaySketches } from '../display/sketches';
 import { dressCopies } from '../looks/inherited';
 import { paramWarning } from '../params/warnings';
 import { A } from '../state';
-import { lostAreas } from './areas';
-import { closedIn } from './closed-in';
+import { lostAreas } from './with-the-model/areas';
+import { closedIn } from './with-the-model/closed-in';
 import { followMeshWork, loadImports } from './background';
-import { followModel } from './followers';
-import { healPicks } from './heal';
+import { followModel } from './with-the-model/followers';
+import { healPicks } from './with-the-model/heal';
 import {
   applyConfiguration,
   designChanged,

@@ -1,5 +1,5 @@
 import { notes, toast } from '../../ui/messages';
-import { DamagedFile, showDamage } from './losses';
+import { DamagedFile, showDamage } from './design-file/losses';
 
 /** For what the user started: shows why it failed. Undefined after a failure. */
 export async function orSay<T>(work: Promise<T>, before = ''): Promise<T | undefined> {

@@ -1,6 +1,6 @@
 import { A } from '../state';
 import { drawBrowser, showUndoSteps } from './hooks';
-import { designUnsaved } from './unsaved';
+import { designUnsaved } from './design-file/unsaved';
 
 /** Shows the design's name, with a dot while it has changes that are not saved, and whether they can be undone. */
 export function updateTitle(): void {

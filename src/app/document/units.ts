@@ -6,7 +6,7 @@ import { renderDialog } from '../commands/dialog/dialog';
 import { displaySketches } from '../display/sketches';
 import { A } from '../state';
 import { drawBrowser } from './hooks';
-import { massFor } from './parts';
+import { massFor } from './design-file/parts';
 import { markChanged } from './title';
 import type { LengthUnit } from './types';
 

@@ -1,5 +1,5 @@
 // SVG, DXF and DWG files as a new sketch, or in the open one.
-import { DamagedFile } from '../document/losses';
+import { DamagedFile } from '../document/design-file/losses';
 import { freeFeatureName } from '../document/names';
 import { html, nothing } from 'lit-html';
 import { extensionOf, fileName } from '../../base/file-names';

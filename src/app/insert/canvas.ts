@@ -4,7 +4,7 @@ import { extensionOf, fileName } from '../../base/file-names';
 import { field, form, tick, ticked } from '../../ui/form';
 import { numberField, numberIn } from '../../ui/number-field';
 import { displayCanvases } from '../display/canvases';
-import { DamagedFile } from '../document/losses';
+import { DamagedFile } from '../document/design-file/losses';
 import { changeTree } from '../document/title';
 import { A } from '../state';
 import { pickBinary, stemOf } from './pick';

@@ -4,7 +4,7 @@ import { displayedBody } from '../display/displayed-body';
 import { isOriginPlane, resolvePlane, seatSince } from '../../engine/kernel';
 import { toast } from '../../ui/messages';
 import { planeRefOf } from '../commands/kit/picks';
-import { followers } from '../document/followers';
+import { followers } from '../document/with-the-model/followers';
 import { designChanged } from '../document/hooks';
 import { isRolledBack } from '../selection/kept';
 import type { SelectionItem } from '../selection/types';

@@ -1,6 +1,6 @@
 // The user's own materials: a library on this computer, and those that travel in the open design.
 import { isKey, isRecord } from '../../base/checks';
-import type { DocumentPart } from '../document/part';
+import type { DocumentPart } from '../document/design-file/part';
 import { readJson, writeStore } from '../shell/store';
 import { A, addState } from '../state';
 import { BUILTIN_MATS, listedDensity, DENSITIES } from './materials';

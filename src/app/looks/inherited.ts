@@ -1,6 +1,6 @@
 // Material and look go along with a part: to its copies and pieces, and out of the design that it is inserted from.
 import { nameOrNext } from '../../base/names';
-import { siftDesign } from '../document/damage';
+import { siftDesign } from '../document/design-file/damage';
 import { designChanged } from '../document/hooks';
 import { A } from '../state';
 import { BUILTIN_MATS, densityOf, DENSITIES } from './materials';

@@ -2,7 +2,7 @@
 import { newDoc } from '../document/file';
 import { drawBrowser } from '../document/hooks';
 import { mayLeave } from '../document/leave';
-import { massFor } from '../document/parts';
+import { massFor } from '../document/design-file/parts';
 import { updateTitle } from '../document/title';
 import { closeHome } from '../home/state';
 import { runCommand } from '../shell/run';

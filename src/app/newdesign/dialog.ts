@@ -4,7 +4,7 @@ import { choice, field } from '../../ui/form';
 import { art, badge, icon, micon } from '../../ui/icon';
 import '../../ui/look/windows.css';
 import { closeModal, showBox } from '../../ui/messages';
-import { massFor } from '../document/parts';
+import { massFor } from '../document/design-file/parts';
 import type { LengthUnit, MassUnit } from '../document/types';
 import { LENGTH_UNITS } from '../document/units';
 import { provided } from '../shell/actions';

@@ -2,7 +2,7 @@
 import { tipsOn } from '../../ui/tooltip';
 import { taperShown } from '../commands/hooks';
 import { drawBrowser } from '../document/hooks';
-import { startAutosave } from '../document/recovery';
+import { startAutosave } from '../document/design-file/recovery';
 import type { LengthUnit } from '../document/types';
 import { setGraphics, showGrid } from '../shell/bars/view-settings';
 import { setTheme, theme } from '../shell/theme';

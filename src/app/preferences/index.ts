@@ -1,5 +1,5 @@
 // Preferences at the start of a window, and the ways to change them. Their window loads on first use.
-import { massFor } from '../document/parts';
+import { massFor } from '../document/design-file/parts';
 import { setDefaultUnit } from '../document/units';
 import { provide } from '../shell/actions';
 import { A } from '../state';

@@ -9,7 +9,7 @@ import type { KernelShape } from '../../engine/kernel/types';
 import type { MenuItem } from '../../ui/menu';
 import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
-import { cutOff } from '../document/followers';
+import { cutOff } from '../document/with-the-model/followers';
 import { changeTree } from '../document/title';
 import type { KeptItem, SelectionSet } from '../document/types';
 import { select } from './select';

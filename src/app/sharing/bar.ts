@@ -2,7 +2,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { confirmWindow } from '../../ui/messages';
 import { saveDesign } from '../document/commands';
-import { savesDone } from '../document/save';
+import { savesDone } from '../document/design-file/save';
 import type { ShareSession } from '../document/types';
 import { A } from '../state';
 import { attach, drawBar, shareReload, workInHand } from './session';

@@ -6,7 +6,7 @@ import { closeModal, confirmWindow, modal, toast } from '../../ui/messages';
 import { designSession, loadDoc } from '../document/file';
 import { drawBrowser } from '../document/hooks';
 import { hasUnsavedWork } from '../document/leave';
-import { savesDone } from '../document/save';
+import { savesDone } from '../document/design-file/save';
 import { orSay } from '../document/say';
 import { markChanged } from '../document/title';
 import { initials } from '../shell/user';

@@ -6,7 +6,7 @@ import { designName, fileName, isDesignFile } from '../../base/file-names';
 import { choose, toast } from '../../ui/messages';
 import { saveDesign } from '../document/commands';
 import { designSession } from '../document/file';
-import { proposedFile, writeDesign } from '../document/save';
+import { proposedFile, writeDesign } from '../document/design-file/save';
 import { orSay } from '../document/say';
 import { DESIGN_FILES } from '../document/write';
 import { user } from '../shell/user';

@@ -41,7 +41,7 @@ async function makeWindow(name: string) {
     ...(await import('../state')),
     ...(await import('../document/file')),
     ...(await import('../document/hooks')),
-    ...(await import('../document/save')),
+    ...(await import('../document/design-file/save')),
     ...(await import('./save')),
     ...(await import('./session')),
   };

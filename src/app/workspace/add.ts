@@ -1,5 +1,5 @@
 import { declareCommand } from '../commands/table';
-import { addDocumentParts } from '../document/parts';
+import { addDocumentParts } from '../document/design-file/parts';
 import { MANIFESTS } from './table';
 import type { Manifest } from './types';
 

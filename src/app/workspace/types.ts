@@ -4,7 +4,7 @@ import type { TemplateResult } from 'lit-html';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { MenuItem } from '../../ui/menu';
 import type { Row } from '../browser/row';
-import type { DocumentPart } from '../document/part';
+import type { DocumentPart } from '../document/design-file/part';
 import type { UndoEditor } from '../document/undo';
 import type { ScriptServices } from '../script-services';
 import type { Panel } from '../shell/toolbar/panels';

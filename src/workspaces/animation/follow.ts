@@ -1,5 +1,5 @@
 // Storyboards go with the model: labels with their places, turns with their bodies, and cut-off pieces along.
-import { followers, cutOff } from '../../app/document/followers';
+import { followers, cutOff } from '../../app/document/with-the-model/followers';
 import { placeSince } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { add, mid, sub, type Vec3 } from '../../base/vec';

@@ -1,6 +1,6 @@
 // The storyboards of the design, and where the playhead stands.
-import { tellLoss } from '../../app/document/losses';
-import type { DocumentPart } from '../../app/document/part';
+import { tellLoss } from '../../app/document/design-file/losses';
+import type { DocumentPart } from '../../app/document/design-file/part';
 import { A, addState } from '../../app/state';
 import { lostWords } from '../../base/sieve';
 import { readStoryboards } from '../../engine/storyboard/read';

@@ -1,5 +1,5 @@
 // Assemblies are built and moved in the design workspace; this folder brings their commands.
-import { held } from '../../app/document/part';
+import { held } from '../../app/document/design-file/part';
 import type { Manifest } from '../../app/workspace/types';
 import { readLinks, readStudy } from '../../engine/motion/read';
 import './state';

@@ -2,7 +2,7 @@
 import { freeFeatureName } from '../../app/document/names';
 import { html, nothing } from 'lit-html';
 import { orSay } from '../../app/document/say';
-import { DamagedFile } from '../../app/document/losses';
+import { DamagedFile } from '../../app/document/design-file/losses';
 import { markChanged } from '../../app/document/title';
 import { exportFile } from '../../app/document/write';
 import { savedWords } from '../../app/exporters/dwg';

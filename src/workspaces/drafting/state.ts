@@ -1,6 +1,6 @@
 // The drafting document of the design, and its keys in the design file.
-import { tellLoss } from '../../app/document/losses';
-import type { DocumentPart } from '../../app/document/part';
+import { tellLoss } from '../../app/document/design-file/losses';
+import type { DocumentPart } from '../../app/document/design-file/part';
 import { A, addState } from '../../app/state';
 import { lostWords } from '../../base/sieve';
 import { readDraft } from '../../engine/draft/check';

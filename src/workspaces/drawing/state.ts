@@ -1,6 +1,6 @@
 // The drawings of the design, and their key in the design file.
-import { tellLoss } from '../../app/document/losses';
-import { held } from '../../app/document/part';
+import { tellLoss } from '../../app/document/design-file/losses';
+import { held } from '../../app/document/design-file/part';
 import { addState } from '../../app/state';
 import { hook } from '../../base/hook';
 import { lostWords } from '../../base/sieve';

@@ -1,5 +1,5 @@
 // The design's circuit, and its way into and out of the design file.
-import { tellLoss } from '../../app/document/losses';
+import { tellLoss } from '../../app/document/design-file/losses';
 import { A } from '../../app/state';
 import { lostWords } from '../../base/sieve';
 import { newDocument } from '../../engine/elec/document';

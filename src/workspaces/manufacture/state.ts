@@ -1,7 +1,7 @@
 // The setups of the design, and what is selected among them.
 import { freeName } from '../../base/names';
-import { tellLoss } from '../../app/document/losses';
-import type { DocumentPart } from '../../app/document/part';
+import { tellLoss } from '../../app/document/design-file/losses';
+import type { DocumentPart } from '../../app/document/design-file/part';
 import { readJson } from '../../app/shell/store';
 import { A, addState } from '../../app/state';
 import { lostWords } from '../../base/sieve';

@@ -1,6 +1,6 @@
 // The panelboards of the design, and their keys in the design file.
-import { tellLoss } from '../../app/document/losses';
-import { type DocumentPart, held } from '../../app/document/part';
+import { tellLoss } from '../../app/document/design-file/losses';
+import { type DocumentPart, held } from '../../app/document/design-file/part';
 import { addState } from '../../app/state';
 import { lostWords } from '../../base/sieve';
 import type { Panel } from '../../engine/panel/board/model';

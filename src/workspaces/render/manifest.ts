@@ -1,4 +1,4 @@
-import { optional } from '../../app/document/part';
+import { optional } from '../../app/document/design-file/part';
 import type { Manifest } from '../../app/workspace/types';
 import './state';
 import { TABS } from './tabs';

@@ -1,5 +1,5 @@
 // Studies go with the model: injection locations with their spots, and what is left out in all its pieces.
-import { cutOff, followers } from '../../app/document/followers';
+import { cutOff, followers } from '../../app/document/with-the-model/followers';
 import { keptFaces, placeSince } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import type { Probe, StudyConstraint } from '../../engine/fem/study/types';

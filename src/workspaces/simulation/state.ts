@@ -1,6 +1,6 @@
 // The studies of the design.
-import { tellLoss } from '../../app/document/losses';
-import type { DocumentPart } from '../../app/document/part';
+import { tellLoss } from '../../app/document/design-file/losses';
+import type { DocumentPart } from '../../app/document/design-file/part';
 import { A, addState } from '../../app/state';
 import { lostWords } from '../../base/sieve';
 import { readStudies } from '../../engine/fem/study/read';

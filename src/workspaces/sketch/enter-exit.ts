@@ -7,7 +7,7 @@ import { rebuild } from '../../app/document/rebuild';
 import { evaluateParams } from '../../app/params/propagate';
 import { insertFeature } from '../../app/document/timeline';
 import { snapshot } from '../../app/document/undo';
-import { closingSketch } from '../../app/document/unsaved';
+import { closingSketch } from '../../app/document/design-file/unsaved';
 import { updateSelInfo } from '../../app/shell/info';
 import { markTool, setTabs } from '../../app/shell/toolbar/toolbar';
 import { untoast } from '../../ui/messages';

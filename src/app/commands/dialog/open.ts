@@ -8,7 +8,7 @@ import { dropCommand, finishForm, previewBuilt } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
 import { featureBehind, insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
-import { hollowIsMeant } from '../../document/closed-in';
+import { hollowIsMeant } from '../../document/with-the-model/closed-in';
 import { madeAnew } from '../../looks/inherited';
 import { updateHoverInfo, updateSelInfo } from '../../shell/info';
 import { A } from '../../state';

@@ -8,7 +8,7 @@ import { A } from '../../state';
 import { recordExprs } from './numbers';
 import { bodiesBefore, valuesBefore, wayOf } from '../kit/before';
 import { edgeAxis } from '../kit/picks';
-import { withoutSeams } from '../../document/areas';
+import { withoutSeams } from '../../document/with-the-model/areas';
 import { keepWhole, stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
 

@@ -10,7 +10,7 @@ import { stlBytes } from '../../../../engine/meshops';
 import { boxMesh } from '../../../../engine/meshops/samples.test-kit';
 import { polyOf } from '../../../../engine/sketchcore/curves';
 import { notes } from '../../../../ui/messages';
-import { siftDesign } from '../../../document/damage';
+import { siftDesign } from '../../../document/design-file/damage';
 import { rebuild } from '../../../document/rebuild';
 import { takeDownload, takeDropped } from '../../../insert/arriving';
 import { deriveFrom, insertMeshData } from '../../../insert/models';

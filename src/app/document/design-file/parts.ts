@@ -1,17 +1,17 @@
 // What the design file holds, key by key, in the order of the file.
-import { markStopped, stoppedAmong } from '../../engine/kernel';
-import { READING } from '../params/old-texts';
-import { customMatsPart } from '../looks/custom-materials';
-import { user } from '../shell/user';
-import { A, type AppState } from '../state';
-import '../insert/canvas-record';
-import '../reports/route-slack';
-import './state';
+import { markStopped, stoppedAmong } from '../../../engine/kernel';
+import { READING } from '../../params/old-texts';
+import { customMatsPart } from '../../looks/custom-materials';
+import { user } from '../../shell/user';
+import { A, type AppState } from '../../state';
+import '../../insert/canvas-record';
+import '../../reports/route-slack';
+import '../state';
 import { tellLoss } from './losses';
 import { type DocumentPart, held, list, optional, record } from './part';
 import { makeThumb } from './thumb';
-import { timelineToSave } from './timeline';
-import type { MassUnit } from './types';
+import { timelineToSave } from '../timeline';
+import type { MassUnit } from '../types';
 
 /** The mass unit that goes with a length unit. */
 export function massFor(unit: string): MassUnit {

@@ -1,15 +1,15 @@
 // Whole parts on the areas of one sketch: a grid of lines with holes in its cells and a disc across one of its lines.
 // Every volume is known from the sizes alone.
 import { beforeAll, expect, test } from 'vitest';
-import { type Dice, dice } from '../../base/dice.test-kit';
-import { arrange, regionHas } from '../../engine/arrange';
-import { volume } from '../../engine/kernel/occt';
-import { loadKernel } from '../../engine/kernel/occt/node';
-import type { FeatureRecord } from '../../engine/kernel/types';
-import type { SketchEntity, Vec2 } from '../../engine/sketchcore';
-import { A } from '../state';
-import { docJSON, loadDoc, newDoc } from './file';
-import { rebuild } from './rebuild';
+import { type Dice, dice } from '../../../base/dice.test-kit';
+import { arrange, regionHas } from '../../../engine/arrange';
+import { volume } from '../../../engine/kernel/occt';
+import { loadKernel } from '../../../engine/kernel/occt/node';
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import type { SketchEntity, Vec2 } from '../../../engine/sketchcore';
+import { A } from '../../state';
+import { docJSON, loadDoc, newDoc } from '../file';
+import { rebuild } from '../rebuild';
 
 beforeAll(loadKernel);
 

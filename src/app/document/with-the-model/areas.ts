@@ -11,13 +11,13 @@ import {
   pickText,
   stillKnown,
   unclearText,
-} from '../../engine/arrange';
-import type { Arrangement } from '../../engine/arrange/areas/types';
-import { traitsOf } from '../../engine/kernel/features/registry';
-import type { FeatureRecord } from '../../engine/kernel/types';
-import type { KnownAreas, ProfilePick } from '../../engine/sketchcore/types';
-import { toast } from '../../ui/messages';
-import { A } from '../state';
+} from '../../../engine/arrange';
+import type { Arrangement } from '../../../engine/arrange/areas/types';
+import { traitsOf } from '../../../engine/kernel/features/registry';
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import type { KnownAreas, ProfilePick } from '../../../engine/sketchcore/types';
+import { toast } from '../../../ui/messages';
+import { A } from '../../state';
 
 /** For new features. In older ones, where other curves end on an outline, picks may stand on the corners there. */
 export function withoutSeams(f: FeatureRecord): FeatureRecord {

@@ -1,6 +1,6 @@
 // A design is checked once, where it enters. A timeline that cannot be told apart is refused; anything
 // else that is malformed is left out, and the user is told what.
-import { isCanvas } from '../insert/canvas-record';
+import { isCanvas } from '../../insert/canvas-record';
 import {
   type Check,
   either,
@@ -14,13 +14,13 @@ import {
   maybe,
   oneOf,
   recordOf,
-} from '../../base/checks';
-import { BAD, type Fields, is, list, mapOf, or, type Reader, record, Sieve } from '../../base/sieve';
-import { counted } from '../../base/words';
+} from '../../../base/checks';
+import { BAD, type Fields, is, list, mapOf, or, type Reader, record, Sieve } from '../../../base/sieve';
+import { counted } from '../../../base/words';
 import { DamagedFile } from './losses';
 import { refuseOther } from './other-files';
-import { isFingerprint } from '../../engine/kernel/picks/noted/check';
-import { isConstraint, isEntity } from '../../engine/sketchcore/checks';
+import { isFingerprint } from '../../../engine/kernel/picks/noted/check';
+import { isConstraint, isEntity } from '../../../engine/sketchcore/checks';
 
 const NOT_OPENED =
   'Nothing of it was opened, and the design in the window is as it was. An earlier state may be under File › Recover Documents, or beside the file as one of its versions.';

@@ -1,7 +1,7 @@
 // A recess that a late change closes in is a hollow that nobody sees. One that was closed from the start is meant.
-import type { FeatureRecord } from '../../engine/kernel/types';
-import { A } from '../state';
-import { designChanged } from './hooks';
+import type { FeatureRecord } from '../../../engine/kernel/types';
+import { A } from '../../state';
+import { designChanged } from '../hooks';
 
 /** The features that have left no closed hollow when they were built last. */
 const open = new Set<string>();

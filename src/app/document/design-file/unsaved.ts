@@ -1,6 +1,6 @@
 // Whether the design differs from its file. An open sketch is not in the design yet, but a save writes it.
-import { A } from '../state';
-import { openSketch } from './hooks';
+import { A } from '../../state';
+import { openSketch } from '../hooks';
 
 const NONE = 'null';
 let savedSketch = NONE;

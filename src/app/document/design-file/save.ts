@@ -1,17 +1,17 @@
 // Saving. One save runs at a time, and what changes while a file is being written stays marked as
 // changed. A save that is cancelled or fails leaves name, path and revision as they were.
-import { designName, fileName, safeName } from '../../base/file-names';
-import { Queue } from '../../base/queue';
-import { crumb } from '../../ui/errlog';
-import { choose, toast } from '../../ui/messages';
-import { provided } from '../shell/actions';
-import { A } from '../state';
-import { designSession, docJSON, nextRev } from './file';
-import { drawBrowser, noteRecent, shareAttach, shareSave } from './hooks';
-import { changeCount } from './state';
-import { updateTitle } from './title';
+import { designName, fileName, safeName } from '../../../base/file-names';
+import { Queue } from '../../../base/queue';
+import { crumb } from '../../../ui/errlog';
+import { choose, toast } from '../../../ui/messages';
+import { provided } from '../../shell/actions';
+import { A } from '../../state';
+import { designSession, docJSON, nextRev } from '../file';
+import { drawBrowser, noteRecent, shareAttach, shareSave } from '../hooks';
+import { changeCount } from '../state';
+import { updateTitle } from '../title';
 import { noteSavedSketch, openSketchText } from './unsaved';
-import { DESIGN_FILES, inDataFolder, writeFile } from './write';
+import { DESIGN_FILES, inDataFolder, writeFile } from '../write';
 
 let latest: { what: string; done: Promise<string | null> } | null = null;
 const writes = new Queue();

@@ -1,5 +1,5 @@
-import { drawStill } from '../../viewer/render/stills';
-import { A } from '../state';
+import { drawStill } from '../../../viewer/render/stills';
+import { A } from '../../state';
 
 const WIDTH = 160;
 const HEIGHT = 120;

@@ -1,5 +1,5 @@
 // How one key of the design file is written and read.
-import { A, type AppState } from '../state';
+import { A, type AppState } from '../../state';
 
 export interface DocumentPart {
   /** What a person calls it. The reader of a part with a name need not tell of values that are of another kind. */

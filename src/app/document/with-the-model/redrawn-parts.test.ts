@@ -1,8 +1,8 @@
 // Two parts stand on rooms of one plate, which is edited as people do; the sketch moves to other planes, the parts
 // change places in the timeline, and the design is saved and opened. Their volumes follow from marks in the rooms.
 import { beforeAll, expect, test } from 'vitest';
-import { dice } from '../../base/dice.test-kit';
-import { arrange, regionHas } from '../../engine/arrange';
+import { dice } from '../../../base/dice.test-kit';
+import { arrange, regionHas } from '../../../engine/arrange';
 import {
   drawn,
   edit,
@@ -10,13 +10,13 @@ import {
   marksOf,
   plate,
   type Plate,
-} from '../../engine/arrange/random/redrawn-areas.test-kit';
-import { volume } from '../../engine/kernel/occt';
-import { loadKernel } from '../../engine/kernel/occt/node';
-import { notes } from '../../ui/messages';
-import { A } from '../state';
-import { docJSON, loadDoc, newDoc } from './file';
-import { rebuild } from './rebuild';
+} from '../../../engine/arrange/random/redrawn-areas.test-kit';
+import { volume } from '../../../engine/kernel/occt';
+import { loadKernel } from '../../../engine/kernel/occt/node';
+import { notes } from '../../../ui/messages';
+import { A } from '../../state';
+import { docJSON, loadDoc, newDoc } from '../file';
+import { rebuild } from '../rebuild';
 
 beforeAll(loadKernel);
 

@@ -1,6 +1,6 @@
 // What is kept outside the timeline and goes with the model: run when a rebuilt model is to stay.
-import { A } from '../state';
-import { designChanged } from './hooks';
+import { A } from '../../state';
+import { designChanged } from '../hooks';
 
 /** Each brings its records to where the model has gone. */
 export const followers: (() => void)[] = [];

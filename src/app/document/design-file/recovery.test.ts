@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { notes } from '../../ui/messages';
-import { A } from '../state';
+import { notes } from '../../../ui/messages';
+import { A } from '../../state';
 import { autosaveTick } from './recovery';
 
 test('the user is told once when no recovery copy can be kept', async () => {

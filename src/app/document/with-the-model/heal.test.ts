@@ -1,10 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { volume } from '../../engine/kernel/occt';
-import { loadKernel } from '../../engine/kernel/occt/node';
-import { A } from '../state';
+import { volume } from '../../../engine/kernel/occt';
+import { loadKernel } from '../../../engine/kernel/occt/node';
+import { A } from '../../state';
 import { healPicks } from './heal';
-import { rebuild } from './rebuild';
-import { noResult } from './state';
+import { rebuild } from '../rebuild';
+import { noResult } from '../state';
 
 const refs = { edge: {} } as any;
 const moved = (id: string) =>

@@ -1,9 +1,9 @@
 // What a damaged file has lost. Each part of the design tells it as it is read; the user hears it in one window
 // that stays.
 import { html, type TemplateResult } from 'lit-html';
-import { report } from '../../ui/errlog';
-import { closeModal, modal, toast } from '../../ui/messages';
-import { A } from '../state';
+import { report } from '../../../ui/errlog';
+import { closeModal, modal, toast } from '../../../ui/messages';
+import { A } from '../../state';
 
 /** A file that gives nothing at all. Its message is a sentence for the user; `orSay` shows it. */
 export class DamagedFile extends Error {}

@@ -1,15 +1,15 @@
 import { beforeAll, expect, test } from 'vitest';
-import { dice } from '../../base/dice.test-kit';
-import { arrange } from '../../engine/arrange';
-import { drawn, resized, shapes } from '../../engine/arrange/random/random-areas.test-kit';
-import { facesOf, volume } from '../../engine/kernel/occt';
-import { loadKernel } from '../../engine/kernel/occt/node';
-import type { SketchEntity, Vec2 } from '../../engine/sketchcore';
-import { notes } from '../../ui/messages';
-import { A } from '../state';
-import { docJSON, loadDoc, newDoc } from './file';
-import { rebuild } from './rebuild';
-import { snapshot, undo } from './undo';
+import { dice } from '../../../base/dice.test-kit';
+import { arrange } from '../../../engine/arrange';
+import { drawn, resized, shapes } from '../../../engine/arrange/random/random-areas.test-kit';
+import { facesOf, volume } from '../../../engine/kernel/occt';
+import { loadKernel } from '../../../engine/kernel/occt/node';
+import type { SketchEntity, Vec2 } from '../../../engine/sketchcore';
+import { notes } from '../../../ui/messages';
+import { A } from '../../state';
+import { docJSON, loadDoc, newDoc } from '../file';
+import { rebuild } from '../rebuild';
+import { snapshot, undo } from '../undo';
 
 beforeAll(loadKernel);
 

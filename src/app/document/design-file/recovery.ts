@@ -1,12 +1,12 @@
 // Copies of work that is not saved yet, one for each design that was open in a window. They lie in the
 // page's database, since its plain store holds less than one imported file.
-import { report } from '../../ui/errlog';
-import { toast } from '../../ui/messages';
-import { random36 } from '../../base/ids';
-import { readJson, writeStore } from '../shell/store';
-import { A } from '../state';
-import { designSession, docJSON } from './file';
-import { hasUnsavedWork } from './leave';
+import { report } from '../../../ui/errlog';
+import { toast } from '../../../ui/messages';
+import { random36 } from '../../../base/ids';
+import { readJson, writeStore } from '../../shell/store';
+import { A } from '../../state';
+import { designSession, docJSON } from '../file';
+import { hasUnsavedWork } from '../leave';
 
 export interface RecoveryEntry {
   session: string;

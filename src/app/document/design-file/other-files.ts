@@ -1,5 +1,5 @@
 // Files that are no design, opened as one: their own way into the program is told.
-import { extensionOf, fileName, isDesignFile } from '../../base/file-names';
+import { extensionOf, fileName, isDesignFile } from '../../../base/file-names';
 
 const WAYS: [extensions: string, way: string][] = [
   ['step stp stl obj 3mf', 'To bring its part into a design, drop the file on the window or choose Insert › Insert Mesh.'],

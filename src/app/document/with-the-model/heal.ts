@@ -1,8 +1,8 @@
 // Picks are stored as points. When the model changed under them, the kernel says where they went,
 // and the stored features follow.
-import { near3, type Vec3 } from '../../base/vec';
-import type { FeatureRecord, RegenResult } from '../../engine/kernel/types';
-import { A } from '../state';
+import { near3, type Vec3 } from '../../../base/vec';
+import type { FeatureRecord, RegenResult } from '../../../engine/kernel/types';
+import { A } from '../../state';
 
 type Moves = [from: Vec3, to: Vec3][];
 

@@ -1,15 +1,15 @@
 // Saving through a host that can be slow, cancel, or fail.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { SaveOptions } from '../../../contract/bridge';
-import * as messages from '../../ui/messages';
-import { A } from '../state';
-import { saveDesign, saveVersion } from './commands';
-import { newDoc } from './file';
-import { openSketch } from './hooks';
-import { hasUnsavedWork } from './leave';
+import type { SaveOptions } from '../../../../contract/bridge';
+import * as messages from '../../../ui/messages';
+import { A } from '../../state';
+import { saveDesign, saveVersion } from '../commands';
+import { newDoc } from '../file';
+import { openSketch } from '../hooks';
+import { hasUnsavedWork } from '../leave';
 import { saveDoc } from './save';
 import { closingSketch, designUnsaved } from './unsaved';
-import { markChanged } from './title';
+import { markChanged } from '../title';
 
 const { notes } = messages;
 const disk = new Map<string, string>();
