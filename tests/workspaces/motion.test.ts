@@ -62,6 +62,21 @@ test.each([
   expect(await script('return kn.bodies()[1].min')).toEqual([5, -10, 10]);
 });
 
+test('a lid that is held in the middle of an edge is hinged along it, and opens', async () => {
+  await script(`kn.newDocument(); kn.component('Box'); kn.box(90, 50, 40);
+    kn.component('Lid'); kn.box(90, 50, 10, { x: 150, y: 20 });`);
+  await look([0.2, 1, 0.4]);
+  await command('joint');
+  await clickAt([0, 25, 39.6]);
+  await clickAt([150, 45, 0.4]);
+  await program.page.select('#dialog [data-key=jtype] select', 'revolute');
+  await press('OK');
+  const [, { min, max }] = await script('return kn.bodies()');
+  expect([min, max]).toEqual([[-45, -25, 40], [45, 25, 50]]); // biome-ignore format: corners
+  await script('kn.driveJoint(__A.features.at(-1).id, 90)');
+  expect(await shift(1)).toEqual([0, -15, 65]);
+});
+
 test('a driven part stops where it touches another', async () => {
   await script(
     `${PARTS} kn.joint('B', [100, 0, 0], [100, 0, 0], { kind: 'slider', normal1: [1, 0, 0], align: false })`,
