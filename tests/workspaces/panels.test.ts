@@ -69,6 +69,14 @@ test('a schedule reads units and says what it cannot read; the load from before 
   ]);
 });
 
+test('Enter goes from the description to the wire on the right half, too, and on to the next row', async () => {
+  await type('[name="10:desc"]', 'Pump\n1200\n15\n14\nLamp');
+  expect(await run('[10, 11].map(n => A.panels[0].circuits[n])')).toMatchObject([
+    { desc: 'Pump', va: 1200, amps: 15, wire: '14' },
+    { desc: 'Lamp' },
+  ]);
+});
+
 test('a red box stores nothing, and what its first digits made goes again', async () => {
   const state = () => run('[Object.keys(A.panels[0].circuits), undoSteps()[0]]');
   const before = await state();

@@ -2,6 +2,7 @@
 // is one undo step.
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { groupBy } from '../../base/maps';
 import { drawBrowser } from '../../app/document/hooks';
 import { redo, undo } from '../../app/document/undo';
 import type { Panel } from '../../engine/panel/board';
@@ -104,9 +105,15 @@ export function list<T>(
   );
 }
 
+/** The right half of the table is a mirror image: its circuits, too, begin with their description. */
+function inTypingOrder(boxes: HTMLInputElement[]): HTMLInputElement[] {
+  const circuits = groupBy(boxes, ({ name }) => (name.includes(':') ? Number.parseInt(name) : name));
+  return [...circuits].flatMap(([n, own]) => (typeof n === 'number' && n % 2 === 0 ? own.toReversed() : own));
+}
+
 /** Enter goes from box to box. The box's own undo knows nothing of the circuit that typing made. */
 export function onBoxKey(event: KeyboardEvent): void {
-  const boxes = [...(event.currentTarget as Element).querySelectorAll('input')];
+  const boxes = inTypingOrder([...(event.currentTarget as Element).querySelectorAll('input')]);
   const at = boxes.indexOf(event.target as HTMLInputElement);
   const shortcut = (event.ctrlKey || event.metaKey) && event.key.toLowerCase();
   if (at < 0) return;
