@@ -78,33 +78,45 @@ function joinLoops(pieces: CurveSegment[]): CurveSegment[][] {
   const loops: CurveSegment[][] = [];
   for (let first = 0; first < pieces.length; first++) {
     if (used.has(first) || hopeless.has(first)) continue;
-    const segs = [pieces[first]];
-    const taken = new Set([first]);
-    const steps = [{ piece: first, own: true, forced: false }];
-    let closed = false;
-    for (;;) {
-      const end = segs[segs.length - 1].p1;
-      closed = near(end, segs[0].p0) && (segs.length > 1 || segs[0].t === 'arc');
-      if (closed) break;
-      const ends = joints.at(end);
-      steps[steps.length - 1].forced = ends.length < 3;
-      const next = ends.find(({ piece }) => !used.has(piece) && !taken.has(piece));
-      if (!next) break;
-      const own = next.at === 'p0';
-      segs.push(own ? pieces[next.piece] : reverseSegment(pieces[next.piece]));
-      taken.add(next.piece);
-      steps.push({ piece: next.piece, own, forced: false });
-    }
-    if (closed) {
+    const { segs, steps, isClosed } = runFrom(first, pieces, joints, used);
+    if (isClosed) {
       loops.push(segs);
-      for (const piece of taken) used.add(piece);
-    } else {
-      // Where there was never a choice, a later start on the same run ends at the same loose end.
-      for (const step of steps.reverse()) {
-        if (!step.forced) break;
-        if (step.own) hopeless.add(step.piece);
-      }
+      for (const { piece } of steps) used.add(piece);
+      continue;
+    }
+    // Where there was never a choice, a later start on the same run ends at the same loose end.
+    for (const step of steps.reverse()) {
+      if (!step.forced) break;
+      if (step.own) hopeless.add(step.piece);
     }
   }
   return loops;
+}
+
+interface Step {
+  piece: number;
+  /** It is run through the way it was drawn. */
+  own: boolean;
+  /** Nothing else could have followed on it. */
+  forced: boolean;
+}
+
+/** Goes on from piece to piece until it is back, or at a loose end. */
+function runFrom(first: number, pieces: CurveSegment[], joints: Joints, used: Set<number>) {
+  const segs = [pieces[first]];
+  const steps: Step[] = [{ piece: first, own: true, forced: false }];
+  const taken = new Set([first]);
+  for (;;) {
+    const end = segs.at(-1)!.p1;
+    if (near(end, segs[0].p0) && (segs.length > 1 || segs[0].t === 'arc'))
+      return { segs, steps, isClosed: true };
+    const ends = joints.at(end);
+    steps.at(-1)!.forced = ends.length < 3;
+    const next = ends.find(({ piece }) => !used.has(piece) && !taken.has(piece));
+    if (!next) return { segs, steps, isClosed: false };
+    const own = next.at === 'p0';
+    segs.push(own ? pieces[next.piece] : reverseSegment(pieces[next.piece]));
+    taken.add(next.piece);
+    steps.push({ piece: next.piece, own, forced: false });
+  }
 }
