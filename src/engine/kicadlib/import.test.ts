@@ -151,6 +151,18 @@ test('symbols get footprints by name, else by pad numbers; a bad file costs only
   expect(() => importFiles(files.slice(3))).toThrow('d.kicad_mod: This footprint has no pads');
 });
 
+test('a footprint that comes later goes to the part that waits for one', () => {
+  const symbol = { name: 'u.kicad_sym', text: library(`(symbol "Late" ${pin(1, 0, 0) + pin(2, 0, 2.54)})`) };
+  const chip = (name: string, ...pads: string[]) => ({
+    name: `${name}.kicad_mod`,
+    text: `(footprint "${name}" ${pads.join(' ')})`,
+  });
+  const { id } = registerDevice(importFiles([symbol]).devices[0])!;
+  expect(importFiles([chip('Small', pad(1))]).devices).toEqual([]);
+  expect(importFiles([chip('Fits', pad(1), pad(2))]).devices).toMatchObject([{ id, fp: 'Fits', notes: [] }]);
+  removeDevice(id);
+});
+
 test('a library that comes again replaces packages of the same name, and keeps the others', () => {
   const symbol = { name: 'u.kicad_sym', text: library(`(symbol "U" ${pin(1, 0, 0) + pin(2, 0, 2.54)})`) };
   const comes = (name: string, at: number) => {
