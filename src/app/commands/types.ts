@@ -164,8 +164,8 @@ export interface Command<V = Values> {
   /** Text that stands in a number box as the user typed it, while the value is still `at`. */
   typed: Record<string, TypedText>;
   error: string;
-  /** The message only asks for the first pick. */
-  asks: boolean;
+  /** Of the message: info only asks for the first pick, and after warn the feature is built all the same. */
+  tone: '' | 'warn' | 'info';
   /** Every field that the dialog has had, those of other tabs included. */
   known: Map<string, DialogField>;
   /** The record being edited, as it was when the dialog opened. */

@@ -4,11 +4,11 @@ import { dice } from '../../base/dice.test-kit';
 import { chamfer, cut, edgesOf, fuse, pointOnEdge } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import type { KernelShape } from '../kernel/types';
-import { freshOp, missingTools } from './fresh';
+import { freshOp, missingTools, toolForCycle } from './fresh';
 import { generate } from './generate';
 import { heightField } from './geometry/fields';
 import type { OpKind } from './kinds';
-import { block, contextOf, post } from './parts.test-kit';
+import { block, contextOf, machined, post } from './parts.test-kit';
 import { drillingOps, holeGroups } from './recognition/hole-groups';
 import { BarRemover, Remover } from './remover.test-kit';
 import { toolOf } from './tools';
@@ -194,4 +194,21 @@ test.each<[string, () => KernelShape]>([
 test('a hole for a thread gets the drill of its own size, not one a little smaller', () => {
   const ctx = contextOf(cut(block(50, 40, 12), [post(4.2, 20, 20, 0, 12)]));
   expect(toolOf(add(ctx, 'drill'), ctx.tools)!.dia).toBe(4.2);
+});
+
+test.each([
+  [5, 'M6 × 1 tap'],
+  [6.8, 'M8 × 1.25 tap'],
+  [30, 'M8 × 1.25 tap'],
+])('tapping takes the tap for a hole of Ø%d', (dia, desc) => {
+  const ctx = contextOf(cut(block(50, 40, 12), [post(dia, 20, 20, 0, 12)]));
+  expect(toolForCycle({ ...add(ctx, 'drill'), cycle: 'tap' }, ctx.tools, ctx)!.desc).toBe(desc);
+});
+
+test('on a lathe, a drill left over from a smaller hole says so', () => {
+  const ctx = contextOf(cut(post(26, 0, 0, 0, 40), [post(8, 0, 0, 20, 40)]));
+  add(ctx, 'turnface');
+  const warned = (number: number) => machined(ctx, 'drill', number).toolpath!.warning;
+  expect(warned(15)).toContain('The hole is Ø8 mm, and this drills Ø5 mm');
+  expect(warned(19)).toBeUndefined();
 });

@@ -32,7 +32,8 @@ export function leansOn(
   if (op.type === 'drill') {
     const told = tellsUnmade(op, { setup }) ? others(setup.ops.filter(one => !one.suppressed)) : [];
     const rivals = rivalsOf(op, { setup, tools }).map(({ dia, op: { skipHoles } }) => [dia, skipHoles]);
-    return told.length || rivals.length ? [onLathe(setup), told, rivals] : onLathe(setup);
+    const lathe = onLathe(setup) && [setup.ops.some(one => inBore(one) && !one.suppressed)];
+    return told.length || rivals.length ? [lathe, told, rivals] : lathe;
   }
   if (!inBore(op)) return null;
   return before(op.id, setup).flatMap(one =>

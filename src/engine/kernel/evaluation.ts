@@ -16,6 +16,8 @@ export interface CurrentFeature {
   spared?: string[];
   /** The bodies that a hole was put on, or a sketch. */
   home?: string[];
+  /** How many walls of those a hole without a depth runs through. */
+  walls?: number;
   /** It takes material from whatever it meets: nobody has named the bodies. */
   unasked?: boolean;
   /** Picks that were not found on one of the bodies. */

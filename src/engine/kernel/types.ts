@@ -406,6 +406,8 @@ export interface FeatureNotes {
   hollows?: number;
   /** Of a hole or a sketch: the bodies that it was put on. What it cuts may go on into others. */
   home?: string[];
+  /** How many walls of those bodies a hole without a depth runs through. */
+  walls?: number;
   /** It takes material from whatever it meets: nobody has named the bodies. */
   unasked?: boolean;
 }

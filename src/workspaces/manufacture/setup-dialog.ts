@@ -80,7 +80,9 @@ export const setupDialog = command<Values>({
   fields: cmd => TABS[cmd.tab](cmd.values),
   onOk({ values: v, editId }) {
     if (v.type !== 'milling') {
-      toast('Only milling setups are in Kelderon for now');
+      toast(
+        'Only milling setups are in Kelderon for now: turning, cutting and printing are done in them, too. Choose Milling',
+      );
       return false;
     }
     const setup = edited(editId) ?? freshSetup();

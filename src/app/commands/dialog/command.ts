@@ -36,7 +36,7 @@ export class LiveCommand implements Command {
   error = '';
   spared: Command['spared'];
   areasClicked: Command['areasClicked'];
-  asks = false;
+  tone: Command['tone'] = '';
   _shown?: Values;
   private timer: ReturnType<typeof setTimeout> | null = null;
   /** The pending frame of a drag; the end of the drag cancels it. */
@@ -176,7 +176,7 @@ export class LiveCommand implements Command {
     // What the feature has taken away is there to be picked again.
     if (edited) this.preview = { ...edited, suppressed: true };
     if (this.preview) this.preview.id = this.editId ?? idOfNew(this, this.preview);
-    setDialogError(failure?.message ?? '', asks);
+    setDialogError(failure?.message ?? '', asks ? 'info' : '');
     attempt(() => this.def.live?.(this));
     if (!this.def.sketch) rebuild();
     if (turnedOperation(this)) {

@@ -25,15 +25,12 @@ export function renderDialog(): void {
   onDialogDrawn();
 }
 
-/**
- * Shows what is wrong with the values, or with what came of them; an empty text clears the line.
- * What only asks for the first pick is no error yet.
- */
-export function setDialogError(message: string, asks = false): void {
+/** Shows what is wrong with the values, or with what came of them; an empty text clears the line. */
+export function setDialogError(message: string, tone: Command['tone'] = ''): void {
   const { cmd } = A;
-  if (!cmd || (cmd.error === message && cmd.asks === asks)) return;
+  if (!cmd || (cmd.error === message && cmd.tone === tone)) return;
   cmd.error = message;
-  cmd.asks = asks;
+  cmd.tone = tone;
   const panel = dialogPanel();
   if (!panel || panel.hidden) return;
   render(keyed(cmd, dialog(cmd)), panel);
@@ -59,8 +56,8 @@ const dialog = (cmd: Command): TemplateResult => html`
     )}
   </div>
   ${cmd.helpOpen ? html`<p class="message info">${helpText(cmd)}</p>` : nothing}
-  <div class="message ${cmd.asks ? 'info' : ''}" id="dialogError" role="alert" ?hidden=${!resultText(cmd)}>
-    ${micon(cmd.asks ? 'select' : 'warn', 14)}<span>${resultText(cmd)}</span>
+  <div class="message ${cmd.tone}" id="dialogError" role="alert" ?hidden=${!resultText(cmd)}>
+    ${micon(cmd.tone === 'info' ? 'select' : 'warn', 14)}<span>${resultText(cmd)}</span>
   </div>
   <footer class="dfoot">
     ${helpText(cmd) ? helpButton(cmd) : nothing}

@@ -29,7 +29,7 @@ import type { Command } from '../types';
 
 closeDialog.fill(closeCommand);
 enterPressed.fill(commitSoon);
-previewBuilt.fill(id => setDialogError(previewText(id)));
+previewBuilt.fill(id => setDialogError(previewText(id), A.result.errors[id] ? '' : 'warn'));
 dropCommand.fill(() => closeCommand(false));
 
 export function openCommand(id: string, record: FeatureRecord | null = null): void {

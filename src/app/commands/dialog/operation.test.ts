@@ -125,6 +125,23 @@ test('a hole that goes on into another body says so before OK', () => {
   closeCommand(false);
 });
 
+test('a hole in the wall of a tray tells of the far wall, as a hint and not as an error', () => {
+  tray();
+  openCommand('hole');
+  const told = (values: object) => {
+    Object.assign(A.cmd!.values, values);
+    A.cmd!._run();
+    return [A.cmd!.error, A.cmd!.tone];
+  };
+  const points = [{ kind: 'point', body: 'tray', point: [7.3, -30, 14.1], normal: [0, -1, 0] }];
+  expect(told({ points })).toEqual([
+    'This goes through 2 walls of Body1 — give a depth to end it sooner',
+    'warn',
+  ]);
+  expect(told({ extents: 'distance', depth: 5 })[0]).toBe('');
+  closeCommand(false);
+});
+
 test('vents in a cover that go on into the board below it say so before OK', () => {
   newDoc();
   const plane = { o: [0, 0, 14], x: [1, 0, 0], n: [0, 0, 1] };

@@ -55,10 +55,19 @@ function howToSpare({ type, through }: FeatureRecord): string {
   return ` — give ${through === false ? 'less' : 'a'} depth to end it sooner`;
 }
 
+/** The far wall of a tray is seldom meant, and seldom in sight. */
+function farWalls(id: string): string {
+  const { home = [], walls = 1 } = A.result.notes[id] ?? {};
+  return walls > 1
+    ? `This goes through ${walls} walls of ${nameOf(home[0])} — give a depth to end it sooner`
+    : '';
+}
+
 /** What a feature has done beside what was asked for. */
 export function sideEffects(id: string): string {
   const { changed = [] } = A.result.notes[id] ?? {};
-  return [hiddenChanges(changed), cutBehind(id, changed)].filter(Boolean).join(' · ');
+  const behind = cutBehind(id, changed) || farWalls(id);
+  return [hiddenChanges(changed), behind].filter(Boolean).join(' · ');
 }
 
 /** What the dialog says of its preview. */

@@ -7,7 +7,7 @@ import { groupKey, mouthOf, sameAxis } from '../recognition/holes';
 import { leftOutOf } from '../recognition/left-out';
 import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../recognition/made-holes';
 import { sizesOf } from '../recognition/hole-groups';
-import { pilotHole } from '../recognition/pilot';
+import { pilotHole, unboredWarning } from '../recognition/pilot';
 import { unmadeWarning } from '../recognition/unmade';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { tipHeight, toolRadius } from '../tools';
@@ -156,6 +156,7 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     unmadeWarning(op, ctx),
     floors.some(hole => !endsInAir(hole)) &&
       `The drill's point leaves a cone on the floor of the ${pilot ? 'bore' : 'counterbore'} — mill it with Bore and an end mill`,
+    pilot && unboredWarning(pilot, ctx),
     stoppedWarning(depths),
   ];
   return {
