@@ -26,6 +26,7 @@ declare global {
 addCommands({
   scripts: {
     name: 'Scripts and Add-Ins',
+    tip: 'Runs Python or JavaScript scripts that build and change the design.',
     run: () => void import('./scripts-window/window').then(({ openScripts }) => openScripts()),
   },
 });

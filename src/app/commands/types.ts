@@ -89,7 +89,7 @@ export type Edited<T extends string> = FeatureOf<T> | null;
 export interface CommandDef<V = Values, T extends string = string> {
   name?: string;
   icon?: string;
-  key?: string;
+  /** One or two sentences of help, on the toolbar and in the dialog. */
   tip?: string;
   /** The type of record that this command makes and therefore edits. */
   feature?: T;

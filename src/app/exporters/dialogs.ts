@@ -133,7 +133,12 @@ export function print3dDialog(): void {
 }
 
 addCommands({
-  print3d: { name: '3D Print', icon: 'print3d', run: print3dDialog },
+  print3d: {
+    name: '3D Print',
+    icon: 'print3d',
+    tip: 'Exports the visible bodies as STL for your slicer.',
+    run: print3dDialog,
+  },
   exportstep: { name: 'Export STEP', icon: 'exportstep', run: () => void orSay(exportAs('step')) },
   exportglb: { name: 'Export GLB (Blender)', icon: 'exportglb', run: () => void orSay(exportAs('glb')) },
   export: { name: 'Export', icon: 'print3d', run: exportDialog },

@@ -112,26 +112,29 @@ dragTools.paint = {
 };
 
 const TOOLS = {
-  mselect: ['window', 'Window Selection', 'select', 'Window selection'],
-  freeform: [
-    'freeform',
-    'Freeform Selection',
-    'freeform',
-    'Freeform selection: drag a loop around what you want',
-  ],
-  paint: [
-    'paint',
-    'Paint Selection',
-    'paint',
-    'Paint selection: drag over faces, edges or bodies to add them',
-  ],
+  mselect: {
+    tool: 'window',
+    name: 'Window Selection',
+    icon: 'select',
+    tip: 'Selects faces, edges and bodies. Drag left-to-right for window, right-to-left for crossing.',
+    notice: 'Window selection',
+  },
+  freeform: {
+    tool: 'freeform',
+    name: 'Freeform Selection',
+    notice: 'Freeform selection: drag a loop around what you want',
+  },
+  paint: {
+    tool: 'paint',
+    name: 'Paint Selection',
+    notice: 'Paint selection: drag over faces, edges or bodies to add them',
+  },
 } as const;
 
-for (const [id, [tool, name, icon, notice]] of Object.entries(TOOLS))
+for (const [id, { tool, notice, ...shown }] of Object.entries(TOOLS))
   addCommands({
     [id]: {
-      name,
-      icon,
+      ...shown,
       run() {
         if (id === 'mselect') closeCommand(false);
         setNavOverride(null);

@@ -12,6 +12,7 @@ import { DraftUI } from './command-line';
 import { COMMANDS } from './commands/table';
 import './drafting.css';
 import { TYPED_ENTRIES } from './entries';
+import { TIPS } from './tips';
 import {
   draftBytes,
   draftNew,
@@ -72,19 +73,18 @@ function draftCmd(typed: string): void {
   void ui.run(ui.commandNamed(typed)!);
 }
 
-addCommands({
-  ...Object.fromEntries(
-    Object.entries(TYPED_ENTRIES).map(([id, [, typed]]) => [id, { run: () => draftCmd(typed) }]),
-  ),
-  df_zoomext: { run: () => A.workspace === 'drafting' && ui.zoomExtents() },
-  df_new: { run: ui.hooks.newDrawing },
-  df_open: { run: ui.hooks.openFile },
-  df_save: { run: () => onBoard() && draftSave(ui, 'dwg') },
-  df_dxf: { run: () => draftSave(ui, 'dxf') },
-  df_pdf: { run: () => draftSave(ui, 'pdf') },
-  df_svg: { run: () => draftSave(ui, 'svg') },
-  df_tosketch: { run: ui.hooks.toSketch },
-});
+const RUNS: Record<string, () => unknown> = {
+  ...Object.fromEntries(Object.entries(TYPED_ENTRIES).map(([id, [, typed]]) => [id, () => draftCmd(typed)])),
+  df_zoomext: () => A.workspace === 'drafting' && ui.zoomExtents(),
+  df_new: ui.hooks.newDrawing,
+  df_open: ui.hooks.openFile,
+  df_save: () => onBoard() && draftSave(ui, 'dwg'),
+  df_dxf: () => draftSave(ui, 'dxf'),
+  df_pdf: () => draftSave(ui, 'pdf'),
+  df_svg: () => draftSave(ui, 'svg'),
+  df_tosketch: ui.hooks.toSketch,
+};
+addCommands(Object.fromEntries(Object.entries(RUNS).map(([id, run]) => [id, { run, tip: TIPS[id] }])));
 
 const keys = (event: KeyboardEvent) => onKey(ui, surface!, event);
 

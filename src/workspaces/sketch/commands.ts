@@ -26,7 +26,12 @@ addCommands({
   },
   construction: { name: 'Normal/Construction', sketch: true, run: () => A.sketcher.toggleConstruction() },
   sk_delete: { name: 'Delete', icon: 'remove', sketch: true, run: () => A.sketcher.deleteSelected() },
-  finish: { name: 'Finish Sketch', sketch: true, run: () => A.sketcher.exit(true) },
+  finish: {
+    name: 'Finish Sketch',
+    tip: 'Finishes the sketch and returns to the model.',
+    sketch: true,
+    run: () => A.sketcher.exit(true),
+  },
   finishauto: {
     name: 'Finish with AutoConstrain',
     sketch: true,

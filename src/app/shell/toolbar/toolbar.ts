@@ -19,7 +19,6 @@ import { DESIGN_PANELS, TAB_ORDER } from './design-tabs';
 import { fitToolbar } from './fit-toolbar';
 import { type Panel, SELECTION } from './panels';
 import { selectMenuItems } from './select-menu';
-import { TIPS } from './tips';
 
 type ToolbarMode = 'model' | 'sketch';
 
@@ -80,11 +79,7 @@ function drawPanels(rows: Panel[]): void {
   box.dataset.tips = 'on';
   bindTips(box, '.tool', tool => {
     const { name, key, tip, available } = cmdInfo((tool as HTMLElement).dataset.id!);
-    return [
-      name,
-      available ? (TIPS[(tool as HTMLElement).dataset.id!] ?? tip) : 'Coming in a later update.',
-      key,
-    ];
+    return [name, available ? tip : 'Coming in a later update.', key];
   });
 }
 

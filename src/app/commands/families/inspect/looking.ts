@@ -93,6 +93,7 @@ const interference = command<InterferenceValues>({
 
 const measure = command<MeasureValues>({
   name: 'Measure',
+  tip: 'Shows distances, angles and sizes of what you pick.',
   okLabel: null,
   cancelLabel: 'Close',
   defaults: () => ({ precision: '0.123', units: 'none', picks: [], snaps: false }),

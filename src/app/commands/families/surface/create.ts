@@ -23,7 +23,6 @@ function asSurface(id: string, icon: string, tip: string): CommandDef {
     ...solid,
     icon,
     tip,
-    key: undefined,
     edits: record => !!record.surface,
     onOpen(cmd) {
       solid.onOpen?.(cmd);
