@@ -1,5 +1,5 @@
 // What feeds the rails of the ladder: one answer for the power sheet, the wire list, the terminals and the parts list.
-import { type ControlProject, type ControlTransformer, partsOf } from '../controls';
+import { type ControlProject, type ControlTransformer, partsOf, sheetsOf } from '../controls';
 import { transformersOf } from './motors/motor';
 import { voltsIn } from './ratings';
 
@@ -65,4 +65,22 @@ export function feedIssues(project: ControlProject): { msg: string }[] {
   return [
     { msg: `${xfmr.tag} gives ${xfmr.sec} V, and ${need}: change its secondary on the power sheet${direct}` },
   ];
+}
+
+/** A motor of 460 V runs on 480 V, and on 400 V, for which the tables have none. */
+const MOST_OFF = 0.17;
+
+/** Motors and transformers stay as they were when the supply is written anew, and the other way round. */
+export function supplyIssues(project: ControlProject): { msg: string }[] {
+  return sheetsOf(project, 'power').flatMap(({ name, supply, motors, xfmr }) => {
+    // "208Y/120 V, 60 Hz" has two voltages.
+    const given = (supply.match(/\d{3,}/g) ?? []).map(Number);
+    const fits = (volts: number) => given.some(one => Math.abs(volts - one) <= MOST_OFF * one);
+    const made = motors.map(({ tag, volts }) => ({ tag, volts: [Number(volts)] }));
+    if (xfmr.on) made.push({ tag: xfmr.tag || 'T1', volts: xfmr.pri.split('/').map(Number) });
+    const wrong = made.filter(({ volts }) => given.length && volts.every(one => one > 0 && !fits(one)));
+    return wrong.map(({ tag, volts }) => ({
+      msg: `${tag} is made for ${volts.join('/')} V, and ${name} has ${supply}: change it, or the supply in Drawing Properties`,
+    }));
+  });
 }

@@ -338,6 +338,21 @@ test.each([
   expect(coils).toEqual(said.map(words => expect.stringContaining(words)));
 });
 
+test.each([
+  ['480 VAC, 3Φ', 460, '480', []],
+  ['400 V, 50 Hz', 460, '400', []],
+  ['208Y/120 V', 208, '480/240', []],
+  ['240 VAC', 230, '480', ['T1 is made for 480 V, and Power 1 has 240 VAC']],
+  ['480 VAC, 3Φ', 230, '480', ['MTR1 is made for 230 V, and Power 1 has 480 VAC, 3Φ']],
+  ['3-phase', 230, '480', []],
+])('on %s a motor of %d V and a transformer for %s V are checked', (supply, volts, pri, said) => {
+  const project = withMotors({ volts });
+  const [sheet] = sheetsOf(project, 'power');
+  Object.assign(sheet, { supply, xfmr: { ...sheet.xfmr, pri } });
+  const found = wiringIssues(project).map(({ msg }) => msg);
+  expect(found).toEqual(said.map(words => expect.stringContaining(words)));
+});
+
 test('a power supply without a transformer is on the power sheet, and the list says what it leaves open', () => {
   const project = withMotors({});
   project.voltage = '24 VDC';

@@ -29,7 +29,7 @@ import {
 } from '../../controls';
 import { naturalOrder } from '../../../base/names';
 import { coilIssues } from '../build/coils';
-import { feedIssues, feedWires, railSources } from '../feed';
+import { feedIssues, feedWires, railSources, supplyIssues } from '../feed';
 import { motorsOf } from '../motors/motor';
 import { onLine, programIssues, type WiringIssue } from './checks';
 import { type Location, locationOf, PLC_TAG, terminalNamer, terminalsOfOverload } from './devices';
@@ -260,6 +260,7 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     ...unwired,
     ...programIssues(project, program),
     ...feedIssues(project),
+    ...supplyIssues(project),
     ...coilIssues(project),
     ...sameNumbers(project, ends),
     ...sameMotors(project),
