@@ -1,12 +1,11 @@
-// What each kind of joint lets move, and where a drive puts the component that it moves.
+// The joints of a design, and where a drive puts the component that one moves.
 import { clamp } from '../../base/numbers';
 import { add, type Mat4, m4Move, m4Mul, m4Rot, scale, sub, type Vec3 } from '../../base/vec';
 import type { DatumAxis, FeatureRecord } from '../kernel/types';
+import { slides, turns } from './kinds';
 import type { CopyTarget, Drive, Joint, JointFields, Mechanism, MotionLink } from './types';
 
-export const turns = (kind: string): boolean => ['revolute', 'cylindrical', 'pinslot', 'ball'].includes(kind);
-export const slides = (kind: string): boolean =>
-  ['slider', 'cylindrical', 'pinslot', 'planar', 'path'].includes(kind);
+export { slides, turns };
 
 export const AT_REST: Readonly<Drive> = { angle: 0, dist: 0 };
 

@@ -8,6 +8,7 @@ import { POSTS } from '../../engine/cam/post/dialects';
 import { BOX_POINTS } from '../../engine/cam/records';
 import { PROCESSES } from '../../engine/dfm/tables';
 import { LINETYPES } from '../../engine/draft/document';
+import { JOINTS } from '../../engine/motion/kinds';
 import { SHEET_SIZES } from '../../engine/drawing/record';
 import { SIDES } from '../../engine/drawing/views';
 import { DWG_VERSIONS } from '../../engine/dwg/types';
@@ -290,7 +291,7 @@ const OWN: Record<string, Kinds> = {
   // Assemblies
   activate: { component: the.component },
   joint: {
-    kind: choice(['rigid', 'revolute', 'slider', 'cylindrical', 'pinslot', 'planar', 'ball', 'path']),
+    kind: choice(Object.keys(JOINTS)),
     limits,
   },
   constraint: { kind: choice(['align', 'angle', 'center', 'tangent', 'width']) },

@@ -16,7 +16,8 @@ import {
   sub,
   type Vec3,
 } from '../../../../base/vec';
-import { mechanismOf, slides, turns } from '../../../motion/joints';
+import { mechanismOf } from '../../../motion/joints';
+import { slides, turns } from '../../../motion/kinds';
 import { placeOf } from '../../bodies';
 import { faceCentre, facesOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
