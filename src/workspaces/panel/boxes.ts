@@ -105,22 +105,27 @@ export function list<T>(
   );
 }
 
-/** The right half of the table is a mirror image: its circuits, too, begin with their description. */
-function inTypingOrder(boxes: HTMLInputElement[]): HTMLInputElement[] {
-  const circuits = groupBy(boxes, ({ name }) => (name.includes(':') ? Number.parseInt(name) : name));
-  return [...circuits].flatMap(([n, own]) => (typeof n === 'number' && n % 2 === 0 ? own.toReversed() : own));
-}
+type Field = HTMLInputElement | HTMLSelectElement;
+const circuitOf = (field: Field) => /of circuit (\d+)$/.exec(field.ariaLabel ?? '')?.[1];
 
-/** Enter goes from box to box. The box's own undo knows nothing of the circuit that typing made. */
+/** The right half of the table is a mirror image: its circuits, too, begin with their description. */
+const inTypingOrder = (fields: Field[]): Field[] =>
+  [...groupBy(fields, field => circuitOf(field) ?? field)].flatMap(([n, own]) =>
+    typeof n === 'string' && Number(n) % 2 === 0 ? own.toReversed() : own,
+  );
+
+/** Enter goes from box to box, Tab also to the lists. The box's own undo knows nothing of the circuit that typing made. */
 export function onBoxKey(event: KeyboardEvent): void {
-  const boxes = inTypingOrder([...(event.currentTarget as Element).querySelectorAll('input')]);
-  const at = boxes.indexOf(event.target as HTMLInputElement);
+  const [target, tabs] = [event.target as Field, event.key === 'Tab' && !event.ctrlKey && !event.altKey];
+  const fields = (event.currentTarget as Element).querySelectorAll<Field>(tabs ? 'input, select' : 'input');
+  const order = inTypingOrder([...fields]);
+  const at = order.indexOf(target);
   const shortcut = (event.ctrlKey || event.metaKey) && event.key.toLowerCase();
   if (at < 0) return;
-  if (event.key === 'Enter') {
-    const next = boxes[at + (event.shiftKey ? -1 : 1)];
+  const next = order[at + (event.shiftKey ? -1 : 1)];
+  if (event.key === 'Enter' || (tabs && next && circuitOf(target))) {
     next?.focus();
-    next?.select();
+    if (next instanceof HTMLInputElement) next.select();
   } else if (shortcut === 'z' && !event.shiftKey) undo();
   else if (shortcut === 'z' || shortcut === 'y') redo();
   else return;
