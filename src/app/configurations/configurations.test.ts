@@ -83,6 +83,11 @@ test.each([
   ['tabs', 'Name\tw\nSmall\t41,3', 41.3],
   ['a comma within quotes', '"Name, long";w\nSmall;"1.041,3"', 1041.3],
   ['commas', 'Name,w\nSmall,"41,3"', 41.3],
+  ['thousands parted by points', 'Name;w\nLarge;1.250\nSmall;41,3', 1250],
+  ['thousands parted by commas', 'Name,w\nLarge,"1,250"\nSmall,41.3', 1250],
+  ['whole thousands alone', 'Name,w\nLarge,"1,250"', 1250],
+  ['three decimals', 'Name;w\nLarge;1,250\nSmall;0,375', 1.25],
+  ['columns that hold nothing', 'Name;w;;\nSmall;41,3;;\n;;;', 41.3],
   ['more than one kind', 'Name,Block;w\nSmall,Unsuppressed;41', 41],
 ])('numbers with decimal commas keep them in a table with %s', (_, table, size) => {
   configTableFromCSV(table);

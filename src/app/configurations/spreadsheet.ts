@@ -19,14 +19,21 @@ export function configTableCSV(): string {
 
 /** Replaces all rows and answers how many there are. When it throws, nothing has changed. */
 export function configTableFromCSV(text: string): number {
-  const [header, ...lines] = parseCSV(String(text), separatorsOf(String(text)));
+  const separators = separatorsOf(String(text));
+  const [header, ...lines] = withoutEmptyColumns(parseCSV(String(text), separators));
   if (!lines.length) throw new Error('The spreadsheet needs a header row and at least one configuration');
+  const plain = ungrouped(
+    lines.flatMap(cells => cells.slice(1)),
+    separators,
+  );
   const items = [...(A.config?.items ?? [])];
   const named: ConfigColumn[] = [];
   for (const title of header.slice(1)) named.push(columnFor(title, items, named));
   const rows = lines.map(([name, ...cells], i) => ({
     name: name || `Configuration${i + 1}`,
-    values: Object.fromEntries(named.map((column, k) => [column.key, cellFrom(cells[k] ?? '', column)])),
+    values: Object.fromEntries(
+      named.map((column, k) => [column.key, cellFrom(cells[k] ?? '', column, plain)]),
+    ),
   }));
   scriptChanges();
   Object.assign(ensureTable(), { items, rows, active: 0, sel: 0 });
@@ -36,10 +43,37 @@ export function configTableFromCSV(text: string): number {
   return rows.length;
 }
 
+/** A spreadsheet also writes columns that were emptied or only coloured. */
+function withoutEmptyColumns(rows: string[][]): string[][] {
+  const filled = (column: number) => rows.some(cells => cells[column]);
+  return rows.map(cells => cells.filter((_, column) => !column || filled(column)));
+}
+
+/** Takes the signs between thousands out of a number: 1.250 is 1250 beside 33,5, and 1.25 beside 33.5. */
+function ungrouped(cells: string[], separators: string): (text: string) => string {
+  const signs = new Set(cells.map(decimalSign).filter(Boolean));
+  // Who parts cells by commas writes decimals with points.
+  if (!signs.size && separators.includes(',')) signs.add('.');
+  if (signs.size !== 1) return text => text;
+  const grouped = signs.has(',')
+    ? /^[-+]?[1-9]\d{0,2}(\.\d{3})+(?![\d.,])/
+    : /^[-+]?[1-9]\d{0,2}(,\d{3})+(?![\d.,])/;
+  return text => text.replace(grouped, number => number.replace(/[.,]/g, ''));
+}
+
+/** None where the sign may as well part thousands, as in 1.250. */
+function decimalSign(cell: string): string | undefined {
+  const [, whole, sign, decimals] = /^[-+]?(\d[\d.,]*)([.,])(\d+)(?![\d.,])/.exec(cell) ?? [];
+  return decimals?.length !== 3 || whole === '0' || whole.includes(sign === ',' ? '.' : ',')
+    ? sign
+    : undefined;
+}
+
 /** What a parameter cannot take shows red in the table; of the others a strange word would count as its opposite. */
-function cellFrom(text: string, { kind, label }: ConfigColumn): string {
+function cellFrom(text: string, { kind, label }: ConfigColumn, plain: (text: string) => string): string {
   const typed = text.trim().toLowerCase();
-  if (kind === 'param' || !typed) return text;
+  if (kind === 'param') return plain(text);
+  if (!typed) return text;
   const words = kind === 'appearance' ? Object.keys(APPEARANCES) : SWITCHES[kind];
   const found = words.find(word => word.toLowerCase() === typed);
   const truth = kind === 'appearance' ? undefined : words[['true', 'false'].indexOf(typed)];
@@ -58,7 +92,12 @@ function columnFor(title: string, items: ConfigColumn[], named: ConfigColumn[]):
   // The appearance and the visibility of one body have the same title: they come in their order.
   const known = called(items);
   const found = known.find(one => !named.includes(one)) ?? known[0] ?? called(candidates())[0];
-  if (!found) throw new Error(`Column "${title}" is not a table column, parameter, feature or body name`);
+  if (!found) {
+    const wrong = title ? `Column "${title}"` : 'A column without a title';
+    throw new Error(
+      `${wrong} is not a table column, parameter, feature or body name. Rename it, or take it out of the spreadsheet.`,
+    );
+  }
   const there = items.find(({ key }) => key === found.key);
   if (!there) items.push(found);
   return there ?? found;
