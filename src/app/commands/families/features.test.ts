@@ -11,6 +11,7 @@ import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { closeCommand, editFeature, openCommand } from '..';
 import { typeNumber } from '../dialog/numbers';
+import { noteEdgeAxis } from '../kit/picks';
 import type { Values } from '../types';
 import '.';
 
@@ -170,6 +171,17 @@ describe('construction', () => {
     const record = commit('cpattern', { body, axis: uprightEdge(), n: 4 });
     expect(volumes()).toEqual(close([16_000]));
     expectSameAfterEditing('cpattern', record);
+  });
+
+  test('a click on the hole that a pattern repeats names it, and is no axis', () => {
+    start(bored);
+    openCommand('cpattern');
+    const { values, fields } = A.cmd!;
+    values.ptype = 'features';
+    const [rim] = edge(5, 2.5, 10);
+    noteEdgeAxis(rim, { a: [5, 0, 10], b: [5, 0, 9] });
+    A.cmd!.addSelection(fields.find(({ key }) => key === 'axis')!, rim);
+    expect([values.feat, values.axis]).toEqual(['h', []]);
   });
 
   test('a name takes the first number that is free among its own type', () => {

@@ -1,15 +1,33 @@
 // Circular Pattern and Pattern on Path.
+import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
+import { holeCentres } from '../../../../engine/kernel';
+import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
+import { A } from '../../../state';
 import { needed, Wanted } from '../../kit/needed';
 import { axisRefOf, bodiesFor, pickedBody, storedBody } from '../../kit/picks';
-import { holeOptions } from '../../kit/shared-fields';
+import { holeOptions, takeOnlyHole } from '../../kit/shared-fields';
 import { angle, choice, length, pickOne, plain } from '../../kit/rows';
 import { axisPicks, curvePicks, originAxis } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
-import type { Edited } from '../../types';
+import type { Command, Edited } from '../../types';
 
 const OBJECTS = pickOne('body', 'Objects', 'bodies', 'a body');
 const QUANTITY = plain('n', 'Quantity');
 const whole = (quantity: number): number => Math.max(1, Math.trunc(quantity));
+
+/** A click on the hole that is to be repeated means the hole: around its own axis all copies would lie in it. */
+function takeHole(_: unknown, { values: v }: Command): void {
+  const axis = v.axis.length && axisRefOf(v.axis[0]);
+  if (v.ptype !== 'features' || !axis?.a) return;
+  const { a, b } = axis;
+  const isOn = (p: Vec3) => len(cross(sub(p, a), sub(b, a))) < 0.001 * dist(a, b);
+  const centres = (f: FeatureRecord) =>
+    f.type === 'hole' ? holeCentres(f as FeatureOf<'hole'>, A.result.sketches) : [];
+  const hole = A.features.findLast(f => centres(f).some(isOn));
+  if (!hole || (v.feat && (v.feat !== hole.id || centres(hole).length > 1))) return;
+  v.feat = hole.id;
+  v.axis = [];
+}
 
 const cpattern = command({
   name: 'Circular Pattern',
@@ -31,13 +49,19 @@ const cpattern = command({
     };
   },
   fields: () => [
-    choice('ptype', 'Pattern Type', ['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']),
+    {
+      ...choice('ptype', 'Pattern Type', ['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']),
+      onChange: takeOnlyHole,
+    },
     { ...OBJECTS, when: v => v.ptype !== 'features' },
     {
       ...choice('feat', 'Feature', ...holeOptions()),
       when: v => v.ptype === 'features',
     },
-    pickOne('axis', 'Axis', 'axes', 'an edge or construction axis (or pick one below)'),
+    {
+      ...pickOne('axis', 'Axis', 'axes', 'an edge or construction axis (or pick one below)'),
+      onChange: takeHole,
+    },
     {
       ...choice(
         'axisName',

@@ -4,7 +4,7 @@ import { gapOf } from '../../../../engine/kernel/derived-sizes';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
-import { bodyField, holeOptions, OPS, planesBefore } from '../../kit/shared-fields';
+import { bodyField, holeOptions, OPS, planesBefore, takeOnlyHole } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
 import type { FieldOf, Option } from '../../types';
 import type { SelectionItem } from '../../../selection/types';
@@ -100,7 +100,7 @@ const pattern = command<Values, 'pattern'>({
     const features = holeOptions();
     return [
       {
-        key: 'ptype', type: 'select', label: 'Pattern Type',
+        key: 'ptype', type: 'select', label: 'Pattern Type', onChange: takeOnlyHole,
         options: [['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']],
       },
       { ...bodyField('Objects', 'a body'), when: v => !ofFeature(v) },
