@@ -255,7 +255,7 @@ function draw(state: State): void {
 
 function table(state: State) {
   if (!state.rows.length)
-    return html`<p class="faint empty">${state.folder ? 'Nothing of this type is here' : ''}</p>`;
+    return html`<p class="faint empty">${state.folder ? 'Nothing of this type is here' : ''}</p>${elsewhere(state)}`;
   return html`
     <table class="table">
       <thead><tr><th>Name</th><th>Changed</th><th class="num">Size</th></tr></thead>
@@ -267,7 +267,16 @@ function table(state: State) {
             <td class="num dim">${row.size === undefined ? '' : sizeText(row.size)}</td>
           </tr>`,
       )}</tbody>
-    </table>`;
+    </table>${elsewhere(state)}`;
+}
+
+/** Who looks for a STEP file among the designs would take it for lost. */
+function elsewhere(state: State) {
+  if (state.asked.kind !== 'open' || !extensionsOf(state).includes('kelderon')) return nothing;
+  const other = state.folder?.files.find(({ name }) => /\.(step|stp|stl|obj|3mf|dxf|dwg|svg)$/i.test(name));
+  return other
+    ? html`<p class="faint empty">Files of other programs, such as ${other.name}, come in with INSERT in a design, or when they are dropped on the window.</p>`
+    : nothing;
 }
 
 const picture = (name: string) => (/\.kelderon$/i.test(name) ? icon('design', 16) : micon('file', 16));

@@ -203,6 +203,9 @@ test('the search finds commands by parts of their names, in a sketch what runs t
   const [, second] = await names();
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key);
   expect(await page.$eval('#search [aria-selected]', item => item.textContent)).toContain(second);
+  await run(`closeSearch(); openSearch()`);
+  await page.keyboard.type('save');
+  expect((await names())[0]).toBe('Save');
   await run(`closeCommand(false); A.sketcher.enter('XY'); openSearch()`);
   expect(await names()).toEqual(expect.arrayContaining(['Line', 'Change Parameters']));
   expect(await names()).not.toContain('Extrude');

@@ -1,6 +1,7 @@
 // Type a few letters, press Enter, and the command runs.
 import { html, nothing, render } from 'lit-html';
 import { icon, micon } from '../../../ui/icon';
+import type { MenuEntry, MenuItem } from '../../../ui/menu';
 import { CMDS, DECLARED, hasCommand } from '../../commands/table';
 import { A } from '../../state';
 import { MANIFESTS, manifestNow } from '../../workspace/table';
@@ -9,8 +10,21 @@ import { toolbarOrder } from '../toolbar/order';
 import { type Panel, panelCommands } from '../toolbar/panels';
 import { ANY_MODE, cmdInfo, runCommand } from '../run';
 
+interface Candidate {
+  /** None for an entry of a menu. */
+  id?: string;
+  name: string;
+  icon?: string;
+  /** At the right end of its row: its workspace, or its key. */
+  beside?: string;
+  run(): void;
+}
+
+/** Menus whose entries are found too: who looks for Save does not ask whether it is a command. */
+export const searchedMenus: (() => MenuItem[])[] = [];
+
 let box: HTMLElement | null = null;
-let candidates: string[] = [];
+let candidates: Candidate[] = [];
 /** Undo and redo are found once, and go to whichever editor is on show. */
 const OWN_STEPS = new Set(['el_undo', 'el_redo']);
 /** The entry that Enter runs. */
@@ -32,7 +46,9 @@ export function openSearch(): void {
   const runsHere = (id: string) => ANY_MODE.has(id) || !!CMDS.get(id)?.anyMode;
   const fits = (id: string) => isSought(!!CMDS.get(id)?.sketch) || (sketching && runsHere(id));
   const all = new Set([...toolbarOrder(), ...CMDS.keys(), ...DECLARED.keys()]);
-  candidates = [...all].filter(id => hasCommand(id) && fits(id) && !OWN_STEPS.has(id));
+  const commands = [...all].filter(id => hasCommand(id) && fits(id) && !OWN_STEPS.has(id)).map(ofCommand);
+  const names = new Set(commands.map(({ name }) => name));
+  candidates = [...commands, ...menuEntries().filter(({ name }) => !names.has(name))];
   if (!box) {
     box = document.createElement('div');
     box.id = 'search';
@@ -51,11 +67,32 @@ export function openSearch(): void {
   field.focus();
 }
 
-function hits(text: string): string[] {
+function ofCommand(id: string): Candidate {
+  const { name, icon, key } = cmdInfo(id);
+  return { id, name, icon, beside: elsewhere(id) ?? key, run: () => runCommand(id) };
+}
+
+function menuEntries(): Candidate[] {
+  const flat = (items: MenuItem[], under?: string): MenuEntry[] =>
+    items.flatMap(item => {
+      if (Array.isArray(item)) return flat(item[1], item[0]);
+      return typeof item === 'object' ? [{ ...item, key: item.key ?? under }] : [];
+    });
+  const found = new Map<string, Candidate>();
+  for (const { label, icon, key: beside, run, na } of searchedMenus.flatMap(menu => flat(menu()))) {
+    const name = label?.replace(/…$/, '');
+    if (name && run && !na) found.set(name, { name, icon, beside, run });
+  }
+  return [...found.values()];
+}
+
+function hits(text: string): Candidate[] {
   const query = text.toLowerCase();
-  const name = (id: string) => cmdInfo(id).name.toLowerCase();
-  const found = candidates.filter(id => id.includes(query) || name(id).includes(query));
-  const fits = (id: string) => Number(name(id).startsWith(query)) + Number(name(id) === query);
+  const found = candidates.filter(
+    ({ id, name }) => id?.includes(query) || name.toLowerCase().includes(query),
+  );
+  const fits = ({ name }: Candidate) =>
+    Number(name.toLowerCase().startsWith(query)) + Number(name.toLowerCase() === query);
   return found.toSorted((a, b) => fits(b) - fits(a));
 }
 
@@ -73,10 +110,10 @@ function elsewhere(id: string): string | undefined {
   return here?.switcher && inPanels(DESIGN_PANELS, id) && !ANY_MODE.has(id) ? 'Design' : undefined;
 }
 
-function run(id: string | undefined): void {
-  if (!id) return;
+function run(found: Candidate | undefined): void {
+  if (!found) return;
   closeSearch();
-  runCommand(id);
+  found.run();
 }
 
 function keys(event: KeyboardEvent): void {
@@ -109,12 +146,11 @@ const noHit = () =>
     : 'No command has this name. Sketch tools are found while a sketch is open.';
 
 function draw(text: string): void {
-  const row = (id: string, i: number) => {
-    const { name, icon: picture, key } = cmdInfo(id);
-    const beside = elsewhere(id) ?? key;
+  const row = (candidate: Candidate, i: number) => {
+    const { name, icon: picture, beside } = candidate;
     return html`
-      <button class="item" aria-selected=${i === marked ? 'true' : nothing} @click=${() => run(id)}>
-        <i class="slot">${icon(picture)}</i>${name}${beside ? html`<span class="key">${beside}</span>` : nothing}
+      <button class="item" aria-selected=${i === marked ? 'true' : nothing} @click=${() => run(candidate)}>
+        <i class="slot">${picture ? icon(picture) : nothing}</i>${name}${beside ? html`<span class="key">${beside}</span>` : nothing}
       </button>`;
   };
   const found = hits(text);
