@@ -211,7 +211,7 @@ test('an area lights up under the pointer behind what was made from it, and a cl
   await tool('extrude');
   await page.waitForFunction('A.result.bodies.length === 2');
   const note = () => page.$eval('#dialog .info', info => info.textContent);
-  expect(await note()).toMatch(/^All areas are selected/);
+  expect(await note()).toMatch(/^Selected to begin with/);
   const [x, y] = await seen([30, 0, 0]);
   await page.mouse.move(x, y);
   await page.waitForFunction(`A.hover?.region === 1`);

@@ -7,6 +7,7 @@ import { isLost } from '../../display/lost-picks';
 import { refreshOverlay } from '../../display/overlay';
 import { numberBox } from './number-box';
 import { askFor, problemOf } from './numbers';
+import { A } from '../../state';
 import { enterPressed } from '../hooks';
 import type { Caption, Command, DialogField, Option } from '../types';
 
@@ -42,12 +43,12 @@ const row = (field: DialogField, cmd: Command, control: unknown) => html`
   <div class="field" data-key=${field.key}><span>${breakable(labelOf(field, cmd))}</span>${control}</div>`;
 
 /** Areas are selected from the start, where a newcomer expects to pick the first. */
-function areasNote({ editId, areasClicked, values: { profiles } }: Command): string {
+function areasNote({ editId, areasClicked, values: { sketch, profiles } }: Command): string {
   if (areasClicked?.left === profiles)
     return 'It was selected before: your click took it out. Click it again to select it.';
-  return !editId && !areasClicked && profiles?.length > 1
-    ? 'All areas are selected. Click one to leave it out.'
-    : '';
+  const isOffered =
+    !editId && !areasClicked && profiles?.length && A.result.sketches[sketch]?.regions.length > 1;
+  return isOffered ? 'Selected to begin with. Click an area to add it or to leave it out.' : '';
 }
 
 export const fieldRow: Row = (field, cmd) => ROWS[field.type]?.(field, cmd) ?? nothing;

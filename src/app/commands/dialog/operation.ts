@@ -9,7 +9,15 @@ import type { Command } from '../types';
 /** True when the dialog has turned to another operation, and needs another preview. */
 export function turnedOperation(cmd: Command): boolean {
   const { values, preview } = cmd;
-  if (!preview || cmd.editId || cmd.chosenOp || !['join', 'new'].includes(values.op)) return false;
+  if (!preview || cmd.editId || cmd.chosenOp) return false;
+  // Into a hollow something is added, as the lip of a lid.
+  if (cmd.turnedToCut && values.op === 'cut' && !A.result.notes[preview.id]?.changed?.length) {
+    cmd.turnedToCut = false;
+    values.op = 'join';
+    cmd.redraw();
+    return true;
+  }
+  if (!['join', 'new'].includes(values.op)) return false;
   const several = (A.result.notes[preview.id]?.touched?.length ?? 0) > 1;
   if (several === !!cmd.apart || (values.op === 'new' && !cmd.apart)) return false;
   cmd.apart = several;

@@ -36,6 +36,7 @@ function choose(...steps: (number | string | boolean)[]) {
       cmd.fields.find(field => field.key === key)?.onChange?.(step, cmd);
     }
   }
+  cmd._run();
   closeCommand(true);
   const { op, distance } = A.features.at(-1)!;
   return [op, distance];
@@ -57,5 +58,13 @@ test.each<[string, (number | string | boolean)[], [string, number]]>([
 
 test('on an origin plane the operation stays', () => {
   open('XY');
+  expect(choose(-4.1)).toEqual(['join', -4.1]);
+});
+
+test('into a hollow a distance joins: the lip of a lid', () => {
+  open(face);
+  const box = { id: 'hollow', type: 'box', w: 30, d: 30, h: 9, at: [0, 0, 5], op: 'cut' };
+  A.features.splice(1, 0, box as FeatureRecord);
+  rebuild();
   expect(choose(-4.1)).toEqual(['join', -4.1]);
 });

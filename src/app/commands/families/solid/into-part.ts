@@ -26,6 +26,7 @@ export function followWay(cmd: Command<Way>): void {
   if (cmd.editId || cmd.chosenOp || values.extent === 'object' || !isOnPart(values)) return;
   if (goesIn(values)) {
     values.op = 'cut';
+    cmd.turnedToCut = true;
     cmd.apart = false;
   } else if (values.op === 'cut') values.op = 'join';
 }
