@@ -4,10 +4,11 @@ import { addCommands, command, made } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import type { SelectionItem } from '../../../app/selection/types';
 import { cross, dot, scale, sub, type Vec3 } from '../../../base/vec';
-import type { FeatureOf } from '../../../engine/kernel/types';
+import type { FeatureOf, FeatureRecord } from '../../../engine/kernel/types';
 import { slides, turns } from '../../../engine/motion/joints';
 import type { JointLimits } from '../../../engine/motion/types';
 import type { JointKind } from '../../../engine/motion/kinds';
+import { posed } from '../motion/drives';
 import { alongEdge, movingComp, type Seat, seatOf, storedSeat, UP, wayToMiddle } from './picks';
 
 interface JointValues {
@@ -74,6 +75,7 @@ const POSITION: FieldOf<JointValues>[] = [
     hint: 'the sketch curve component 2 travels along' },
   { key: 'reversePath', type: 'check', label: 'Start at the other end', when: onPath },
   { key: 'flip', type: 'check', label: 'Flip', when: v => !onPath(v) },
+  { key: 'slot', type: 'info', text: 'Pick the round end of a slot: the pin slides along it.', when: v => v.jtype === 'pinslot' },
   { key: 'hinge', type: 'info', text: 'It turns about the edges in whose middles it was picked.', when: isHinge },
   { key: 'info', type: 'info',
     text: "Component 2 moves so its joint origin lands on Component 1's. Drive the joint later from Assemble › Drive Joints or by right-clicking the joint in the browser." },
@@ -145,8 +147,12 @@ function limitsOf({ limA, amin, amax, limD, dmin, dmax }: JointValues): JointLim
 
 const GROUND: Seat = { point: [0, 0, 0], normal: UP, body: null, comp: null };
 
+const runsInSlot = (kind: JointKind, record: FeatureRecord | null): true | undefined =>
+  kind === 'pinslot' && (record?.kind !== 'pinslot' || record.slots) ? true : undefined;
+
 /** Moves nothing by itself: both sides sit at the one point that was picked. */
-function asBuilt(v: JointValues, { comp1, comp2, carries, name, origin1 }: FeatureOf<'joint'>) {
+function asBuilt(v: JointValues, record: FeatureOf<'joint'>) {
+  const { comp1, comp2, carries, name, origin1 } = record;
   const seat = seatOf(v.at[0]);
   if (!seat && v.jtype !== 'rigid') throw new Wanted('Pick the point about which the components move');
   const { point = [0, 0, 0], at } = seat ?? {};
@@ -156,6 +162,7 @@ function asBuilt(v: JointValues, { comp1, comp2, carries, name, origin1 }: Featu
   return made('joint', {
     ...{ name: name ?? 'As-Built Joint', kind: v.jtype, comp1, comp2, asBuilt: true, align: false, carries },
     ...{ origin1: point as Vec3, n1: normal, at1: at, origin2: point as Vec3, n2: normal, at2: at },
+    slots: runsInSlot(v.jtype, record),
     limits: limitsOf(v),
   });
 }
@@ -195,6 +202,8 @@ const joint = command<JointValues, 'joint'>({
       flip: v.flip,
       lift: asStored ? record?.lift : undefined,
       align: asStored ? (record?.align ?? (record?.n1 && record.n2 ? undefined : false)) : undefined,
+      slots: runsInSlot(v.jtype, record),
+      posed: record ? record.posed : posed(),
       path: curve && { s: curve.sketch, e: curve.entity },
       reversePath: curve && v.reversePath,
       limits: limitsOf(v),

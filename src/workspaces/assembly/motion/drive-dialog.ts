@@ -19,6 +19,7 @@ import { contactPairs } from './contact';
 import {
   applyDrive,
   jointLabel,
+  ledBy,
   movesApart,
   movingJoints,
   NO_JOINT,
@@ -122,7 +123,7 @@ function animate(joint: Joint): void {
   sweep = setInterval(() => {
     t += 0.05;
     if (t > 4 * Math.PI) clearInterval(sweep);
-    move(joint, { angle: swing(90, angle), dist: swing(30, dist) });
+    move(joint, ledBy('dist', joint, { angle: swing(90, angle), dist: swing(30, dist) }));
   }, 40);
 }
 
@@ -138,7 +139,9 @@ function controls(joint: Joint | undefined) {
     const from = captured[key];
     const whole = { ...range, min: range.min + from, max: range.max + from };
     const value = now[key] + from;
-    return sliderRow(label, whole, value, text(value), to => move(joint, { ...now, [key]: to - from }));
+    return sliderRow(label, whole, value, text(value), to =>
+      move(joint, ledBy(key, joint, { ...now, [key]: to - from })),
+    );
   };
   return html`
     ${slider('angle', 'Rotation', value => `${showNumber(value)} deg`)}

@@ -3,6 +3,7 @@ import { SAME_IN_SOLIDS } from '../../../../base/same-point';
 import {
   add,
   dot,
+  len,
   type Mat4,
   m4Dir,
   m4Inverse,
@@ -27,6 +28,8 @@ interface Now {
   o: Vec3;
   d: Vec3;
   isTurned: boolean;
+  /** Where the first part's pin is, seen from the second one. */
+  pin: Vec3;
 }
 type Test = (held: Held, now: Now) => boolean;
 
@@ -35,6 +38,10 @@ const sameWay: Test = (held, { d }) => near3(d, held.d, SAME_WAY);
 const level: Test = (held, { o }) => Math.abs(dot(sub(o, held.o), held.n)) < SAME_IN_SOLIDS;
 const onAxis: Test = (held, { o }) =>
   near3(o, add(held.o, scale(held.d, dot(sub(o, held.o), held.d))), SAME_IN_SOLIDS);
+const inSlot: Test = ({ o, slot }, now) => {
+  const off = sub(slot!.inSecond ? now.pin : now.o, o);
+  return len(sub(off, scale(slot!.d, dot(off, slot!.d)))) < SAME_IN_SOLIDS;
+};
 const onPath: Test = ({ path = [] }, { o }) =>
   path.some((p, i) => i > 0 && segDist(o, path[i - 1], p) < SAME_IN_SOLIDS);
 
@@ -43,7 +50,7 @@ const HOLDS: Record<Held['kind'], Test> = {
   revolute: (held, now) => sameWay(held, now) && samePlace(held, now),
   slider: (held, now) => !now.isTurned && onAxis(held, now),
   cylindrical: (held, now) => sameWay(held, now) && onAxis(held, now),
-  pinslot: (held, now) => sameWay(held, now) && onAxis(held, now),
+  pinslot: (held, now) => sameWay(held, now) && (held.slot ? inSlot : onAxis)(held, now),
   planar: sameWay,
   ball: samePlace,
   path: (held, now) => !now.isTurned && (samePlace(held, now) || onPath(held, now)),
@@ -61,7 +68,12 @@ function holds(held: Held, [one, two]: [Mat4, Mat4]): boolean {
   const [first, second] = held.at;
   const m = m4Mul(m4Mul(first, m4Inverse(one)), m4Mul(two, m4Inverse(second)));
   const isTurned = ![X, Y].every(way => near3(m4Dir(m, way), way, SAME_WAY));
-  return HOLDS[held.kind](held, { o: m4Pt(m, held.o), d: m4Dir(m, held.d), isTurned });
+  return HOLDS[held.kind](held, {
+    o: m4Pt(m, held.o),
+    d: m4Dir(m, held.d),
+    isTurned,
+    pin: m4Pt(m4Inverse(m), held.o),
+  });
 }
 
 /** Notes what the feature at work has put together. */
