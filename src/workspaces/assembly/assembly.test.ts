@@ -71,6 +71,22 @@ test('an edited joint keeps its components and what was captured', () => {
   expect([last().limits, A.drive, post()[3]]).toEqual([undefined, {}, 7.071]);
 });
 
+test('a part stands within its limits, as soon as they are set', () => {
+  const slide = { ...hinge, jtype: 'slider', limD: true, dmin: 12.5, dmax: 40 };
+  make('joint', slide);
+  expect(post()[2]).toBe(32.5);
+  for (const [dmin, at] of [
+    [5, 32.5],
+    [17, 37],
+  ]) {
+    // biome-ignore format: pairs
+    editFeature(last().id);
+    fill({ dmin });
+    closeCommand(true);
+    expect(post()[2]).toBe(at);
+  }
+});
+
 test('a copy is the same one when another is taken out before it', () => {
   make('joint', hinge);
   const targets = [...point('plate', [-40, 50, 2]), ...point('plate', [40, 50, 2])];
