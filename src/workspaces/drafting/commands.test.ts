@@ -74,6 +74,15 @@ test.each([
 test.each([
   ['PL 0,0 ; AA 0,0 3,0 3,4 ;', 'Area = 6.0000,  perimeter = 12.0000'],
   ['DLI 0,0 30,40 60,20', 'Dimension = 40'],
+  [
+    'DLI 0,0 7430,0 9,-600',
+    'Its text is 2.5 high, too small to read. Type D and give 50 as the Overall scale',
+  ],
+  [
+    'DT 0,0 0.05 0',
+    'The text is 0.05 high, too small to read here. Select it, type PR, and change its Height',
+  ],
+  ['D ; ; ; 50 DLI 0,0 7430,0 9,-600', 'Dimension = 7430'],
   ['L 9,0 0,0 0,9 ; DAN !5,0 !0,5 -5,-2', 'Angle = 270°'],
   ['C 0,0 12,5', 'Radius 13, through the point 12,5. For twelve and a half type 12.5'],
   ['C 0,0 D 3,14', 'Diameter 14.3178, through the point 3,14. For three point one four type 3.14'],

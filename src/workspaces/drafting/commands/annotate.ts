@@ -14,7 +14,16 @@ import { foreignText, measuredLabel } from '../../../engine/draft/dimensions';
 import { dimensionOf, HATCHES } from '../../../engine/draft/document';
 import { loopMeasure } from '../../../engine/draft/measure';
 import { textBox } from '../../../engine/draft/text';
-import type { Dim, DimStyle, DraftEntity, Line, Shape, Vertex } from '../../../engine/draft/types';
+import type {
+  Dim,
+  DimStyle,
+  DraftEntity,
+  Line,
+  MText,
+  Shape,
+  Text,
+  Vertex,
+} from '../../../engine/draft/types';
 import { lineLineInf } from '../../../engine/sketchcore';
 import type { DraftUI } from '../command-line';
 import { need, type Picked } from '../prompts';
@@ -25,6 +34,13 @@ function noteHeight({ D }: DraftUI, style?: Partial<DimStyle>): number {
   return h * (scale || 1);
 }
 
+/** What is typed shows large enough, and shrinks to a dot when it is accepted. */
+function addText(ui: DraftUI, made: Text | MText) {
+  ui.add(made);
+  if (made.h * ui.view.k < 3)
+    ui.echo(`The text is ${made.h} high, too small to read here. Select it, type PR, and change its Height`);
+}
+
 export async function TEXT(ui: DraftUI) {
   const p = await need(ui.point('TEXT  Specify start point of text'));
   const h = await need(ui.dist('Specify height', { base: p, def: ui.D.textH }));
@@ -33,7 +49,7 @@ export async function TEXT(ui: DraftUI) {
   const rot = await need(ui.angle('Specify rotation angle of text', { base: p, def: ui.defaults.textRot }));
   ui.defaults.textRot = rot;
   const s = await ui.editText(p, h);
-  if (s?.trim()) ui.add({ t: 'text', p, h, s, rot, ha: 0, va: 0 });
+  if (s?.trim()) addText(ui, { t: 'text', p, h, s, rot, ha: 0, va: 0 });
 }
 
 export async function MTEXT(ui: DraftUI) {
@@ -41,7 +57,7 @@ export async function MTEXT(ui: DraftUI) {
   const b = await need(ui.point('Specify opposite corner', { base: a, rubber: p => [rectangle(a, p)] }));
   const p: Vec2 = [Math.min(a[0], b[0]), Math.max(a[1], b[1])];
   const s = await ui.editText(p, ui.D.textH, '', true);
-  if (s?.trim()) ui.add({ t: 'mtext', p, h: ui.D.textH, s, w: Math.abs(b[0] - a[0]), rot: 0, at: 1 });
+  if (s?.trim()) addText(ui, { t: 'mtext', p, h: ui.D.textH, s, w: Math.abs(b[0] - a[0]), rot: 0, at: 1 });
 }
 
 export const hasText = (e: Shape): boolean => ['text', 'mtext', 'leader'].includes(e.t) || !!dimensionOf(e);
@@ -114,10 +130,24 @@ export async function HATCH(ui: DraftUI) {
 
 // ---------- dimensions
 
+/** Of a plan's length, its text is this part: the scale that a sheet of paper would give it. */
+const READABLE = 60;
+
+/** In a plan of a house, texts for the sizes of a gasket are dots. */
+function tellTiny(ui: DraftUI, length: number) {
+  const height = noteHeight(ui);
+  if (length < 6 * READABLE * height) return;
+  const wanted = length / READABLE / ui.D.dim.h;
+  const power = 10 ** Math.floor(Math.log10(wanted));
+  const scale = power * [10, 5, 2, 1].find(step => step * power <= 1.25 * wanted)!;
+  ui.echo(`Its text is ${height} high, too small to read. Type D and give ${scale} as the Overall scale`);
+}
+
 async function place(ui: DraftUI, text: string, at: (loc: Vec2) => Dim) {
   const made = at(await need(ui.point(text, { rubber: p => [at(p)] })));
   ui.add(made);
   ui.echo(`${made.k === 'ang' ? 'Angle' : 'Dimension'} = ${measuredLabel(made, ui.D)}`);
+  if (made.k === 'lin' || made.k === 'ali') tellTiny(ui, dist(made.p1, made.p2));
 }
 
 async function between(ui: DraftUI, name: string, at: (p1: Vec2, p2: Vec2, loc: Vec2) => Dim) {
