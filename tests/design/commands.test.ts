@@ -230,3 +230,27 @@ test('the box of a value stands beside the part on which edges are picked', asyn
   })()`);
   expect(covered).toBe(false);
 });
+
+test('what is clicked next is taken by the next field: a path after its profile, a face for the plane beside it', async () => {
+  const path = { id: 'l', t: 'line', a: [-30, 0], b: [-30, 25] };
+  await start([
+    { id: 's', type: 'sketch', plane: 'XZ', entities: [path], constraints: [] },
+    {
+      id: 'k',
+      type: 'sketch',
+      plane: 'XY',
+      entities: [{ id: 'c', t: 'circle', c: [-30, 0], r: 6 }],
+      constraints: [],
+    },
+  ]);
+  await run(`openCommand('sweep')`);
+  await pick(-28, -3, 0);
+  await pick(-30, 0, 15);
+  expect(await volume()).toBeCloseTo(Math.PI * 36 * 25, 1);
+  await ok();
+  await run(`openCommand('offplane')`);
+  await pick(-30, 0, 25);
+  await type('offset', '7');
+  await ok();
+  expect(await run('Object.values(A.result.planes)[0].o[2]')).toBeCloseTo(32, 6);
+});

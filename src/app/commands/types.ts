@@ -115,6 +115,8 @@ export interface CommandDef<V = Values, T extends string = string> {
     map?: (item: SelectionItem) => SelectionItem;
   };
   onOpen?: (cmd: Command<V>) => void;
+  /** For a click while no field asks for one: true when the command has taken it. */
+  takes?: (item: SelectionItem, cmd: Command<V>) => boolean;
   /** For the status line, before a build that will take a while; empty for a quick one. */
   status?: (cmd: Command<V>) => string;
   live?: (cmd: Command<V>) => void;

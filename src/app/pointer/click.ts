@@ -1,6 +1,7 @@
 // A click in the 3D view: into the open command's field, or a new plain selection.
 import { toast } from '../../ui/messages';
-import { isShown } from '../commands/dialog/numbers';
+import { isShown, shownPicks } from '../commands/dialog/numbers';
+import type { Command, DialogField } from '../commands/types';
 import { currentFilter } from '../selection/filter';
 import { sameItem } from '../selection/same-item';
 import { select } from '../selection/select';
@@ -15,10 +16,29 @@ export function clickAt(x: number, y: number, add: boolean) {
   if (A.mode === 'pickPlane') return A.sketcher.pickPlaneAt(x, y);
   if (A.pickOrbit) return setOrbitCentre(x, y);
   const field = cmd?.activeField;
-  if (!field) return select(chosen(A.selection, itemAt(x, y, currentFilter()), add));
+  if (!field) {
+    const item = itemAt(x, y, currentFilter());
+    if (!item || !cmd?.def.takes?.(item, cmd)) select(chosen(A.selection, item, add));
+    return;
+  }
+  const held = cmd.values[field.key];
   const picked = fieldPick({ x, y, filter: currentFilter(), field, cmd });
-  if (typeof picked === 'string') toast(picked);
-  else if (picked) cmd.addSelection(field, picked);
+  if (picked && typeof picked === 'object') return cmd.addSelection(field, picked);
+  const isTaken = cmd.values[field.key] !== held;
+  if (!isTaken && !forNextField(cmd, field, x, y) && picked) toast(picked);
+}
+
+/** Who has picked a profile and clicks its path means the next field, which is still empty. */
+function forNextField(cmd: Command, field: DialogField, x: number, y: number): boolean {
+  const isEmpty = ({ key }: DialogField) => !cmd.values[key]?.length;
+  const fields = shownPicks(cmd);
+  const next = isEmpty(field) ? undefined : fields.slice(fields.indexOf(field) + 1).find(isEmpty);
+  if (!next) return false;
+  cmd.activeField = next;
+  const picked = fieldPick({ x, y, filter: currentFilter(), field: next, cmd });
+  if (picked && typeof picked === 'object') cmd.addSelection(next, picked);
+  else if (isEmpty(next)) cmd.activeField = field;
+  return !isEmpty(next);
 }
 
 function chosen(before: SelectionItem[], item: SelectionItem | null, add: boolean): SelectionItem[] {

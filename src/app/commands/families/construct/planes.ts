@@ -39,6 +39,13 @@ const offplane = command({
     cmd.values.base = 'face';
     cmd.loadFields();
   },
+  takes(item, cmd) {
+    if (item.kind !== 'face' || !item.planar) return false;
+    Object.assign(cmd.values, { base: 'face', face: [item] });
+    cmd.redraw();
+    cmd.update();
+    return true;
+  },
   build: (v, { record }) =>
     made('plane', {
       name: datumName('plane'),
