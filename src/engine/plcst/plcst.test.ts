@@ -43,6 +43,7 @@ test.each([
   ['X := 1', 'Expected ";" at the end of the line here (the program ended)', 1],
   ["X := 1;\nY := 'a'';", "This text never ends: add a closing '", 2],
   ['\n(* open\n', 'This comment never ends: add *)', 2],
+  ['TON(T1, GO, T#5s);', 'Write T#5s in milliseconds, such as 5000', 1],
   ['X := 8#17;', '"#" is not something Structured Text understands', 1],
   ['X := 1;\nX := 3K;', '"3K" begins with a figure, which no name can do here. A tag 3K is written _3K', 2],
   ['END_IF;', 'A line cannot start with "END_IF"', 1],

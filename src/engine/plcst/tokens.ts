@@ -38,6 +38,9 @@ function refuseName(rest: string, line: number): void {
     );
 }
 
+/** How other controllers write times. */
+const TIME = /T(?:IME)?#[\w.]+/iy;
+
 export function tokenize(text: string): Token[] {
   const tokens: Token[] = [];
   let at = 0;
@@ -57,7 +60,8 @@ export function tokenize(text: string): Token[] {
     else if (take(NUMBER)) {
       refuseName(text.slice(at - found.length), line);
       tokens.push({ t: 'num', v: numberValue(found), line });
-    } else if (take(WORD)) {
+    } else if (take(TIME)) throw new STError(`Write ${found} in milliseconds, such as 5000`, line);
+    else if (take(WORD)) {
       const v = found.toUpperCase();
       tokens.push({ t: KEYWORDS.has(v) ? 'kw' : 'id', v, line });
     } else if (take(OPERATOR)) tokens.push({ t: 'op', v: found, line });
