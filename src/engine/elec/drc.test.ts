@@ -44,7 +44,7 @@ test.each<[string, (brd: Board) => unknown, string[]]>([
   }, [
     'The pour of A reaches beyond the edge of the board',
     'A hole reaches beyond the edge of the board',
-    '1 airwire still unrouted: a pour does not stand in for a trace',
+    '1 airwire still unrouted',
   ]],
 ])('the rule check of %s', (_, change, texts) => {
   const brd = boardWith([['J1', 'HDR2', 30, 18.73], ['R1', 'R', 10, 10]], { 'J1.1': 'A' });

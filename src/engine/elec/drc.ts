@@ -51,11 +51,10 @@ export function drc(brd: Board): ElecIssue[] {
     ...brd.texts.flatMap(text => textFaults(text, outline)),
   ];
   const { airwires, unrouted } = ratsnest(brd, pads);
-  const isPoured = airwires.some(({ net }) => brd.zones.some(zone => zone.net === net));
   if (unrouted)
     issues.push({
       kind: 'warning',
-      text: `${counted(unrouted, 'airwire')} still unrouted${isPoured ? ': a pour does not stand in for a trace' : ''}`,
+      text: `${counted(unrouted, 'airwire')} still unrouted`,
       at: airwires[0].a,
     });
   return issues;

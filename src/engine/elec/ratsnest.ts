@@ -1,9 +1,10 @@
-// Which pads of each net still lack copper between them: the shortest airwires that would join them.
+// Which pads of each net still lack copper between them, pours included: the shortest airwires that would join them.
 import { groupBy } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
-import { type CopperShape, discShape, padShape, touching, traceShape } from './copper';
+import { type CopperShape, discShape, layersMeet, padShape, touching, traceShape } from './copper';
 import { placeOf } from './geometry';
 import { allPads, padCentre } from './placement';
+import { type PourIsland, pourIslands } from './pour-copper';
 import type { Board, Side, Trace } from './types';
 
 export interface ConnectivityItem {
@@ -37,7 +38,7 @@ interface Land {
 }
 
 /** The board's nets must be current: see `syncBoard`. */
-export function ratsnest(brd: Board, pads = allPads(brd)): RatsnestResult {
+export function ratsnest(brd: Board, pads = allPads(brd), moves = false): RatsnestResult {
   const lands: Land[] = [];
   for (const pad of pads) {
     const { net, layer } = pad;
@@ -54,8 +55,9 @@ export function ratsnest(brd: Board, pads = allPads(brd)): RatsnestResult {
   }
 
   const traces = groupBy(brd.traces, trace => trace.net);
+  const islands = groupBy(pourIslands(brd, pads, moves), island => island.net);
   const airwires = [...groupBy(lands, land => land.item.net!)].flatMap(([net, own]) =>
-    spanningTree(clustersOf(own, traces.get(net) ?? [])).map(
+    spanningTree(clustersOf(own, traces.get(net) ?? [], islands.get(net))).map(
       ([a, b]): Airwire => ({ net, a: a.p, b: b.p, la: a.layer, lb: b.layer }),
     ),
   );
@@ -67,12 +69,22 @@ export function ratsnest(brd: Board, pads = allPads(brd)): RatsnestResult {
   return { airwires, unrouted: airwires.length, items };
 }
 
-/** The lands of one net that copper joins. Pours do not count. */
-function clustersOf(lands: Land[], traces: Trace[]): ConnectivityItem[][] {
+/** The lands of one net that copper joins. */
+function clustersOf(lands: Land[], traces: Trace[], islands: PourIsland[] = []): ConnectivityItem[][] {
   const sets = touching([
     ...lands.map(({ shape, item }) => ({ shape, layer: item.layer })),
     ...traces.map(trace => ({ shape: traceShape(trace), layer: trace.layer })),
   ]);
+  const places = [
+    ...lands.map(({ item, shape }) => ({ layer: item.layer, points: [item.p, ...shape.core] })),
+    ...traces.map(({ layer, a, b }) => ({ layer, points: [a, b] })),
+  ];
+  for (const { layer, holds } of islands) {
+    const inside = places.flatMap((one, i) =>
+      layersMeet(one.layer, layer) && one.points.some(holds) ? i : [],
+    );
+    for (const i of inside) sets.join(inside[0], i);
+  }
   const items = lands.map(land => land.item);
   return [...groupBy(items, (_, i) => sets.root(i)).values()];
 }

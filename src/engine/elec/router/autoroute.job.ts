@@ -107,7 +107,8 @@ function pass({ brd, pads, options }: Routing, airwires: Airwire[], progress: Pr
 
 export const autoroute = job('autoroute', (input: Routing, progress): AutorouteResult => {
   const outline = boardOutline(input.brd);
-  const { airwires } = ratsnest(input.brd, input.pads);
+  // The traces of this run may cut a pour up: its net gets traces as well.
+  const { airwires } = ratsnest({ ...input.brd, zones: [] }, input.pads);
   const onBoard = airwires.filter(({ a, b }) => pointInPoly(a, outline) && pointInPoly(b, outline));
   let order = onBoard.sort((p, q) => dist(p.a, p.b) - dist(q.a, q.b));
   let best = pass(input, order, done => progress(done / 2));

@@ -102,10 +102,10 @@ export class Surface {
   }
 
   private paintDrawing(): void {
-    const { mode, sch, brd, sel, layer } = this.ui;
+    const { mode, sch, brd, sel, layer, drag } = this.ui;
     const pads = mode === 'brd' ? allPads(brd) : [];
     const drawing = mode === 'sch' ? schematicSvg(sch, sel) : boardSvg(brd, sel, layer, pads);
-    this.airwires = mode === 'brd' && brd.layers.unrouted ? ratsnest(brd, pads).airwires : [];
+    this.airwires = mode === 'brd' && brd.layers.unrouted ? ratsnest(brd, pads, !!drag).airwires : [];
     patch(this.part('elecShapes'), this.shown.shapes, drawing.shapes);
     patch(this.part('elecTexts'), this.shown.texts, drawing.texts);
     this.shown = drawing;
