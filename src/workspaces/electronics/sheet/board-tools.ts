@@ -14,7 +14,7 @@ import {
   setOutline,
   tracesAlong,
 } from '../../../engine/elec/edit/board';
-import { near, roundPoint } from '../../../engine/elec/geometry';
+import { near, pointInPoly, roundPoint } from '../../../engine/elec/geometry';
 import { brdConnAt, brdPartAt, type ElecHit } from '../../../engine/elec/hits';
 import type { CopperZone } from '../../../engine/elec/types';
 import { pressItem } from './items';
@@ -103,10 +103,16 @@ export function switchLayer(ui: ElecUI): void {
   ui.render();
 }
 
+/** Of pours on both sides, that of the active layer. */
+function pouredAt({ brd, layer }: ElecUI, at: Vec2): string {
+  const there = brd.zones.filter(zone => zone.net && pointInPoly(at, zone.pts));
+  return (there.find(zone => zone.layer === layer) ?? there[0])?.net ?? '';
+}
+
 async function placeVia(ui: ElecUI, p: Vec2, sp: Vec2): Promise<void> {
   const met = connectionAt(ui, p);
   const at = roundPoint(met && met.kind !== 'pad' ? met.p : sp);
-  const net = met?.net ?? (await askNet(ui, 'Via net (empty = none)', ''));
+  const net = met?.net ?? (await askNet(ui, 'Via net (empty = none)', pouredAt(ui, at)));
   if (net !== null) ui.edit(() => addVia(ui.brd, at, net || null));
 }
 
