@@ -59,6 +59,7 @@ export function deleteItem(ui: ElecUI, hit: ElecHit): void {
 const DRAGGED_BY = new Map<ElecHit['kind'], Tool[]>([
   ['part', ['select', 'move']],
   ['label', ['select', 'move']],
+  ['hole', ['select', 'move']],
   ['text', ['select']],
 ]);
 

@@ -242,15 +242,23 @@ test('ripup stops at pads and vias; with Shift it takes the net', () => {
   expect([doc.brd.traces, doc.brd.vias]).toEqual([[], []]);
 });
 
-test.each<Tool>(['select', 'move'])('%s drags a part by its middle, where a trace runs across it', tool => {
-  const doc = twoHeaders();
-  trace(doc.brd, 'A', [0, 3.81], [20, 3.81]);
-  const { ui } = editing(doc, 'brd', tool);
-  onDown(ui, [5.08, 3.81]);
-  onMove(ui, [7.62, 3.81]);
-  onUp(ui);
-  expect([ui.sel, doc.brd.parts[0].x]).toEqual([{ kind: 'part', id: 'J1' }, 7.62]);
-});
+test.each<Tool>(['select', 'move'])(
+  '%s drags a part by its middle, where a trace runs across it, and holes',
+  tool => {
+    const doc = twoHeaders();
+    trace(doc.brd, 'A', [0, 3.81], [20, 3.81]);
+    const { ui } = editing(doc, 'brd', tool);
+    onDown(ui, [5.08, 3.81]);
+    onMove(ui, [7.62, 3.81]);
+    onUp(ui);
+    expect([ui.sel, doc.brd.parts[0].x]).toEqual([{ kind: 'part', id: 'J1' }, 7.62]);
+    doc.brd.holes.push({ id: 'h', x: 30.48, y: 30.48, d: 3.2 });
+    onDown(ui, [30, 30]);
+    onMove(ui, [32.54, 30]);
+    onUp(ui);
+    expect(doc.brd.holes).toEqual([{ id: 'h', x: 33.02, y: 30.48, d: 3.2 }]);
+  },
+);
 
 test('a pour takes a net of the schematic, in its spelling; one that is not there is refused', async () => {
   const doc = withParts('R', 'R');
