@@ -33,3 +33,10 @@ export const block = (id: string, [x0, y0]: number[], [x1, y1]: number[], h: num
   h,
   at: [(x0 + x1) / 2, (y0 + y1) / 2, z],
 });
+
+export const cube = block('c', [0, 0], [10, 10], 10);
+export const plate = block('p', [-20, -20], [20, 20], 10);
+
+/** What one feature makes of a solid. */
+export const made = (type: string, fields: object, first: object = cube) =>
+  built(first, { id: 'f', type, ...fields });

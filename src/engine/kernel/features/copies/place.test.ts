@@ -3,13 +3,12 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { trianglesOf } from '../../occt';
 import { Skin } from '../../occt/meshing/membership';
 import { loadKernel } from '../../occt/node';
-import { block, built } from '../built.test-kit';
+import { block, built, cube } from '../built.test-kit';
 
 beforeAll(loadKernel);
 
 /** 2 x 4 x 6, a corner at the origin. */
 const brick = block('b', [0, 0], [2, 4], 6);
-const cube = block('c', [0, 0], [10, 10], 10);
 const first = (type: string, fields: object) => built(brick, { id: 'f', type, ...fields });
 
 test.each<[string, object, number[][]]>([

@@ -2,12 +2,11 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { area, facesOf, isValid, readStep, solidsOf, surfaceType, volume, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
-import { block, built } from '../built.test-kit';
+import { block, built, cube } from '../built.test-kit';
 
 beforeAll(loadKernel);
 
 const { PI, sqrt } = Math;
-const cube = block('c', [0, 0], [10, 10], 10);
 /** 40 x 30 x 10 with walls of 3 on a floor of 2. */
 const tray = [block('t', [0, 0], [40, 30], 10), { ...block('in', [3, 3], [37, 27], 10, 2), op: 'cut' }];
 const TRAY = 12_000 - 34 * 24 * 8;

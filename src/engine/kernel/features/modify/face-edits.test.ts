@@ -5,12 +5,11 @@ import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
 import type { FeatureRecord } from '../../types';
 import { buildInTime } from '../build-in-time.test-kit';
-import { block, built } from '../built.test-kit';
+import { block, built, cube } from '../built.test-kit';
 
 beforeAll(loadKernel);
 
 const { PI, SQRT2 } = Math;
-const cube = block('c', [0, 0], [10, 10], 10);
 const level = (z: number) => ({ id: 'pl', type: 'plane', kind: 'offset', base: 'XY', offset: z });
 const rod = (id: string, radius: number, height: number, more = {}) => ({
   id,

@@ -23,8 +23,8 @@ import {
 import { bodyWithFaces, facesNear, type FoundFace, pickFaces, type Selection } from '../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../types';
 import type { PlaneRef } from '../../references';
-import { bendsAway, GAP_LEFT, leavesRim, RIM_LEFT, withEndMoved, withoutEnd } from './bent-end';
-import { hollow } from './hollow';
+import { bendsAway, GAP_LEFT, leavesRim, RIM_LEFT, withEndMoved, withoutEnd } from './moved-faces/bent-end';
+import { hollow } from './hollow/hollow';
 import { onItsFace, piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
 

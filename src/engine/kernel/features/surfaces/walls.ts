@@ -41,7 +41,7 @@ import {
 } from '../../occt';
 import { pointsWithin } from '../../occt/meshing/within';
 import type { KernelShape } from '../../types';
-import { hollow } from '../modify/hollow';
+import { hollow } from '../modify/hollow/hollow';
 import { coneBeside } from './cone-beside';
 import { FIT, foldsAt, hollowRadius, SEAM } from './edges';
 import { isSharp, mitredSheet } from './mitre';

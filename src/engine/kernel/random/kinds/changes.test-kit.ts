@@ -18,7 +18,7 @@ import {
 } from '../../occt';
 import { pointsWithin } from '../../occt/meshing/within';
 import type { KernelShape } from '../../types';
-import { bendsAway, leavesRim } from '../../features/modify/bent-end';
+import { bendsAway, leavesRim } from '../../features/modify/moved-faces/bent-end';
 import { type Depth, NEAR, joined, unsureWhere, without } from '../judges/depths.test-kit';
 import { KINDS, randomPart } from './solids.test-kit';
 import { hollowed, type Plan, type Step } from './vessels.test-kit';

@@ -1,7 +1,7 @@
 // Edges that come to a corner of many. Among all edges the kernel does not tell which one it cannot round. So these are
 // tried by themselves first.
-import { dist, type Vec3 } from '../../../../base/vec';
-import { addTo } from '../../../../base/maps';
+import { dist, type Vec3 } from '../../../../../base/vec';
+import { addTo } from '../../../../../base/maps';
 import {
   APART,
   attempt,
@@ -18,8 +18,8 @@ import {
   surfaceType,
   TookTooLong,
   Unfit,
-} from '../../occt';
-import type { KernelShape } from '../../types';
+} from '../../../occt';
+import type { KernelShape } from '../../../types';
 
 /** Fails with the place of a corner that cannot be had. `make` works on some of the edges. */
 export function refuseHardCorners(

@@ -1,7 +1,7 @@
 // Along most curved edges the kernel feels its way, in steps as short as the chamfer is wide. Where these come to nothing
 // it never ends, and asks for no memory by which it could be broken off.
-import { circleOf, lengthOf, segmentOf, surfaceType } from '../../occt';
-import type { KernelShape } from '../../types';
+import { circleOf, lengthOf, segmentOf, surfaceType } from '../../../occt';
+import type { KernelShape } from '../../../types';
 
 /** Of the length of an edge. Ends were missing below 0.000016 on large rims and 0.000048 on small ones. */
 const LEAST = 0.00005;

@@ -1,7 +1,7 @@
 // Holes that lie nearer together than both their walls are thick: the walls are one there, and weigh once.
 import { beforeAll, expect, test } from 'vitest';
-import { loadKernel } from '../../occt/node';
-import { built } from '../built.test-kit';
+import { loadKernel } from '../../../occt/node';
+import { built } from '../../built.test-kit';
 
 beforeAll(loadKernel);
 

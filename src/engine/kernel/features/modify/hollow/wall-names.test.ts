@@ -9,12 +9,12 @@ import {
   namesOf,
   normalAt,
   shell,
-} from '../../occt';
-import { loadKernel } from '../../occt/node';
-import { madeBy } from '../../occt/names';
-import { KeptDesign } from '../../picks/kept-design.test-kit';
-import { clearRegenCache, regenerate } from '../..';
-import type { FeatureRecord, KernelShape } from '../../types';
+} from '../../../occt';
+import { loadKernel } from '../../../occt/node';
+import { madeBy } from '../../../occt/names';
+import { KeptDesign } from '../../../picks/kept-design.test-kit';
+import { clearRegenCache, regenerate } from '../../..';
+import type { FeatureRecord, KernelShape } from '../../../types';
 
 beforeAll(loadKernel);
 

@@ -1,6 +1,6 @@
-import { warn } from '../../evaluation';
-import type { Edged } from '../../occt';
-import type { KernelShape } from '../../types';
+import { warn } from '../../../evaluation';
+import type { Edged } from '../../../occt';
+import type { KernelShape } from '../../../types';
 
 /** The solid with its changed edges; what it has lost on the way is told. */
 export function toldOf({ shape, losesEngraving }: Edged): KernelShape {

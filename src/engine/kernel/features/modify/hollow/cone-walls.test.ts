@@ -1,7 +1,7 @@
 // Turned cones with flats and a keyway, hollowed out: what is left free is a smaller one of the same kind.
 import { beforeAll, expect, test } from 'vitest';
-import { loadKernel } from '../../occt/node';
-import { built } from '../built.test-kit';
+import { loadKernel } from '../../../occt/node';
+import { built } from '../../built.test-kit';
 
 beforeAll(loadKernel);
 

@@ -1,8 +1,20 @@
 // Faces moved by a distance: flat ones along their normal, round ones to another radius.
-import { inSteps, toDegrees, toRadians } from '../../../../base/numbers';
-import { add, cross, dist, dot, len, m4Rot, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
-import { applyOp } from '../../bodies';
-import { warn } from '../../evaluation';
+import { inSteps, toDegrees, toRadians } from '../../../../../base/numbers';
+import {
+  add,
+  cross,
+  dist,
+  dot,
+  len,
+  m4Rot,
+  near3,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../../../base/vec';
+import { applyOp } from '../../../bodies';
+import { warn } from '../../../evaluation';
 import {
   arcThrough,
   area,
@@ -30,18 +42,18 @@ import {
   thickenShell,
   translated,
   wireOf,
-} from '../../occt';
-import { pointsWithin } from '../../occt/meshing/within';
-import type { FoundFace } from '../../picks';
-import type { KernelShape } from '../../types';
+} from '../../../occt';
+import { pointsWithin } from '../../../occt/meshing/within';
+import type { FoundFace } from '../../../picks';
+import type { KernelShape } from '../../../types';
 import { floorBeside, lacksOtherHalf, reachAlong, reachAround } from './beside-round';
 import { layerBetweenWalls } from './between-walls';
 import { hasFlatWalls, isPocket, overPieces, runsAlong } from './beside-flats';
-import { pushFace } from './faces';
-import { eachOnce, piecesOf } from '../picked';
-import { describeFeature, feature } from '../registry';
+import { pushFace } from '../faces';
+import { eachOnce, piecesOf } from '../../picked';
+import { describeFeature, feature } from '../../registry';
 
-declare module '../../types' {
+declare module '../../../types' {
   interface FeatureFields {
     offsetface: { faces: (Vec3 | { p: Vec3; n?: Vec3 })[]; distance: number };
   }

@@ -1,6 +1,6 @@
 // Where flats are cut into a part of a round, or something with flat sides stands on it, the layer that the round gains or
 // loses ends on these flats, drawn on.
-import { cross, dist, dot, len, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { cross, dist, dot, len, scale, sub, type Vec2, type Vec3 } from '../../../../../base/vec';
 import {
   axisOfFace,
   bounds,
@@ -12,10 +12,10 @@ import {
   polygonFace,
   splitSolids,
   surfacePoint,
-} from '../../occt';
-import { pointsWithin } from '../../occt/meshing/within';
-import { planeFromNormal, toWorld } from '../../planes';
-import type { KernelShape } from '../../types';
+} from '../../../occt';
+import { pointsWithin } from '../../../occt/meshing/within';
+import { planeFromNormal, toWorld } from '../../../planes';
+import type { KernelShape } from '../../../types';
 
 const NEAR = 1e-4;
 

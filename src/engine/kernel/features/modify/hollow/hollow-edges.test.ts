@@ -1,7 +1,7 @@
 // Hollow bodies, of which edges are rounded or pieces cut off. Volumes are worked out from the sizes.
 import { beforeAll, expect, test } from 'vitest';
-import { loadKernel } from '../../occt/node';
-import { block, built } from '../built.test-kit';
+import { loadKernel } from '../../../occt/node';
+import { block, built } from '../../built.test-kit';
 
 beforeAll(loadKernel);
 

@@ -1,8 +1,8 @@
 // How far the layer that a round face gains or loses goes on beyond that face. Where a wall beside it leans, such as the
 // chamfer at the end of a shaft or a flat along it, a layer of just its size would leave a rim or a gap there.
-import { toDegrees } from '../../../../base/numbers';
-import { add, cross, dot, len, m4Pt, m4Rot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
-import { warn } from '../../evaluation';
+import { toDegrees } from '../../../../../base/numbers';
+import { add, cross, dot, len, m4Pt, m4Rot, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
+import { warn } from '../../../evaluation';
 import {
   axisOfFace,
   common,
@@ -18,8 +18,8 @@ import {
   pointsOnEdge,
   revolve,
   solidsOf,
-} from '../../occt';
-import type { KernelShape } from '../../types';
+} from '../../../occt';
+import type { KernelShape } from '../../../types';
 import { GAP_LEFT, leansAside, RIM_LEFT, wallAt } from './bent-end';
 
 const NEAR = 1e-4;

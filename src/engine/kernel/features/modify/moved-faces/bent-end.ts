@@ -1,7 +1,7 @@
 // The end of a part moved in where its walls turn aside or lean, so that what lies behind its face is no straight piece.
-import { roundTo } from '../../../../base/numbers';
-import { hullOf } from '../../../../base/polygon';
-import { add, cross, dist, dot, len, norm, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
+import { roundTo } from '../../../../../base/numbers';
+import { hullOf } from '../../../../../base/polygon';
+import { add, cross, dist, dot, len, norm, scale, sub, type Vec2, type Vec3 } from '../../../../../base/vec';
 import {
   area,
   attempt,
@@ -29,12 +29,12 @@ import {
   volOf,
   wayOfFace,
   wiresOfFace,
-} from '../../occt';
-import { warn } from '../../evaluation';
-import { giveOrigins, originsOf } from '../../occt/names';
-import { pointsWithin } from '../../occt/meshing/within';
-import { planeFromNormal, toLocal, toWorld } from '../../planes';
-import type { KernelShape } from '../../types';
+} from '../../../occt';
+import { warn } from '../../../evaluation';
+import { giveOrigins, originsOf } from '../../../occt/names';
+import { pointsWithin } from '../../../occt/meshing/within';
+import { planeFromNormal, toLocal, toWorld } from '../../../planes';
+import type { KernelShape } from '../../../types';
 
 /** Whether the walls behind a face turn aside but keep its size, as those of a coil or a twisted bar do. */
 export function bendsAway(shape: KernelShape, face: KernelShape, distance: number): boolean {

@@ -1,8 +1,8 @@
 // Faces extended up to a plane or another face, and trimmed back to it where they lie beyond it.
-import { warn } from '../../evaluation';
-import { pickGone } from '../../missing';
-import { add, cross, dist, dot, len, mid, scale, sub, type Vec3 } from '../../../../base/vec';
-import { halfSpace, namedPlane } from '../../bodies';
+import { warn } from '../../../evaluation';
+import { pickGone } from '../../../missing';
+import { add, cross, dist, dot, len, mid, scale, sub, type Vec3 } from '../../../../../base/vec';
+import { halfSpace, namedPlane } from '../../../bodies';
 import {
   bounds,
   boxBetween,
@@ -18,15 +18,15 @@ import {
   surfaceType,
   translated,
   wayOfFace,
-} from '../../occt';
-import { findFaceAt, type FoundFace } from '../../picks';
-import { planeFromNormal } from '../../planes';
-import type { BodyRecord, KernelShape, PlaneFrame } from '../../types';
-import { eachOnce, piecesOf } from '../picked';
+} from '../../../occt';
+import { findFaceAt, type FoundFace } from '../../../picks';
+import { planeFromNormal } from '../../../planes';
+import type { BodyRecord, KernelShape, PlaneFrame } from '../../../types';
+import { eachOnce, piecesOf } from '../../picked';
 import { GAP_LEFT, leavesRim, RIM_LEFT, withEndMoved } from './bent-end';
-import { describeFeature, feature } from '../registry';
+import { describeFeature, feature } from '../../registry';
 
-declare module '../../types' {
+declare module '../../../types' {
   interface FeatureFields {
     replaceface: { faces: (Vec3 | { p: Vec3; n?: Vec3 })[]; target: { plane?: string; p?: Vec3 } };
   }

@@ -1,5 +1,5 @@
 // Solids hollowed out, also where the wall is thicker than their edges are round.
-import { dot } from '../../../../base/vec';
+import { dot } from '../../../../../base/vec';
 import {
   attempt,
   bendsTightly,
@@ -29,10 +29,10 @@ import {
   type WallTask,
   withAllowance,
   withPatience,
-} from '../../occt';
-import { kernelText } from '../../regenerate/failure';
-import type { KernelShape } from '../../types';
-import { sharpened } from './sharpen';
+} from '../../../occt';
+import { kernelText } from '../../../regenerate/failure';
+import type { KernelShape } from '../../../types';
+import { sharpened } from '../sharpen';
 
 /** Leaves a wall behind the faces that are not opened. */
 export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {

@@ -1,8 +1,8 @@
 // Fillet and chamfer: edges rounded or cut off.
-import { toRadians } from '../../../../base/numbers';
-import type { Vec3 } from '../../../../base/vec';
-import { sizeOr, warn, warnLost } from '../../evaluation';
-import { notThere } from '../../missing';
+import { toRadians } from '../../../../../base/numbers';
+import type { Vec3 } from '../../../../../base/vec';
+import { sizeOr, warn, warnLost } from '../../../evaluation';
+import { notThere } from '../../../missing';
 import {
   APART,
   attempt,
@@ -21,11 +21,11 @@ import {
   turnAt,
   Unfit,
   withPatience,
-} from '../../occt';
-import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } from '../../picks';
-import { kernelText } from '../../regenerate/failure';
-import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../types';
-import { describeFeature, feature } from '../registry';
+} from '../../../occt';
+import { edgeMid, edgePredicate, edgeTargets, isOnSeam, missing, pickEdges } from '../../../picks';
+import { kernelText } from '../../../regenerate/failure';
+import type { BodyRecord, FeatureOf, KernelShape, Picked } from '../../../types';
+import { describeFeature, feature } from '../../registry';
 import { finestChamfer } from './finest-chamfer';
 import {
   groupAtFault,
@@ -38,7 +38,7 @@ import {
 import { endsAtCorner } from './just-fits';
 import { toldOf } from './lost-engraving';
 
-declare module '../../types' {
+declare module '../../../types' {
   interface FeatureFields {
     fillet: { edges: Picked; radius: number };
     chamfer: { edges: Picked; distance: number; distance2?: number; angle?: number; flip?: boolean };

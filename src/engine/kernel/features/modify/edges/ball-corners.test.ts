@@ -1,8 +1,8 @@
 // Rounds and chamfers along edges that end on a ball, at its pole or beside it, or at the tip of a cone.
 import { beforeAll, expect, test } from 'vitest';
-import { closedMesh } from '../../occt';
-import { loadKernel } from '../../occt/node';
-import { built } from '../built.test-kit';
+import { closedMesh } from '../../../occt';
+import { loadKernel } from '../../../occt/node';
+import { built } from '../../built.test-kit';
 
 beforeAll(loadKernel);
 

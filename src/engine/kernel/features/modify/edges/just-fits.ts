@@ -1,7 +1,15 @@
 // Sizes at which a rounded or cut edge ends just where another one lies, as whole numbers often do.
-import { cross, dot, len, norm, sub, type Vec3 } from '../../../../base/vec';
-import { cornerPlaces, edgesOf, facesByEdge, isFlatFace, normalAt, pointOnEdge, segmentOf } from '../../occt';
-import type { KernelShape } from '../../types';
+import { cross, dot, len, norm, sub, type Vec3 } from '../../../../../base/vec';
+import {
+  cornerPlaces,
+  edgesOf,
+  facesByEdge,
+  isFlatFace,
+  normalAt,
+  pointOnEdge,
+  segmentOf,
+} from '../../../occt';
+import type { KernelShape } from '../../../types';
 
 /** Whether beside a straight edge a corner lies just as far away as the fillet or chamfer reaches. */
 export function endsAtCorner(

@@ -1,7 +1,7 @@
 // One round in place of a narrow face, from the face on one side of it to the face on the other.
-import { clamp } from '../../../../base/numbers';
-import { dot } from '../../../../base/vec';
-import { warn } from '../../evaluation';
+import { clamp } from '../../../../../base/numbers';
+import { dot } from '../../../../../base/vec';
+import { warn } from '../../../evaluation';
 import {
   areaOfFace,
   distance,
@@ -17,15 +17,15 @@ import {
   normalAt,
   orElse,
   pointOnEdge,
-} from '../../occt';
-import { pointsWithin } from '../../occt/meshing/within';
-import { findFacesAt } from '../../picks';
-import type { FaceRef } from '../../references';
-import type { KernelShape } from '../../types';
-import { describeFeature, feature } from '../registry';
+} from '../../../occt';
+import { pointsWithin } from '../../../occt/meshing/within';
+import { findFacesAt } from '../../../picks';
+import type { FaceRef } from '../../../references';
+import type { KernelShape } from '../../../types';
+import { describeFeature, feature } from '../../registry';
 import { toldOf } from './lost-engraving';
 
-declare module '../../types' {
+declare module '../../../types' {
   interface FeatureFields {
     fullround: { face: FaceRef };
   }

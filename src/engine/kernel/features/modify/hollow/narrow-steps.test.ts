@@ -1,9 +1,9 @@
 // Walls behind an opening that is set back by less than they are thick. Volumes are worked out from the sizes.
 import { beforeAll, expect, test } from 'vitest';
-import type { Vec3 } from '../../../../base/vec';
-import { distanceTo } from '../../occt';
-import { loadKernel } from '../../occt/node';
-import { block, built } from '../built.test-kit';
+import type { Vec3 } from '../../../../../base/vec';
+import { distanceTo } from '../../../occt';
+import { loadKernel } from '../../../occt/node';
+import { block, built } from '../../built.test-kit';
 
 beforeAll(loadKernel);
 

@@ -1,8 +1,8 @@
 // What a round face gains or loses where walls run along beside it, as on a shaft with a flat or a bore with a keyway.
 // The layer ends on these walls: ended square to the round, it would leave a lip or a notch there.
-import type { Vec2, Vec3 } from '../../../../base/vec';
-import { add, crs, dist, dot, len, mid, mul, perp, polar, sub, TAU, unit } from '../../../../base/vec2';
-import { warn } from '../../evaluation';
+import type { Vec2, Vec3 } from '../../../../../base/vec';
+import { add, crs, dist, dot, len, mid, mul, perp, polar, sub, TAU, unit } from '../../../../../base/vec2';
+import { warn } from '../../../evaluation';
 import {
   arcThrough,
   axisOfFace,
@@ -16,9 +16,9 @@ import {
   pointsOnEdge,
   surfaceType,
   wireOf,
-} from '../../occt';
-import { toLocal, toWorld } from '../../planes';
-import type { KernelShape, PlaneFrame } from '../../types';
+} from '../../../occt';
+import { toLocal, toWorld } from '../../../planes';
+import type { KernelShape, PlaneFrame } from '../../../types';
 import { leansAside, wallAt } from './bent-end';
 
 const NEAR = 1e-4;
