@@ -7,7 +7,7 @@ import { notes } from '../../ui/messages';
 import { docJSON, loadDoc } from '../document/file';
 import { scriptServices } from '../script-services';
 import { A } from '../state';
-import { bomCSV } from './bom';
+import { bomCSV } from '../reports/bom';
 import { keepMaterial, loadCustomMats } from './custom-materials';
 import { FILS, filamentCatalog, filamentStart } from './filaments';
 import { bodyMass } from './mass';

@@ -15,7 +15,7 @@ const opens =
     void orSay(load().then(windows => windows[name]()));
 
 const ofBodies = () => import('../../../inspect/body-windows');
-const ofProgram = () => import('../../../inspect/diagnostics');
+const ofProgram = () => import('../../../shell/windows/diagnostics');
 
 function isolateSelected(): void {
   const keys = selectedBodies();

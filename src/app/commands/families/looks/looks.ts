@@ -142,7 +142,7 @@ addCommands({
   material: listDialog(MATERIAL_LIBRARY, 'Physical Material'),
   managemat: { name: 'Manage Materials', ...manage },
   sim_managemat: { name: 'Manage Physical Materials', ...manage },
-  bom: { name: 'Bill of Materials', run: async () => (await import('../../../looks/bom')).showBOM() },
+  bom: { name: 'Bill of Materials', run: async () => (await import('../../../reports/bom')).showBOM() },
   sim_filaments: {
     name: 'Filament Library',
     icon: 'material',

@@ -1,11 +1,11 @@
 // Windows about the program itself: the state of the design, the messages so far, and add-ins.
 import { html, nothing } from 'lit-html';
-import { countOf } from '../../engine/inspect/ray-tree';
-import { closeModal, modal, notes } from '../../ui/messages';
-import { runCommand } from '../shell/run';
-import { A } from '../state';
-import { table } from '../../ui/table';
-import { trianglesOf } from './shown';
+import { countOf } from '../../../engine/inspect/ray-tree';
+import { closeModal, modal, notes } from '../../../ui/messages';
+import { runCommand } from '../run';
+import { A } from '../../state';
+import { table } from '../../../ui/table';
+import { trianglesOf } from '../../inspect/shown';
 
 const CLOSE = html`<button class="btn" @click=${closeModal}>Close</button>`;
 

@@ -10,8 +10,8 @@ import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { exportFile } from '../document/write';
 import { A } from '../state';
-import './looks.css';
-import { bodyMass } from './mass';
+import './report.css';
+import { bodyMass } from '../looks/mass';
 
 type Line = [name: string, quantity: number, material: string, grams: string, volume: number | ''];
 
