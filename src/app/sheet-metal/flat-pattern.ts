@@ -7,7 +7,7 @@ import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/k
 import type { BodyRecord, RegenResult } from '../../engine/kernel/types';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
-import { isBesideSheets } from '../../engine/sheetmetal/steps';
+import { isBesideSheets } from '../../engine/sheetmetal/unfolding/steps';
 import { isStillFolded, STILL_FOLDED } from '../../engine/sheetmetal/still-folded';
 import { toast } from '../../ui/messages';
 import { closeCommand } from '../commands';

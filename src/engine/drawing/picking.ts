@@ -7,7 +7,7 @@ import { toView } from '../hlr';
 import { dimensionPrims } from './compose/dimensions';
 import { notePrims } from './compose/notes';
 import { onText, Pen } from './compose/pen';
-import type { ViewBody } from './engine';
+import type { ViewBody } from './lines/engine';
 import { type Sheet, verticesOf } from './sheet';
 import type { DrawingDimension, DrawingMark, DrawingNote, DrawingView, SheetPrimitive } from './types';
 

@@ -5,7 +5,7 @@ import { mid as mid3, type Vec2, type Vec3 } from '../../base/vec';
 import { add, dist, mul, segDist, sub } from '../../base/vec2';
 import { boxAround, frameOf, toModel, toView, VIEW_DIRS, type ViewCircle, type ViewFrame } from '../hlr';
 import { clipPolylineToCircle, clipSlab } from './clip';
-import type { DrawingEngine, DrawnView, Sight, ViewBody } from './engine';
+import type { DrawingEngine, DrawnView, Sight, ViewBody } from './lines/engine';
 import { scaleValue } from './record';
 import type { Break, Drawing, DrawingView } from './types';
 

@@ -1,6 +1,6 @@
 // Parts on sheets, for tests.
 import type { KernelShape } from '../kernel/types';
-import { type DrawnBody, DrawingEngine } from './engine';
+import { type DrawnBody, DrawingEngine } from './lines/engine';
 import { type DrawingOptions, newDrawing } from './record';
 import { Sheet } from './sheet';
 import type { DrawingView } from './types';

@@ -4,7 +4,7 @@ import type { Vec2 } from '../../base/vec';
 import { add, mid } from '../../base/vec2';
 import { depthOf } from '../cam/recognition/holes';
 import type { RecognizedHole } from '../cam/types';
-import type { FlatBend } from './flat';
+import type { FlatBend } from './lines/flat';
 import { fmt2, unitFactor } from './measure';
 import { letterAt, newId } from './record';
 import type { Sheet } from './sheet';

@@ -19,7 +19,7 @@ import { regenerate } from '../kernel';
 import { along } from '../kernel/bodies';
 import type { FeatureRecord, KernelShape } from '../kernel/types';
 import { angleBetween, armsOf, holePattern } from './constructions';
-import { followModel } from './follow';
+import { followModel } from './follow/follow';
 import { holesOf } from './holes';
 import { dimText } from './measure';
 import { sheetOfSize } from './record';

@@ -5,8 +5,6 @@ import type { DatumAxis, FeatureRecord } from '../kernel/types';
 import { slides, turns } from './kinds';
 import type { CopyTarget, Drive, Joint, JointFields, Mechanism, MotionLink } from './types';
 
-export { slides, turns };
-
 export const AT_REST: Readonly<Drive> = { angle: 0, dist: 0 };
 
 /** Where a joint was when its place was stored as its own. */

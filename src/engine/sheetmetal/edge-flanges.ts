@@ -34,12 +34,12 @@ import {
 } from '../kernel/picks';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../kernel/types';
 import { bendSolid, localBox, OVER, wallSolids } from './bend-solids';
-import { ledRound } from './carry-cuts';
+import { ledRound } from './unfolding/carry-cuts';
 import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
 import { notched, sayIfInCorner, sayIfInTheAir, wallsInTheWay } from './corner-notch';
 import { extentAlong } from './extent';
 import { bendsBefore, carriedBend, hingesOf, sized } from './fold-maps';
-import { sayWhatItLiesIn, sayWhatItLiesInOnBlank } from './lies-in';
+import { sayWhatItLiesIn, sayWhatItLiesInOnBlank } from './unfolding/lies-in';
 import type { FlangeFields, HemFields, Named, OnEdges } from './records';
 import { bendAllowance } from './rules';
 import type { BendRecord } from './types';

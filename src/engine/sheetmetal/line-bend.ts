@@ -23,7 +23,7 @@ import { toWorld } from '../kernel/planes';
 import { holding } from '../kernel/profiles';
 import type { BodyRecord, BuiltSketch, KernelShape, RegenContext } from '../kernel/types';
 import { bendSolid, localBox } from './bend-solids';
-import { cutLikewise } from './carry-cuts';
+import { cutLikewise } from './unfolding/carry-cuts';
 import { isBuiltFlat, madeAtFirst, markerOf, radiusOf, rememberBend, ruleOf } from './context';
 import { rangeAlong } from './extent';
 import { carriedBend, frameAt, hingesOf, inFrame, motionBetween, movedBend } from './fold-maps';

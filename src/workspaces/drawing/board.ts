@@ -2,9 +2,9 @@
 // the page; the surface shows it.
 import { UndoStack } from '../../base/undo-stack';
 import type { Vec2 } from '../../base/vec';
-import { type DrawnBody, DrawingEngine } from '../../engine/drawing/engine';
-import type { FlatResult } from '../../engine/drawing/flat';
-import { followModel } from '../../engine/drawing/follow';
+import { type DrawnBody, DrawingEngine } from '../../engine/drawing/lines/engine';
+import type { FlatResult } from '../../engine/drawing/lines/flat';
+import { followModel } from '../../engine/drawing/follow/follow';
 import { numbered, type Part, partsText } from '../../engine/drawing/parts';
 import { newId } from '../../engine/drawing/record';
 import { Sheet, type SnapPoint } from '../../engine/drawing/sheet';

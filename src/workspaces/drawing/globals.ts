@@ -2,7 +2,7 @@
 import { visibleBodies } from '../../app/document/visible';
 import { addDiagnostics } from '../../app/diagnostics';
 import type { Vec3 } from '../../base/vec';
-import { modelOf } from '../../engine/drawing/model';
+import { modelOf } from '../../engine/drawing/lines/model';
 import { type ProjectOptions, projectView, VIEW_DIRS } from '../../engine/hlr';
 import { makeAnimDrawing } from './dialogs';
 import { holeTable } from './model';

@@ -1,7 +1,7 @@
 // A view on the sheet: its lines, its caption, and the marks of sections and details on their parents.
 import type { Vec2 } from '../../../base/vec';
 import { add, mul, perp, sub, unit } from '../../../base/vec2';
-import { hatchLines2 } from '../hatch';
+import { hatchLines2 } from '../lines/hatch';
 import type { Sheet } from '../sheet';
 import type { Break, DrawingMark, DrawingView, Layer, SheetPrimitive } from '../types';
 import { CENTRE_DASH, type Palette, Pen } from './pen';

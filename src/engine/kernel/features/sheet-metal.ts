@@ -6,7 +6,7 @@ import { makeLoftedFlange } from '../../sheetmetal/lofted-flange';
 import type * as Records from '../../sheetmetal/records';
 import { ruleTable } from '../../sheetmetal/rules';
 import { convertToSheet, makeBaseFlange } from '../../sheetmetal/sheets';
-import { refold, unfold } from '../../sheetmetal/unfold';
+import { refold, unfold } from '../../sheetmetal/unfolding/unfold';
 import { describeFeature, feature } from './registry';
 
 declare module '../types' {

@@ -1,7 +1,7 @@
 // Walks the timeline from the first record that is not in the cache. A feature that fails leaves
 // its text in the result, and the walk goes on.
 import { bendLines, hasSheets } from '../../sheetmetal/context';
-import { runWithSheets } from '../../sheetmetal/steps';
+import { runWithSheets } from '../../sheetmetal/unfolding/steps';
 import { emptySheetMetal } from '../../sheetmetal/types';
 import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';

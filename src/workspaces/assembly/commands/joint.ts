@@ -5,9 +5,9 @@ import type { FieldOf, Option } from '../../../app/commands/types';
 import type { SelectionItem } from '../../../app/selection/types';
 import { cross, dot, scale, sub, type Vec3 } from '../../../base/vec';
 import type { FeatureOf, FeatureRecord } from '../../../engine/kernel/types';
-import { AT_REST, capturedIn, clampDrive, slides, turns } from '../../../engine/motion/joints';
+import { AT_REST, capturedIn, clampDrive } from '../../../engine/motion/joints';
+import { type JointKind, slides, turns } from '../../../engine/motion/kinds';
 import type { JointFields, JointLimits } from '../../../engine/motion/types';
-import type { JointKind } from '../../../engine/motion/kinds';
 import { posed } from '../motion/drives';
 import { alongEdge, movingComp, type Seat, seatOf, storedSeat, UP, wayToMiddle } from './picks';
 

@@ -1,8 +1,8 @@
 // The tools that measure.
 import type { Vec2 } from '../../../base/vec';
 import { dist, mid, sub } from '../../../base/vec2';
-import { acrossRound, anchorsOf } from '../../../engine/drawing/anchors';
-import { SAME } from '../../../engine/drawing/landmarks';
+import { acrossRound, anchorsOf } from '../../../engine/drawing/follow/anchors';
+import { SAME } from '../../../engine/drawing/follow/landmarks';
 import { clearOfOthers, dimensionPrims, placeDimension } from '../../../engine/drawing/compose/dimensions';
 import { COLORS } from '../../../engine/drawing/compose/pen';
 import { angleAround, angleBetween, armsOf } from '../../../engine/drawing/constructions';

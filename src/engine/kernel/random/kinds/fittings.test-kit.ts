@@ -33,7 +33,7 @@ import { pointsWithin } from '../../occt/meshing/within';
 import { planeFromNormal, planeY, toLocal3 } from '../../planes';
 import { regenerate } from '../../regenerate';
 import type { FeatureRecord, KernelShape, PlaneFrame } from '../../types';
-import { randomSheet } from '../../../sheetmetal/random-sheets.test-kit';
+import { randomSheet } from '../../../sheetmetal/random/random-sheets.test-kit';
 import {
   type Depth,
   NEAR,

@@ -49,7 +49,7 @@ import type { KernelShape } from '../../../types';
 import { floorBeside, lacksOtherHalf, reachAlong, reachAround } from './beside-round';
 import { layerBetweenWalls } from './between-walls';
 import { hasFlatWalls, isPocket, overPieces, runsAlong } from './beside-flats';
-import { pushFace } from '../faces';
+import { pushFace } from '../press-pull';
 import { eachOnce, piecesOf } from '../../picked';
 import { describeFeature, feature } from '../../registry';
 
