@@ -157,6 +157,19 @@ test('a part that is moved takes along what hangs on it, and names the joint tha
   expect(A.result.warnings[last().id]).toContain('out of its place at Revolute Joint');
 });
 
+test('a component of several bodies is moved and copied as one, with what is joined to it', () => {
+  A.features.splice(3, 0, { id: 'boss', type: 'cylinder', op: 'new', radius: 3, height: 9, at: [0, 0, 20] });
+  rebuild();
+  make('joint', hinge);
+  for (const copy of [false, true]) {
+    A.selection = ['a', 'boss'].map(body => ({ kind: 'body', body }));
+    make('move', { y: 31.7, copy });
+  }
+  const places = A.result.bodies.map(body => [body.comp, +bodyInfo(body).min[1].toFixed(3)]);
+  expect(places.slice(1)).toEqual([['A', 21.7], ['A', 28.7], ['B', 26.7], ['A', 53.4], ['A', 60.4]]); // biome-ignore format: pairs
+  expect(A.result.warnings).toEqual({});
+});
+
 test('an arm that was joined from its tip down goes with its foot', () => {
   A.features.push({ id: 'C', type: 'component' }, block('c', [190, -10], [210, 10], 6));
   rebuild();

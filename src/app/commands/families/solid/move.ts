@@ -39,7 +39,7 @@ function defaults(record: FeatureOf<'move'> | null): Values {
   const [axis = 'z', ...rest] = turns;
   const shifted = t.some((way: number) => way);
   return {
-    body: storedBody(record?.body),
+    body: [record?.body, ...(record?.others ?? [])].flatMap(storedBody),
     mtype: !record || (turns.length && shifted) ? 'free' : turns.length ? 'rotate' : 'translate',
     x: t[0],
     y: t[1],
@@ -68,7 +68,7 @@ const point = (key: keyof Values, label: string, hint: string, when: (v: Values)
 }); // biome-ignore format: a record
 
 const fields = (): FieldOf<Values>[] => [
-  { key: 'body', type: 'sel', filter: 'bodies', single: true, label: 'Selection', hint: 'a body' },
+  { key: 'body', type: 'sel', filter: 'bodies', single: true, takesSelected: true, label: 'Selection', hint: 'a body' },
   {
     key: 'mtype', type: 'icons', label: 'Move Type', onChange: waitForPick('p2p', 'from'),
     options: [
@@ -107,6 +107,7 @@ function chooseAxis(axis: Axis, { values: v }: Command<Values>): void {
 
 function build(v: Values, cmd: Command<Values>) {
   const body = pickedBody(v);
+  const others = [...new Set(v.body.flatMap(item => bodyOf([item]) ?? []))].filter(key => key !== body);
   const turns: Values['others'] = turning(v) ? { ...v.others, [v.axis]: v.angle } : {};
   // No turn is written, unless a parameter may bring one later.
   const none = (axis: string) => (turning(v) && axis === v.axis && cmd.exprs.angle ? 0 : undefined);
@@ -115,6 +116,7 @@ function build(v: Values, cmd: Command<Values>) {
   return made('move', {
     name: v.copy ? 'Copy' : 'Move',
     body,
+    others: others.length ? others : undefined,
     t: wayOf(v),
     rx,
     ry,
@@ -181,6 +183,7 @@ function dragMove(cmd: Command<Values>): boolean {
   if (
     !body ||
     !shown ||
+    v.body.length > 1 ||
     !cmd.preview ||
     v.copy ||
     isJoined(body.key) ||

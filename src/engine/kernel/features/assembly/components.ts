@@ -146,12 +146,12 @@ export function placeComponent(f: Pair, m: Mat4, bodies: BodyRecord[], ctx: Rege
 }
 
 /**
- * Moves a body. What joints and constraints have put on it comes along, and with a whole component its rigid group.
+ * Moves bodies. What joints and constraints have put on it comes along, and with a whole component its rigid group.
  * Scripts move that themselves, and in older designs it stays behind.
  */
-export function moveBody(
+export function moveBodies(
   f: FeatureRecord,
-  body: BodyRecord,
+  picked: BodyRecord[],
   { m, given }: Pick<Placement, 'm' | 'given'>,
   bodies: BodyRecord[],
   ctx: RegenContext,
@@ -159,17 +159,20 @@ export function moveBody(
   const by = { by: f.id, given };
   if (!f.carries) {
     const isOld = f.carries === undefined;
-    const alone = () => carry([body], m, { ...by, ...(isOld && { alone: true }) }, bodies, ctx);
+    const alone = () => carry(picked, m, { ...by, ...(isOld && { alone: true }) }, bodies, ctx);
     if (isOld) alone();
     else namingTorn(bodies, ctx, alone);
     return;
   }
   // Each part that was seen elsewhere is put back by itself.
   const rigid = f.captured ? [] : ctx.rigid;
-  const group = rigid.filter(comps => comps.includes(body.comp ?? '')).flat();
-  const parts = bodiesIn(bodies, body.comp).filter(one => one.fastenerInfo?.on !== body.key);
-  const isWhole = parts.length === 1;
-  const moving = isWhole ? [body, ...bodies.filter(b => b !== body && group.includes(b.comp ?? ''))] : [body];
+  const keys = picked.map(({ key }) => key);
+  const goes = ({ key, fastenerInfo }: BodyRecord) =>
+    keys.includes(key) || keys.includes(fastenerInfo?.on ?? '');
+  const isWhole = (comp: string) => bodiesIn(bodies, comp).every(goes);
+  const whole = picked.flatMap(({ comp }) => (comp && isWhole(comp) ? [comp] : []));
+  const group = rigid.filter(comps => comps.some(comp => whole.includes(comp))).flat();
+  const moving = [...new Set([...picked, ...bodies.filter(({ comp }) => group.includes(comp ?? ''))])];
   const hanging = hangingOn(moving, bodies, { ...ctx, rigid });
   const work = () => {
     carry(moving, m, by, bodies, ctx);

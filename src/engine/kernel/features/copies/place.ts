@@ -16,19 +16,21 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { asAtFirst, copyBends } from '../../../sheetmetal/context';
-import { copyOfBody, existingBody, ledAlong, ledSince } from '../../bodies';
+import { copyOfBody, existingBody, findBody, ledAlong, ledSince } from '../../bodies';
 import { calledBody, nextBodyName, warn } from '../../evaluation';
 import { bounds, moved, solidsOf, tagCopy } from '../../occt';
 import { isOnModel, wasFollowed } from '../../picks';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../../types';
 import type { AxisRef, PlaneRef, PointRef } from '../../references';
-import { moveBody } from '../assembly/components';
+import { moveBodies } from '../assembly/components';
 import { feature } from '../registry';
 import { imageOf, withImage } from './with-image';
 
 declare module '../../types' {
   interface FeatureFields {
     move: {
+      /** Bodies that go the same way. */
+      others?: string[];
       t?: Vec3;
       rx?: number;
       ry?: number;
@@ -52,6 +54,7 @@ declare module '../../types' {
 /** Turns about the pivot, then about an axis of its own, then the way. */
 feature('move', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
+  const others = (f.others ?? []).flatMap(key => findBody(bodies, key) ?? []);
   const way = f.carries ? ledSince(body) : m4I();
   const back = m4Inverse(way);
   const first = asAtFirst(f, body, ctx);
@@ -60,7 +63,8 @@ feature('move', (f, bodies, _sketches, ctx, resolve) => {
   // What goes with the model is where that is now; the rest of the record is as the body was before.
   const then = (field: string) => (isOnModel(field) ? back : m4I());
   const given = f.pivot && resolve.pointOf(f.pivot, followed('pivot'), { first: [body] });
-  const pivot = given ? m4Pt(then('pivot'), given) : mid(...bounds(before));
+  const all = [before, ...others.map(({ shape }) => (isIdentity(way) ? shape : moved(shape, back)))];
+  const pivot = given ? m4Pt(then('pivot'), given) : middleOf(all);
   let m = m4I();
   const turn = (degrees: unknown, o: Vec3, d: Vec3) => {
     if (Number(degrees)) m = m4Mul(m4Rot(Number(degrees), o, d), m);
@@ -74,9 +78,19 @@ feature('move', (f, bodies, _sketches, ctx, resolve) => {
   }
   m = m4Mul(m4Move(f.t ?? [0, 0, 0]), m);
   const now = isIdentity(way) ? m : ledAlong(way, m);
-  if (f.copy) addCopy(bodies, f, body, tagCopy(moved(body.shape, now), '', 1), now, ctx);
-  else moveBody(f, body, { m: now, given: m }, bodies, ctx);
+  if (!f.copy) return moveBodies(f, [body, ...others], { m: now, given: m }, bodies, ctx);
+  for (const [i, source] of [body, ...others].entries()) {
+    const id = i ? `${f.id}:${i}` : f.id;
+    addCopy(bodies, { ...f, id }, source, tagCopy(moved(source.shape, now), '', 1), now, ctx);
+  }
 });
+
+/** Of the box around some shapes. */
+function middleOf(shapes: KernelShape[]): Vec3 {
+  const corners = shapes.flatMap(shape => bounds(shape));
+  const [low, high] = [Math.min, Math.max].map(end => [0, 1, 2].map(i => end(...corners.map(p => p[i]))));
+  return mid(low as Vec3, high as Vec3);
+}
 
 feature('align', (f, bodies, _sketches, ctx, resolve) => {
   const body = existingBody(bodies, f.body);
@@ -87,7 +101,7 @@ feature('align', (f, bodies, _sketches, ctx, resolve) => {
   const isHeld = isOnModel('from') || !Array.isArray(f.from);
   const first = bodies.filter(one => one !== body);
   const m = m4Move(sub(resolve.pointOf(f.to, isHeld ? 'to' : undefined, { first }), from));
-  moveBody(f, body, { m: isHeld ? m : ledAlong(way, m), given: m }, bodies, ctx);
+  moveBodies(f, [body], { m: isHeld ? m : ledAlong(way, m), given: m }, bodies, ctx);
 });
 
 feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
