@@ -245,7 +245,8 @@ function whyStranded({ e, rung }: Stranded, isWiredToo: boolean): string {
     return `${e.tag} is wired outside the controller. Place an NO or NC contact of ${e.tag} with an input address here instead`;
   const none = `${e.tag || 'a device'} is in the PLC program without an I/O address, so it has no wires`;
   const cause = !isField(e.type) && rung.ins.find(({ e }) => isField(e.type) && e.addr)?.e;
-  return cause ? `${none}. The address of ${cause.tag} puts the line there` : none;
+  const why = cause ? `. The address of ${cause.tag} puts the line there` : '';
+  return `${none}${why}. Auto-assign in I/O Addresses gives it one`;
 }
 
 /** What would make a panel that is built from the list differ from its drawing. */
