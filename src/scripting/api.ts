@@ -20,8 +20,8 @@ export interface ScriptApi {
   [operation: string]: any;
 }
 
-/** How a script makes its calls; those that wait may ask the user for a file. */
-export type During = <T>(call: () => T, waits?: boolean) => T;
+/** How a script makes its calls; those that wait, and so have to be named, may ask the user for a file. */
+export type During = <T>(call: () => T, waits?: string) => T;
 
 /**
  * A script that was stopped while it waited may wake up again; after `stop` its calls fail. `begin` comes before
@@ -46,7 +46,10 @@ export function makeApi(
     const [name, member] = operation.js.split('.');
     const run = (...values: any[]) => {
       stop?.throwIfAborted();
-      return during(() => (member ? cageCall : call)(operation, kit, values), operation.waits);
+      return during(
+        () => (member ? cageCall : call)(operation, kit, values),
+        operation.waits ? name : undefined,
+      );
     };
     if (member) api[name][member] = run;
     else if (!operation.python) api[name] = run;

@@ -228,6 +228,31 @@ len(kn.bodies())`);
   );
 });
 
+test('a forgotten await is told: the file would hold what the script makes next, or nothing', async () => {
+  const written: string[] = [];
+  globalThis.kelderonHost = {
+    homeDir: async () => '/home/me',
+    async saveFile({ path }: { path: string }) {
+      if (path.includes('full')) throw new Error('The drive is full');
+      written.push(path);
+      return path;
+    },
+  } as never;
+  const loop = (wait: string) =>
+    javascript(`for (const a of [1, 2]) { kn.newDocument(); kn.box(a, a, a); ${wait} kn.save('/b' + a); }`);
+  expect((await loop('')).error).toMatch(/save has not ended yet — write await before it/);
+  expect(await loop('await')).toMatchObject({ ok: true });
+  expect((await javascript(`kn.save('/full')`)).error).toMatch('The drive is full');
+  written.length = 0;
+  for (const _ of ['first', 'again'])
+    expect((await python('import kelderon as kn\nkn.save("/c")\nprint("end")')).log).toEqual([
+      'end',
+      'Warning: line 2: save did nothing — write await before it',
+    ]);
+  expect(written).toEqual([]);
+  globalThis.kelderonHost = undefined;
+});
+
 test('Python opens files in memory only, and refuses a path on the disk instead of losing what is written', async () => {
   const script = (path: string, mode: string) =>
     python(`import os, pathlib\npathlib.Path(${JSON.stringify(path)}).expanduser().open("${mode}").close()`);

@@ -63,6 +63,9 @@ interface Script {
 class Calls {
   private open = 0;
   private ended = false;
+  /** How deep the script is in calls that have not answered yet. */
+  private depth = 0;
+  private readonly waiting = new Set<{ name: string; answer: Promise<unknown> }>();
   private hearNoMore = (): void => undefined;
 
   constructor(
@@ -75,15 +78,35 @@ class Calls {
     if (this.ended) return call();
     this.count(1);
     let answer: any;
+    this.depth++;
     try {
       answer = call();
     } finally {
+      this.depth--;
       if (!(answer instanceof Promise)) this.count(-1);
     }
     if (!(answer instanceof Promise)) return answer;
-    const settled = answer.finally(() => this.count(-1));
-    return waits ? mayAsk(this.stop, settled) : settled;
+    const one = { name: waits ?? '', answer };
+    const settled = answer.finally(() => {
+      this.waiting.delete(one);
+      this.count(-1);
+    });
+    if (!waits) return settled;
+    one.answer = mayAsk(this.stop, settled);
+    this.waiting.add(one);
+    return one.answer as any;
   };
+
+  /** A file that is still being written would get what the script makes next. */
+  refuseChange(): void {
+    const [first] = this.waiting;
+    if (first && this.depth) throw new Error(`${first.name} has not ended yet — write await before it`);
+  }
+
+  /** For calls that the script did not wait for: one that fails fails the script. */
+  async rest(): Promise<void> {
+    while (this.waiting.size) await Promise.all([...this.waiting].map(({ answer }) => answer));
+  }
 
   end(): void {
     this.count(-this.open);
@@ -111,6 +134,7 @@ async function runNow(
   stop.throwIfAborted();
   let forget: ((touched: boolean) => void) | undefined;
   const begin = () => {
+    calls.refuseChange();
     if (forget) return false;
     forget = () => undefined;
     const made = hooks.makeRoom();
@@ -147,6 +171,7 @@ async function runNow(
   };
   try {
     const value = await (isPython(lang) ? runPython(code, api, log) : runJavaScript(code, api));
+    await calls.rest();
     api._flush();
     await show();
     return completed(A, hooks, value, log);
@@ -193,7 +218,9 @@ function lastLines(error: unknown): string {
   const text = (error as Error)?.message ?? String(error);
   const last = text.replace(INNER_STEPS, '').trimEnd().split('\n').slice(-6).join('\n');
   const missing = /No module named '(\w+)'/.exec(last)?.[1];
-  if (missing) return `${last}\nScripts have Python's own modules and kelderon; ${missing} is not among them`;
+  // What the interpreter says of its package manager is of no use here.
+  if (missing)
+    return `No module named '${missing}'. Scripts have Python's own modules and kelderon; ${missing} is not among them`;
   return explainName(
     last,
     (/Sketch\.\w+\(\)/.test(last) ? SKETCH_METHODS : OPERATIONS.filter(({ jsOnly }) => !jsOnly)).map(
@@ -217,7 +244,9 @@ async function runPython(code: string, api: ScriptApi, log: string[]): Promise<u
   python.setStdout(streams[0]);
   python.setStderr(streams[1]);
   try {
-    return plainValue(python, await python.runPythonAsync(code, { filename: SCRIPT }));
+    const value = plainValue(python, await python.runPythonAsync(code, { filename: SCRIPT }));
+    aside(python, 'import kelderon; kelderon._tell_forgotten()');
+    return value;
   } finally {
     aside(python, 'import sys; sys.stdout.flush(); sys.stderr.flush()');
     for (const stream of streams) stream.end();

@@ -13,6 +13,9 @@ A plane is "XY" (the floor), "XZ" (the front), "YZ" (the side), "top" or "bottom
 name of a construction plane, or {"origin": point, "normal": direction}.
 """
 import _kn
+import functools as _functools
+import inspect as _inspect
+import sys as _sys
 from js import Object as _Object
 from pyodide.ffi import to_js as _to_js
 
@@ -38,6 +41,29 @@ def _call(operation, args, options=None):
 
 def _data(value):
     return value.to_py() if hasattr(value, "to_py") else value
+
+
+_begun = []
+
+
+def _waits(operation):
+    """Notes each call: one without await does nothing, of which Python itself speaks only once, or never."""
+
+    @_functools.wraps(operation)
+    def begin(*args, **options):
+        work = operation(*args, **options)
+        _begun.append((_sys._getframe(1).f_lineno, operation.__name__, work))
+        return work
+
+    return begin
+
+
+def _tell_forgotten():
+    for line, name, work in _begun:
+        if _inspect.getcoroutinestate(work) == _inspect.CORO_CREATED:
+            work.close()
+            print(f"Warning: line {line}: {name} did nothing — write await before it")
+    _begun.clear()
 
 
 class Sketch:
@@ -110,7 +136,7 @@ function define(row: Operation): string {
   ];
   return `
 
-${waits ? 'async ' : ''}def ${row.signature.name}(${pythonSignature(row)}):
+${waits ? '@_waits\nasync ' : ''}def ${row.signature.name}(${pythonSignature(row)}):
     ${help(row, '    ')}
     ${python ?? (gives === 'nothing' ? answer : `return ${answer}`)}`;
 }
