@@ -179,6 +179,7 @@ test('a driven part is exported where it is seen', async () => {
     kn.driveJoint('Lift', 61.7); await kn.export(${JSON.stringify(path)})`);
   const heights = [...readFileSync(path, 'utf8').matchAll(/^v \S+ \S+ (\S+)/gm)].map(([, z]) => Number(z));
   expect([(await shift(1))[2], Math.max(...heights)]).toEqual([61.7, 91.7]);
+  expect(readFileSync(path, 'utf8')).toMatch(/^[go] B$/m);
 });
 
 test('an overlap is no longer shown once a part is driven', async () => {
