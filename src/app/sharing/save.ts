@@ -6,7 +6,7 @@ import { designName, fileName, isDesignFile } from '../../base/file-names';
 import { choose, toast } from '../../ui/messages';
 import { saveDesign } from '../document/commands';
 import { designSession } from '../document/file';
-import { proposedFile, writeDesign } from '../document/design-file/save';
+import { proposedFile, saySaved, writeDesign } from '../document/design-file/save';
 import { orSay } from '../document/say';
 import { DESIGN_FILES } from '../document/write';
 import { user } from '../shell/user';
@@ -40,7 +40,7 @@ export async function saveShared(
   await writeDesign(async data => (answer = await askStore('save', { file, data, who: user(), base })).path);
   if (A.share.state === 'newer' && A.path === answer.path) shareBar(null);
   if (answer.conflict) void tellOfCopy(file, answer, holder?.name);
-  else toast('Saved');
+  else saySaved();
   if (answer.conflict && scripted) toast(`${fileName(file)} ${CHANGED} ${fileName(answer.path)}`, 'err');
   return answer.path;
 }

@@ -54,6 +54,14 @@ test('the key pressed twice saves once', async () => {
   expect(notes).toEqual(['Saved']);
 });
 
+test('it is said once that the place of driven parts is not in the file', async () => {
+  A._effDrive = { hinge: { angle: 31, dist: 0 } };
+  await saveDesign();
+  await saveDesign();
+  A._effDrive = {};
+  expect(notes).toEqual([expect.stringContaining('choose Capture Position'), 'Saved']);
+});
+
 test('what changes while the file is written stays unsaved, and a save asked for meanwhile waits for it', async () => {
   const order: number[] = [];
   answer = async options => {

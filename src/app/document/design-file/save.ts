@@ -84,10 +84,22 @@ export async function proposedFile(): Promise<string> {
   return (await inDataFolder(name)) ?? name;
 }
 
+let toldOf = '';
+
+/** A file keeps no drives. That is said once for each place to which parts were driven. */
+export function saySaved(): void {
+  const driven = Object.values(A._effDrive ?? {}).filter(({ angle, dist }) => angle || dist);
+  const now = driven.length ? JSON.stringify(driven) : '';
+  if (now && now !== toldOf)
+    toast('Saved. Driven parts open at their resting place, unless you choose Capture Position', '', 5000);
+  else toast('Saved');
+  toldOf = now;
+}
+
 async function write(target: string | null): Promise<string | null> {
   const proposed = target ?? (await proposedFile());
   const file = await writeDesign(text => writeFile(proposed, text, DESIGN_FILES, target));
-  if (file !== null) toast('Saved');
+  if (file !== null) saySaved();
   return file;
 }
 
