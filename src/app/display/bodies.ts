@@ -2,7 +2,8 @@
 import { BufferGeometry, Line, LineDashedMaterial, Vector3 } from 'three';
 import type { BodyLook } from '../../viewer/types';
 import type { Values } from '../commands/types';
-import { appearance, MATERIAL_LOOKS } from '../looks/appearances';
+import { appearance } from '../looks/appearances';
+import { builtIn } from '../looks/materials';
 import { A } from '../state';
 import { AMBER } from './colours';
 import { meshFast } from './meshes';
@@ -69,11 +70,7 @@ function showBendLines(lines: { a: number[]; b: number[] }[]): void {
 /** The look of a body as the view needs it: an appearance, its own or its material's, fills it in. */
 export function lookFor(key: string): BodyLook {
   const own: BodyLook = { ...A.looks[key] };
-  const material = own.material;
-  const named =
-    own.appearance ||
-    (material && Object.hasOwn(MATERIAL_LOOKS, material) ? MATERIAL_LOOKS[material] : undefined);
-  const row = appearance(named);
+  const row = appearance(own.appearance || builtIn(own.material)?.looks);
   if (!row) return own;
   const look: BodyLook = { ...own, color: row.color, metalness: row.metal, roughness: row.rough };
   if (!own.appearance && own.opacity === undefined) look.opacity = row.opacity;

@@ -12,7 +12,7 @@ import { table } from '../../ui/table';
 import { displayedBody } from '../display/displayed-body';
 import { bodyName } from '../document/names';
 import { bodyMass } from '../looks/mass';
-import { CO2_PER_KG } from '../looks/materials';
+import { builtIn } from '../looks/materials';
 import { A } from '../state';
 import { centreOf } from './centre-of-mass';
 import { selectedOr, trianglesOf } from './shown';
@@ -46,14 +46,9 @@ export function showProperties(): void {
 export function sustainability(): void {
   const rows = visibleBodies().map(body => {
     const { material, mass } = bodyMass(body);
-    const named = material.replace(' (default)', '');
+    const known = builtIn(material.replace(' (default)', ''));
     const kg = body.surface ? 0 : mass / 1000;
-    return {
-      name: bodyName(body),
-      material,
-      kg,
-      co2: Object.hasOwn(CO2_PER_KG, named) ? kg * CO2_PER_KG[named] : null,
-    };
+    return { name: bodyName(body), material, kg, co2: known ? kg * known.co2 : null };
   });
   const weight = (kg: number, decimals: number) =>
     kg >= 1 ? `${kg.toFixed(2)} kg` : `${(kg * 1000).toFixed(decimals)} g`;

@@ -53,26 +53,6 @@ export const APPEARANCES: Record<string, Appearance> = {
   'Sitework - Grass': { cat: 'Sitework', color: 0x4f8a3b, metal: 0, rough: 1, tex: 'grass' },
 };
 
-/** What a body looks like that has a material and no appearance of its own. */
-export const MATERIAL_LOOKS: Record<string, string> = {
-  Steel: 'Steel - Satin',
-  'Stainless Steel': 'Steel - Polished',
-  Aluminum: 'Aluminum - Satin',
-  Brass: 'Brass - Satin',
-  Copper: 'Copper - Polished',
-  Titanium: 'Titanium',
-  'ABS Plastic': 'Plastic - Matte (White)',
-  'PLA Plastic': 'PLA - Gray',
-  'PETG Plastic': 'PETG - Black',
-  'Nylon 6/6': 'Plastic - Matte (White)',
-  Polycarbonate: 'Plastic - Translucent (Clear)',
-  Oak: 'Oak',
-  Pine: 'Pine',
-  Glass: 'Glass - Clear',
-  Rubber: 'Rubber - Black',
-  Concrete: 'Concrete',
-};
-
 export function appearance(name: string | null | undefined): Appearance | undefined {
   return name && Object.hasOwn(APPEARANCES, name) ? APPEARANCES[name] : undefined;
 }
