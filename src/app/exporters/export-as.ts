@@ -44,13 +44,14 @@ function skinsOf(bodies: BodyRecord[], refinement: Detail): ExportMesh[] {
 
 const step: Format = { extension: 'step', filter: 'STEP', make: exportSTEP2 };
 
-const FORMATS: Record<string, Format> = {
+/** Also for scripts. The window Export offers those of its own list. */
+export const FORMATS: Record<string, Format> = {
   stl: { extension: 'stl', filter: 'STL', make: (...what) => exportSTL(skinsOf(...what)) },
+  step,
+  stp: step,
   obj: { extension: 'obj', filter: 'OBJ', make: (...what) => exportOBJ(meshesOf(...what)) },
   glb: { extension: 'glb', filter: 'glTF binary', make: (...what) => exportGLB(shadedMeshesOf(...what)) },
   '3mf': { extension: '3mf', filter: '3MF', make: (...what) => export3MF(skinsOf(...what)) },
-  step,
-  stp: step,
   kelderon: { extension: 'kelderon', filter: 'Kelderon design', whole: true, make: docJSON },
   png: { extension: 'png', filter: 'PNG image', whole: true, make: screenshotPNG },
   dxf: { extension: 'dxf', filter: 'DXF flat pattern', make: flatPattern },

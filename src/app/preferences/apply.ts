@@ -3,7 +3,7 @@ import { tipsOn } from '../../ui/tooltip';
 import { taperShown } from '../commands/hooks';
 import { drawBrowser } from '../document/hooks';
 import { startAutosave } from '../document/design-file/recovery';
-import type { LengthUnit } from '../document/types';
+import { LENGTH_UNITS } from '../document/units';
 import { setGraphics, showGrid } from '../shell/bars/view-settings';
 import { setTheme, theme } from '../shell/theme';
 import { A } from '../state';
@@ -21,7 +21,6 @@ const PRESETS = new Map<PrefValue, Parameters<typeof setGraphics>[0]>([
   ['Balanced', 'balanced'],
   ['Quality', 'quality'],
 ]);
-const LENGTHS: LengthUnit[] = ['mm', 'cm', 'm', 'in', 'ft'];
 
 function followTheme(chosen: PrefValue): void {
   const light =
@@ -51,7 +50,7 @@ export const EFFECTS: Record<string, (value: PrefValue) => unknown> = {
   'design.autoLook': when => (A.autoLook = String(when)),
   'design.autoHide': on => (A.autoHideSketch = on !== false),
   'ud.precision': sample => (A.precision = Math.min(6, String(sample).replace(/^0\.?/, '').length)),
-  'du.design': unit => (A.defaultUnits = LENGTHS.find(known => known === unit) ?? 'mm'),
+  'du.design': unit => (A.defaultUnits = LENGTH_UNITS.find(([known]) => known === unit)?.[0] ?? 'mm'),
   'gfx.animate': on => (A.viewer.animDur = on === false ? 0 : 450),
   'gfx.groundPlane': on => showGrid(on !== false),
   // "Custom" leaves it to the navigation bar's menu.

@@ -1,5 +1,6 @@
 // What every parameter takes: by its name, or for one operation where it means something of its own there. From
 // here calls are checked before anything changes, and the help is written.
+import { FORMATS } from '../../app/exporters/export-as';
 import { APPEARANCES } from '../../app/looks/appearances';
 import { DENSITIES } from '../../app/looks/materials';
 import { OP_FIELDS } from '../../engine/cam/read';
@@ -152,7 +153,7 @@ const OWN: Record<string, Kinds> = {
   },
   export: {
     path: file,
-    format: choice(['stl', 'step', 'stp', 'obj', 'glb', '3mf', 'kelderon', 'png', 'dxf']),
+    format: choice(Object.keys(FORMATS)),
   },
   save: { path: file },
   screenshot: { path: file },

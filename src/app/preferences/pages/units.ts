@@ -1,4 +1,5 @@
 // The pages about units, and how numbers are shown.
+import { LENGTH_UNITS } from '../../document/units';
 import { DISABLED, type PrefPage, sel, WIDE } from '../rows';
 
 export const PREC = ['0', '0.1', '0.12', '0.123', '0.1234', '0.12345', '0.123456'];
@@ -67,7 +68,11 @@ export const UNIT_PAGES: Record<string, PrefPage> = {
   du_design: {
     head: 'Preferences that sets default units used in new documents',
     rows: [
-      sel('du.design', 'Default units for new design', ['mm', 'cm', 'm', 'in', 'ft']),
+      sel(
+        'du.design',
+        'Default units for new design',
+        LENGTH_UNITS.map(([unit]) => unit),
+      ),
       sel('du.length', 'Length', ['mm'], DISABLED),
       sel('du.mass', 'Mass', ['g'], DISABLED),
     ],

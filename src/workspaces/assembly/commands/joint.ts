@@ -28,16 +28,17 @@ interface JointValues {
   dmax: number;
 }
 
-const KINDS: Option[] = [
-  ['rigid', 'Rigid', 'joint'],
-  ['revolute', 'Revolute', 'revolve'],
-  ['slider', 'Slider', 'align'],
-  ['cylindrical', 'Cylindrical', 'cylinder'],
-  ['pinslot', 'Pin-Slot', 'slot'],
-  ['planar', 'Planar', 'plane'],
-  ['ball', 'Ball', 'sphere'],
-  ['path', 'Path', 'pathmate'],
-];
+const SHOWN: Record<JointKind, [caption: string, icon: string]> = {
+  rigid: ['Rigid', 'joint'],
+  revolute: ['Revolute', 'revolve'],
+  slider: ['Slider', 'align'],
+  cylindrical: ['Cylindrical', 'cylinder'],
+  pinslot: ['Pin-Slot', 'slot'],
+  planar: ['Planar', 'plane'],
+  ball: ['Ball', 'sphere'],
+  path: ['Path', 'pathmate'],
+};
+const KINDS = Object.entries(SHOWN).map(([kind, shown]): Option => [kind, ...shown]);
 
 const onPath = (v: JointValues) => v.jtype === 'path';
 const turning = (v: JointValues) => turns(v.jtype);
