@@ -6,6 +6,7 @@ import { extensionOf, fileName } from '../../base/file-names';
 import type { Vec2 } from '../../base/vec';
 import { dxfToEntities, joinEnds, type LeftOut, sayLeftOut, svgToEntities } from '../../engine/importers';
 import { arrange, looseEnds } from '../../engine/arrange';
+import { scaledEnt } from '../../engine/sketchcore';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import { field, form } from '../../ui/form';
 import { toast } from '../../ui/messages';
@@ -49,7 +50,7 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
       toast('A scale of 0 leaves nothing of the artwork', 'err');
       return false;
     }
-    const curves = entities.map(entity => scaled(entity, factor));
+    const curves = entities.map(entity => scaledEnt(entity, factor));
     if (isOpen) addToSketch(curves, ends.length > 0);
     else insertSketch(stemOf(name), curves);
   });
@@ -84,18 +85,6 @@ async function curvesIn(file: PickedFile, kind: string, leftOut: LeftOut): Promi
   const cadToSketch = await serviceOf('drafting', 'cadToSketch');
   leftOut.clear();
   return cadToSketch(file.base64, isDwg);
-}
-
-/** A negative factor turns the artwork half a turn; radii stay positive. */
-function scaled(entity: SketchEntity, factor: number): SketchEntity {
-  const point = ([x, y]: Vec2) => [x * factor + 0, y * factor + 0];
-  const entries = Object.entries(entity).map(([key, value]) => {
-    if (['a', 'b', 'c', 'p'].includes(key)) return [key, point(value)];
-    if (['r', 'rx', 'ry'].includes(key)) return [key, value * Math.abs(factor)];
-    if (factor < 0 && (key === 'a0' || key === 'a1')) return [key, value + Math.PI];
-    return [key, key === 'pts' ? value.map(point) : value];
-  });
-  return Object.fromEntries(entries);
 }
 
 /** On the plane that is chosen in the open window. */

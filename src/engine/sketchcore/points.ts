@@ -77,6 +77,15 @@ const MOVABLE = new Map<string, { points: string[]; numbers: string[] }>([
   ['polygon', { points: ['c'], numbers: ['r', 'rot'] }],
 ]);
 
+/** The keys of all points that entities are stored with, beside the lists of splines. */
+export const POINT_KEYS = [...new Set([...MOVABLE.values()].flatMap(({ points }) => points))];
+
+/** Where the x of a stored point stands among the numbers that `eachParam` visits. */
+export function placeOfPoint({ t }: SketchEntity, key: string): number | undefined {
+  const i = MOVABLE.get(t)?.points.indexOf(key) ?? -1;
+  return i < 0 ? undefined : 2 * i;
+}
+
 /** Calls `visit` for each number of an entity that the solver may move. */
 export function eachParam(e: SketchEntity, visit: (o: any, k: string | number) => void): void {
   const addPoint = (p: Vec2) => {

@@ -10,6 +10,7 @@ import {
   getPt,
   isRound,
   meetingsInDrag,
+  POINT_KEYS,
   pointKeys,
   refreshTextPaths,
   type SketchConstraint,
@@ -157,14 +158,12 @@ function dragRim(s: Pick<EditedSketch, 'ents' | 'cons'>, e: Round, centre: Vec2,
   for (let i = 0; i < 4; i++) solve([...s.ents, at], s.cons, { cons, w: 1 });
 }
 
-const POINTS = ['a', 'b', 'c', 'p', 'apex'];
-
 /** Moves what no constraint holds. */
 function follow(entity: SketchEntity, drag: DragTarget, to: Vec2): void {
   const e = entity as any;
   if (drag.kind === 'pt') {
     const key = String(drag.ref.k);
-    if (POINTS.includes(key)) e[key] = to;
+    if (POINT_KEYS.includes(key)) e[key] = to;
     else if (/^i\d+$/.test(key)) e.pts[Number(key.slice(1))] = to;
     else if (e.t === 'arc') e[key === 's' ? 'a0' : 'a1'] = Math.atan2(to[1] - e.c[1], to[0] - e.c[0]);
     return;
@@ -175,7 +174,7 @@ function follow(entity: SketchEntity, drag: DragTarget, to: Vec2): void {
 
 function move(entity: SketchEntity, from: SketchEntity, moved: Vec2): void {
   const [e, orig] = [entity, from] as any[];
-  for (const key of POINTS) if (orig[key]) e[key] = add(orig[key], moved);
+  for (const key of POINT_KEYS) if (orig[key]) e[key] = add(orig[key], moved);
   // The points of a curve in space keep their height.
   if (orig.pts) e.pts = orig.pts.map((p: number[]) => [p[0] + moved[0], p[1] + moved[1], ...p.slice(2)]);
 }

@@ -14,4 +14,4 @@ export { breakAt, extendAt, type TrimResult, trimAt } from './cut';
 export { nearestOn } from './nearest';
 export { offsetCurves, offsetEnts, type OffsetCurve } from './offset';
 export { type ChainPiece, chainFrom, type OrderedChain, orderChain } from './runs';
-export { type PointMap, reflectFn, rotateFn, transformEnt } from './transform';
+export { type PointMap, reflectFn, rotateFn, scaledEnt, transformEnt } from './transform';

@@ -2,7 +2,7 @@
 import type { Vec2 } from '../../../base/vec';
 import { add, dot, mul, polar, sub, unit } from '../../../base/vec2';
 import { arcPts } from '../curves';
-import { nid } from '../points';
+import { nid, POINT_KEYS } from '../points';
 import type { SketchEntity } from '../types';
 
 export type PointMap = (p: Vec2) => Vec2;
@@ -58,7 +58,7 @@ export function transformEnt<E extends SketchEntity>(original: E, map: PointMap,
       break;
   }
   const record = copy as any;
-  for (const k of ['a', 'b', 'c', 'p', 'apex']) if (record[k]) record[k] = map(record[k]);
+  for (const k of POINT_KEYS) if (record[k]) record[k] = map(record[k]);
   if (record.pts) record.pts = record.pts.map(([x, y, ...height]: number[]) => [...map([x, y]), ...height]);
   if (copy.t === 'rect') {
     const { a, b } = copy;
@@ -66,4 +66,16 @@ export function transformEnt<E extends SketchEntity>(original: E, map: PointMap,
     copy.b = [Math.max(a[0], b[0]), Math.max(a[1], b[1])];
   }
   return copy as E;
+}
+
+/** About the origin. A text keeps its height. A negative factor also turns by half a turn; radii stay positive. */
+export function scaledEnt<E extends SketchEntity>(e: E, factor: number): E {
+  const point = (p?: number[]) => p?.map(v => v * factor + 0);
+  const entries = Object.entries(e).map(([key, value]) => {
+    if (POINT_KEYS.includes(key)) return [key, point(value)];
+    if (['r', 'rx', 'ry'].includes(key)) return [key, value * Math.abs(factor)];
+    if (factor < 0 && (key === 'a0' || key === 'a1')) return [key, value + Math.PI];
+    return [key, key === 'pts' ? value.map(point) : value];
+  });
+  return Object.fromEntries(entries);
 }

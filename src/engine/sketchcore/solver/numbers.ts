@@ -2,7 +2,7 @@
 // points that follow from them (the ends of an arc, the corners of a polygon, the middle of a line).
 // The y of every point stands behind its x, the second end of a line behind the first.
 import { TAU } from '../../../base/vec2';
-import { eachParam } from '../points';
+import { eachParam, placeOfPoint } from '../points';
 import type { SketchEntity, SketchPointRef } from '../types';
 
 /** Places that are always there: the origin, and a number that an entity does not have. */
@@ -88,7 +88,7 @@ export class Numbers {
     if (!placed) return NOWHERE;
     const { e, first } = placed;
     const key = String(ref!.k);
-    const stored = POINT_FIELDS.get(e.t)?.get(key);
+    const stored = placeOfPoint(e, key);
     if (stored !== undefined) return first + stored;
     const index = /^[iq]\d+$/.test(key) ? Number(key.slice(1)) : -1;
     switch (e.t) {
@@ -234,35 +234,3 @@ const ANGLES: (string | number)[] = ['a0', 'a1', 'rot', 'angle'];
 const sizeOf = (e: any): number => Math.abs(e.r ?? e.size ?? Math.max(e.rx, e.ry)) || 1;
 
 const RADIUS_KINDS = ['circle', 'arc', 'polygon'];
-
-/** Stored points by kind and key: where their x stands among the numbers of the entity. */
-const POINT_FIELDS = new Map<string, Map<string, number>>([
-  [
-    'line',
-    new Map([
-      ['a', 0],
-      ['b', 2],
-    ]),
-  ],
-  ['circle', new Map([['c', 0]])],
-  ['arc', new Map([['c', 0]])],
-  ['ellipse', new Map([['c', 0]])],
-  ['point', new Map([['p', 0]])],
-  [
-    'conic',
-    new Map([
-      ['a', 0],
-      ['b', 2],
-      ['apex', 4],
-    ]),
-  ],
-  ['text', new Map([['p', 0]])],
-  [
-    'rect',
-    new Map([
-      ['a', 0],
-      ['b', 2],
-    ]),
-  ],
-  ['polygon', new Map([['c', 0]])],
-]);

@@ -5,6 +5,7 @@ import {
   rectCorners,
   reflectFn,
   rotateFn,
+  scaledEnt,
   type SketchEntity,
   transformEnt,
 } from '../../../engine/sketchcore';
@@ -150,18 +151,9 @@ addTool('skscale', {
     askNumbers(s, { Scale: 2 }, factor => {
       if (!(factor > 0)) return toast('Enter a value above 0');
       s.push();
-      for (const e of curves) scale(e, factor);
+      for (const e of curves) Object.assign(e, scaledEnt(e, factor));
       settle(s, curves);
       s.setTool('select');
     });
   },
 });
-
-/** About the origin of the sketch. A text keeps its height. */
-function scale(e: SketchEntity, factor: number): void {
-  const record = e as any;
-  const times = (p: number[]) => p.map(v => v * factor);
-  for (const k of ['a', 'b', 'c', 'p', 'apex']) if (record[k]) record[k] = times(record[k]);
-  for (const k of ['r', 'rx', 'ry']) if (record[k]) record[k] *= factor;
-  if (record.pts) record.pts = record.pts.map(times);
-}
