@@ -1,7 +1,17 @@
 // A shop's rules of thumb for each way of making a part. Millimetres and degrees; Z is up on the machine.
 import { toDegrees, toRadians } from '../../base/numbers';
 import { dist, sub, type Vec3 } from '../../base/vec';
-import { area, attempt, bounds, faceCentre, facesOf, hashOf, normalAt, surfaceType } from '../kernel/occt';
+import {
+  area,
+  attempt,
+  bounds,
+  faceCentre,
+  facesOf,
+  hashOf,
+  isFlatFace,
+  normalAt,
+  surfaceType,
+} from '../kernel/occt';
 import type { BodyRecord, KernelShape } from '../kernel/types';
 import { insideCorners } from './corners';
 import { cylindersOf, holes } from './holes';
@@ -134,7 +144,7 @@ function* sheet({ shape, sm }: Body, { thickness }: Options) {
 }
 
 function* molding({ shape }: Body, { draft }: Options) {
-  const planar = facesOf(shape).filter(face => surfaceType(face) === 'PLANE');
+  const planar = facesOf(shape).filter(isFlatFace);
   const steep = planar.filter(face => {
     const up = Math.abs(normalAt(face)[2]);
     return up < 0.999 && toDegrees(Math.asin(up)) < draft - 1e-6;

@@ -1,6 +1,6 @@
 // Straight edges at which two flat faces meet in a hollow.
 import { add, cross, dist, dot, mid, norm, scale, sub, type Vec3 } from '../../base/vec';
-import { attempt, facesByEdge, hashOf, normalAt, segmentOf, surfaceType } from '../kernel/occt';
+import { attempt, facesByEdge, hashOf, isFlatFace, normalAt, segmentOf } from '../kernel/occt';
 import { isNear } from '../kernel/picks/near/near';
 import type { KernelShape } from '../kernel/types';
 
@@ -15,7 +15,7 @@ const BESIDE = 0.005;
 
 export function insideCorners(shape: KernelShape): Corner[] {
   return [...facesByEdge(shape)].flatMap(([edge, faces]) => {
-    const ends = faces.length === 2 && faces.every(face => surfaceType(face) === 'PLANE') && segmentOf(edge);
+    const ends = faces.length === 2 && faces.every(isFlatFace) && segmentOf(edge);
     if (!ends) return [];
     const dir = norm(sub(ends[1], ends[0]));
     const across = cross(normalAt(faces[1]), dir);

@@ -101,7 +101,7 @@ describe('a form is worked on like any solid', () => {
     const floor = [...F.cageEdges(cage)].filter(([, { a, b }]) => !cage.verts[a][2] && !cage.verts[b][2]);
     return F.cageToBRep({ ...cage, creases: floor.map(([key]) => key) }).shapes[0];
   };
-  const isFlat = (face: KernelShape) => occt.surfaceType(face) === 'PLANE';
+  const isFlat = (face: KernelShape) => occt.isFlatFace(face);
 
   test('fillet, across the borders of its patches', () => {
     const body = occt.cut(F.cageToBRep(pebble()).shapes[0], [occt.boxBetween([-50, -50, -50], [50, 50, 10])]);

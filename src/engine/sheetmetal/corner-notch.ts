@@ -4,7 +4,7 @@
 import { roundTo } from '../../base/numbers';
 import { dot } from '../../base/vec';
 import { warn } from '../kernel/evaluation';
-import { bboxOverlap, common, distanceTo, surfaceType, volOf } from '../kernel/occt';
+import { bboxOverlap, common, distanceTo, isFlatFace, volOf } from '../kernel/occt';
 import { facesNear } from '../kernel/picks';
 import type { KernelShape } from '../kernel/types';
 import { localBox, wallSolids } from './bend-solids';
@@ -26,8 +26,8 @@ const shares = (a: KernelShape, b: KernelShape): boolean =>
 
 /** The flat face that a bend stands on. */
 export const standsOn = (bend: BendRecord, sheet: KernelShape): KernelShape[] =>
-  [...facesNear(sheet, inFrame(bend, [-0.01, 0, (bend.a + bend.b) / 2]), 1e-3)].filter(
-    face => surfaceType(face) === 'PLANE',
+  [...facesNear(sheet, inFrame(bend, [-0.01, 0, (bend.a + bend.b) / 2]), 1e-3)].filter(face =>
+    isFlatFace(face),
   );
 
 /** What of these walls reaches into a part of the sheet that is to be cut away for a bend. */

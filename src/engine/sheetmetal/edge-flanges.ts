@@ -11,6 +11,7 @@ import {
   facesOf,
   fuse,
   giveOrigins,
+  isFlatFace,
   looseFrame,
   middleOf,
   nameNew,
@@ -18,7 +19,6 @@ import {
   originsOf,
   segmentOf,
   solidsOf,
-  surfaceType,
   unnamed,
   volOf,
 } from '../kernel/occt';
@@ -249,7 +249,7 @@ function groundAt(sheet: KernelShape, p: Vec3, u: Vec3): Mat4 | undefined {
 }
 
 const planarFacesWithEdge = (shape: KernelShape, edge: KernelShape): KernelShape[] =>
-  facesOf(shape).filter(face => surfaceType(face) === 'PLANE' && edgesOf(face).includes(edge));
+  facesOf(shape).filter(face => isFlatFace(face) && edgesOf(face).includes(edge));
 
 function spanOf(f: OnEdges, length: number): { a: number; b: number } {
   if (f.width === 'width') {

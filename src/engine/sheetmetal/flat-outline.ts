@@ -8,10 +8,10 @@ import {
   edgesOf,
   faceCentre,
   facesOf,
+  isFlatFace,
   normalAt,
   pointsOnEdge,
   segmentOf,
-  surfaceType,
   wiresOfFace,
 } from '../kernel/occt';
 import { planeFromNormal, toLocal } from '../kernel/planes';
@@ -30,7 +30,7 @@ const shownSide = (n: Vec3): Vec3 => (dot(n, [0.01, -0.1, 1]) < 0 ? scale(n, -1)
 
 /** Of the largest planar face, seen from the shown side; null when there is none. */
 export function flatOutline(body: BodyRecord, bendLines: BendLine[]): FlatOutline | null {
-  const planar = facesOf(body.shape).filter(face => surfaceType(face) === 'PLANE');
+  const planar = facesOf(body.shape).filter(isFlatFace);
   if (!planar.length) return null;
   const { face } = planar
     .map(one => ({ face: one, size: area(one) }))

@@ -4,7 +4,7 @@ import { dot, scale, sub } from '../../base/vec';
 import { profileRegions } from '../arrange';
 import { applyOp, existingBody } from '../kernel/bodies';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
-import { attempt, distanceTo, extrude, facesOf, normalAt, planeOfFace, surfaceType } from '../kernel/occt';
+import { attempt, distanceTo, extrude, facesOf, isFlatFace, normalAt, planeOfFace } from '../kernel/occt';
 import { facesNear, findFaceAt } from '../kernel/picks';
 import { onPlane, regionDrawing, unite } from '../kernel/profiles';
 import type { BodyRecord, BuiltSketch, KernelShape, RegenContext } from '../kernel/types';
@@ -53,7 +53,7 @@ function measuredThickness(f: ConvertFields, body: BodyRecord, t: number): numbe
   const n = normalAt(found.face, found.point);
   if (!facesNear(body.shape, sub(found.point, scale(n, t)), 0.001).next().done) return t;
   const behind = facesOf(body.shape)
-    .filter(face => surfaceType(face) === 'PLANE' && dot(planeOfFace(face).n, n) < 1e-6 - 1)
+    .filter(face => isFlatFace(face) && dot(planeOfFace(face).n, n) < 1e-6 - 1)
     .map(face => ({ face, gap: dot(sub(found.point, planeOfFace(face).o), n) }))
     .filter(({ face, gap }) => gap > 1e-6 && distanceTo(face, sub(found.point, scale(n, gap))) < 1e-3);
   const gap = Math.min(...behind.map(one => one.gap));

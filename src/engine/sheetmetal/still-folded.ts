@@ -1,6 +1,15 @@
 // A solid that was declared a sheet has no bends that are known, so nothing unfolds its walls.
 import { cross, dot, len, sub, type Vec3 } from '../../base/vec';
-import { area, axisOfFace, bulgeOf, facesOf, planeOfFace, surfaceType, volOf } from '../kernel/occt';
+import {
+  area,
+  axisOfFace,
+  bulgeOf,
+  facesOf,
+  isFlatFace,
+  planeOfFace,
+  surfaceType,
+  volOf,
+} from '../kernel/occt';
 import type { BodyRecord, KernelShape } from '../kernel/types';
 import { extentAlong } from './extent';
 import type { BendRecord } from './types';
@@ -14,7 +23,7 @@ type Sheet = Pick<BodyRecord, 'key' | 'sm' | 'shape'>;
 export function isStillFolded({ sm, shape }: Pick<Sheet, 'sm' | 'shape'>): boolean {
   if (!sm?.converted || shape.faceted) return false;
   const faces = facesOf(shape);
-  const flats = faces.filter(face => surfaceType(face) === 'PLANE');
+  const flats = faces.filter(isFlatFace);
   const rounds = faces.filter(face => surfaceType(face) === 'CYLINDRE');
   const largest = (of: KernelShape[]) => of.reduce((a, b) => (area(b) > area(a) + 1e-6 ? b : a));
   if (!flats.length) return rounds.length > 0;
@@ -46,7 +55,7 @@ function findBent({ sm, shape, key }: Sheet, bends: BendRecord[]): boolean {
   const own = bends.filter(bend => bend.body === key);
   if (own.length) return own.some(bend => !bend.flat && bend.theta > 0);
   if (sm.converted) return isStillFolded({ sm, shape });
-  const flats = facesOf(shape).filter(face => surfaceType(face) === 'PLANE');
+  const flats = facesOf(shape).filter(isFlatFace);
   return Math.max(0, ...flats.map(area)) * sm.t < 0.6 * volOf(shape);
 }
 

@@ -21,10 +21,10 @@ import {
   extrude,
   faceIn,
   facesOf,
+  isFlatFace,
   moved,
   planeOfFace,
   strokeWire,
-  surfaceType,
 } from '../kernel/occt';
 import type { BodyRecord, KernelShape } from '../kernel/types';
 import { sectionOf } from './profiles';
@@ -136,7 +136,7 @@ function standing(shape: KernelShape, profile: string, size: string): Standing |
 /** Across the bar and square to its widest side. */
 function sideOf(shape: KernelShape, d: Vec3): Vec3 {
   const sides = facesOf(shape)
-    .filter(face => surfaceType(face) === 'PLANE')
+    .filter(isFlatFace)
     .map(face => planeOfFace(face).n)
     .filter(n => Math.abs(dot(n, d)) < 1e-6);
   const way = sides[0] ?? (Math.abs(d[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0]);

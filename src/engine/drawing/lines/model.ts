@@ -16,6 +16,7 @@ import {
   facesOf,
   freeEdgeIds,
   hashOf,
+  isFlatFace,
   meshShape,
   namesOf,
   normalAt,
@@ -102,7 +103,7 @@ const SEEN = Math.cos(toRadians(2));
 /** True where two free-form faces, or two facets of a mesh, go on as one surface. */
 function runsOn(edge: KernelShape, [a, b]: readonly KernelShape[], facets: boolean): boolean {
   if (!a || !b || a === b) return false;
-  const flat = facets && [a, b].every(face => surfaceType(face) === 'PLANE');
+  const flat = facets && [a, b].every(isFlatFace);
   if (flat) return dot(normalAt(a), normalAt(b)) > CREASE;
   // What rounds an edge or a corner is drawn with its borders.
   const isPatch = (face: KernelShape) => FREE_FORMS.has(surfaceType(face)) && !namesOf(face).some(isRounding);

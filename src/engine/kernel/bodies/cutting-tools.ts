@@ -3,7 +3,7 @@
 import { dist, dot, mid, scale, sub, type Vec3 } from '../../../base/vec';
 import { notThere, pickGone } from '../missing';
 import { findFaceAt } from '../picks';
-import { extrude, bounds, normalAt, planeFace, surfaceType, thickenShell, translated } from '../occt';
+import { bounds, extrude, isFlatFace, normalAt, planeFace, thickenShell, translated } from '../occt';
 import { isOriginPlane, ORIGIN_PLANES, planeFromNormal } from '../planes';
 import { chainWire, pickChain } from '../profiles';
 import type { BodyRecord, BuiltSketch, FeatureRecord, KernelShape, PlaneFrame, Resolvers } from '../types';
@@ -82,7 +82,7 @@ export function splitToolShape(
     const found = findFaceAt(bodies, f.face.p);
     if (!found) throw pickGone('Face');
     const { face, point } = found;
-    if (surfaceType(face) !== 'PLANE') return face;
+    if (!isFlatFace(face)) return face;
     return bigPlaneFace(planeFromNormal(point, normalAt(face, point)), target.shape);
   }
   return bigPlaneFace(resolve.planeOf(f.plane ?? 'XY'), target.shape);

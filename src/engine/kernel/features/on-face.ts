@@ -1,16 +1,16 @@
 // Marks on a flat face, made without a boolean where nothing else is near them.
 import { dot, scale, sub } from '../../../base/vec';
 import {
-  type Bounds,
   bboxOverlap,
+  type Bounds,
   bounds,
   distance,
   extrude,
   facesOf,
+  isFlatFace,
   planeOfFace,
   polygonFace,
   relief,
-  surfaceType,
 } from '../occt';
 import { toWorld } from '../planes';
 import { onPlane } from '../profiles';
@@ -59,7 +59,7 @@ function blockAround(drawings: KernelShape[], plane: PlaneFrame, height: number)
 }
 
 export const liesIn = (plane: PlaneFrame, face: KernelShape): boolean => {
-  if (surfaceType(face) !== 'PLANE') return false;
+  if (!isFlatFace(face)) return false;
   const { o, n } = planeOfFace(face);
   return dot(n, plane.n) > 1 - 1e-12 && Math.abs(dot(sub(o, plane.o), n)) < 1e-7;
 };

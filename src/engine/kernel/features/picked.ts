@@ -4,7 +4,7 @@ import { notThere, pickGone } from '../missing';
 import { clamp } from '../../../base/numbers';
 import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { evaluation, keepInRecord, warnLost } from '../evaluation';
-import { normalAt, pointsOnEdge, surfacePoint, surfaceType } from '../occt';
+import { isFlatFace, normalAt, pointsOnEdge, surfacePoint } from '../occt';
 import {
   checkReach,
   type EdgePick,
@@ -103,7 +103,7 @@ export function footing(
   const n = wayOn(found, way, notedOf(p, 'f'));
   if (!near3(n, way, 1e-7)) keepInRecord(f, { n });
   const x = headingOn(found, p, n, planeFromNormal(p, n).x);
-  const ground = surfaceType(found.face) === 'PLANE' ? undefined : found.body.shape;
+  const ground = isFlatFace(found.face) ? undefined : found.body.shape;
   // A pick is off the face by the rounding of the triangles on screen. What stands there would not touch it.
   const on = surfacePoint(found.face, found.point);
   return { p: on, n, x, targets: body ? [found.body.key] : undefined, ground };
@@ -173,7 +173,7 @@ export function onItsFace(
 }
 
 const liesAlong = (face: KernelShape, p: Vec3, n: Vec3): boolean =>
-  surfaceType(face) === 'PLANE' && dot(normalAt(face, p), n) > 0.999;
+  isFlatFace(face) && dot(normalAt(face, p), n) > 0.999;
 
 export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
   const edge = findEdge(bodies, pick);

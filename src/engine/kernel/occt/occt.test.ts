@@ -108,7 +108,7 @@ test('axes of cones, spheres and tori are those of their surfaces', () => {
     K.torus(9, 2, [x, y, z], [0, 1, 0]),
   ];
   for (const solid of solids) {
-    const round = K.facesOf(solid).find(f => K.surfaceType(f) !== 'PLANE')!;
+    const round = K.facesOf(solid).find(f => !K.isFlatFace(f))!;
     const { o, d } = K.axisOfFace(round)!;
     expect([o[0], o[2]]).toEqual([x, z].map(v => expect.closeTo(v, 6)));
     if (K.surfaceType(round) !== 'SPHERE') expect(Math.abs(d[1])).toBeCloseTo(1, 9);

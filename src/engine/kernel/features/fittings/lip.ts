@@ -11,11 +11,11 @@ import {
   edgesOf,
   extrude,
   faceIn,
+  isFlatFace,
   nearestTo,
   normalAt,
   pointOnEdge,
   pointsOnEdge,
-  surfaceType,
   wiresOfFace,
 } from '../../occt';
 import type { KernelShape } from '../../types';
@@ -37,7 +37,7 @@ describeFeature('lip', { wholeFaces: true });
 feature('lip', (f, bodies) => {
   const found = faceOnBody(bodies, f.face?.o, f.body);
   if (!found) throw notThere(f.body, 'Pick the flat rim face of the part');
-  if (surfaceType(found.face) !== 'PLANE') throw new Error('Pick a flat rim face');
+  if (!isFlatFace(found.face)) throw new Error('Pick a flat rim face');
   // What grows from the body's own edges changes them, and the next lip would not fit.
   const { outer, holes } = wiresOfFace(detached(found.face));
   if (!holes.length) throw new Error('Pick the rim of a hollow part (a face with a hole in it)');

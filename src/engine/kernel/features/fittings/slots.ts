@@ -7,12 +7,12 @@ import {
   distance,
   extrude,
   faceCentre,
+  isFlatFace,
   line,
   normalAt,
   outlineCentre,
   polygonFace,
   segmentOf,
-  surfaceType,
 } from '../../occt';
 import { type EdgePick, facesNear, findEdges, findFaceAt } from '../../picks';
 import { planeFromNormal, toWorld } from '../../planes';
@@ -113,7 +113,7 @@ feature('rip', (f, bodies) => {
   }
   const found = findFaceAt(bodies, f.face.o);
   if (!found) throw new Error('Pick the face the seam goes across');
-  if (surfaceType(found.face) !== 'PLANE') throw new Error('A seam needs a flat face');
+  if (!isFlatFace(found.face)) throw new Error('A seam needs a flat face');
   if (!gap) throw new Error('The gap has to be more than zero');
   const half = gap / 2;
   const slit: Vec2[] = [
@@ -153,7 +153,7 @@ function barAround([a, b]: [Vec3, Vec3], half: number, out: Vec3): KernelShape {
 feature('dovetail', (f, bodies) => {
   const found = faceOnBody(bodies, f.face?.o, f.body);
   if (!found) throw new Error('Pick the flat face the dovetail goes on');
-  if (surfaceType(found.face) !== 'PLANE') throw new Error('A dovetail needs a flat face');
+  if (!isFlatFace(found.face)) throw new Error('A dovetail needs a flat face');
   const [ends] = straightEdges(
     narrowed(bodies, f.body),
     f.edge,

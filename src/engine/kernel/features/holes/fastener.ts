@@ -21,7 +21,16 @@ import {
 import { buildFastener, type Toothing } from '../../../fasteners/build';
 import { fastenerName } from '../../../fasteners/names';
 import { circleCenterOf } from '../../bodies';
-import { axisOfFace, edgesOf, faceCentre, moved, normalAt, pointsOnEdge, surfaceType } from '../../occt';
+import {
+  axisOfFace,
+  edgesOf,
+  faceCentre,
+  isFlatFace,
+  moved,
+  normalAt,
+  pointsOnEdge,
+  surfaceType,
+} from '../../occt';
 import { checkReach, type EdgePick, facesNear, findEdge, type FoundFace } from '../../picks';
 import { frameMatrix } from '../../planes';
 import type { BodyRecord, FeatureOf, KernelShape } from '../../types';
@@ -103,7 +112,7 @@ function seatOnEdge(bodies: BodyRecord[], pick: EdgePick): Seat {
   const faces = bodies
     .flatMap(({ shape }) => [...facesNear(shape, a, 0.001, edge)])
     .filter(face => edgesOf(face).includes(edge));
-  const flat = faces.findLast(face => surfaceType(face) === 'PLANE');
+  const flat = faces.findLast(isFlatFace);
   const under = bodies.find(({ shape }) => edgesOf(shape).includes(edge));
   if (!flat) return { ...seatOnRound(faces, edge, [a, b, c]), under };
   const o = circleCenterOf(edge).c;

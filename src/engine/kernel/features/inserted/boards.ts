@@ -12,12 +12,12 @@ import {
   detached,
   extrude,
   faceIn,
+  isFlatFace,
   mirrored,
   moved,
   nameNew,
   normalAt,
   polygonFace,
-  surfaceType,
   translated,
   volOf,
   wiresOfFace,
@@ -113,7 +113,7 @@ describeFeature('pcbderive', { wholeFaces: true });
 feature('pcbderive', (f, bodies) => {
   const found = findFaceAt(bodies, f.face?.o);
   if (!found) throw new Error('Pick the flat face the board should follow');
-  if (surfaceType(found.face) !== 'PLANE') throw new Error('Pick a flat face');
+  if (!isFlatFace(found.face)) throw new Error('Pick a flat face');
   const n = scale(normalAt(found.face), f.flip ? -1 : 1);
   const clearance = orNone(f.clearance, 'clearance');
   const thickness = sizeOr(f.thickness, 1.6, 'thickness');

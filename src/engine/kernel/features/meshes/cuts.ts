@@ -9,6 +9,7 @@ import {
   common,
   facesOf,
   isClosed,
+  isFlatFace,
   lumpsOf,
   partsOf,
   shapeFromTriangles,
@@ -16,7 +17,6 @@ import {
   solidsIn,
   solidsOf,
   surfaceGrid,
-  surfaceType,
 } from '../../occt';
 import { planeFromNormal } from '../../planes';
 import type { PlaneRef } from '../../references';
@@ -84,7 +84,7 @@ const MOST_FACES = 300;
 /** The heights at which curved faces turn from the viewer. */
 function exactHeights(shape: KernelShape, d: Vec3): number[] {
   if (shape.faceted || facesOf(shape).length > MOST_FACES) return [];
-  const curved = facesOf(shape).filter(face => surfaceType(face) !== 'PLANE');
+  const curved = facesOf(shape).filter(face => !isFlatFace(face));
   return curved.flatMap(face => {
     const grid = (attempt(() => surfaceGrid(face, GRID)) ?? []).map(row =>
       row.map(({ o, n }) => ({ height: dot(o, d), facing: dot(n, d) })),

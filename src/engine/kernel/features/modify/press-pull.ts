@@ -3,7 +3,7 @@ import { cross, dot, len, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import { warn } from '../../evaluation';
 import { pickGone } from '../../missing';
-import { fuse, normalAt, surfaceType, trianglesOf, wayOfFace } from '../../occt';
+import { fuse, isFlatFace, normalAt, trianglesOf, wayOfFace } from '../../occt';
 import type { FoundFace } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
 import { piecesOf } from '../picked';
@@ -51,7 +51,7 @@ export function pushFace(
 
 /** False for a face that would run through itself on its way, such as the whole wall of a hole. */
 function looksAlong(face: KernelShape, way: Vec3): boolean {
-  if (surfaceType(face) === 'PLANE') return true;
+  if (isFlatFace(face)) return true;
   const { pos, idx } = trianglesOf(face);
   const corner = (i: number) => [...pos.subarray(3 * idx[i], 3 * idx[i] + 3)] as Vec3;
   for (let i = 0; i < idx.length; i += 3) {

@@ -28,17 +28,17 @@ import {
   fuse,
   fuseKeepingSeams,
   holdsSurface,
+  isFlatFace,
   isValid,
   namesOf,
   normalAt,
   partsOf,
-  solidsOfPile,
   shellOf,
   solidOf,
   solidsOf,
+  solidsOfPile,
   splitBy,
   splitSolids,
-  surfaceType,
   withWholeFaces,
 } from '../../occt';
 import { faceOfPlaneNow, findFacesAt } from '../../picks';
@@ -99,7 +99,7 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
 function wayOfCut(id: string, piece: KernelShape): Vec3 | undefined {
   const faces = piece.faceted ? [] : facesOf(piece);
   const cuts = faces.filter(face => namesOf(face).some(name => name.startsWith(`${id}.`)));
-  const isFlat = cuts.every(face => surfaceType(face) === 'PLANE');
+  const isFlat = cuts.every(isFlatFace);
   const [way, ...others] = isFlat ? cuts.map(face => scale(normalAt(face, faceCentre(face)), -1)) : [];
   return way && others.every(other => dot(way, other) > 1 - 1e-6) ? way : undefined;
 }

@@ -4,7 +4,7 @@ import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
 import { applyOp } from '../../bodies';
 import { orZero, warn } from '../../evaluation';
-import { extrude, roughBounds, surfaceType } from '../../occt';
+import { extrude, isFlatFace, roughBounds } from '../../occt';
 import { type FoundFace, findFaceAt } from '../../picks';
 import { offsetPlane } from '../../planes';
 import {
@@ -117,8 +117,7 @@ function lengthToObject(
   f: FeatureOf<'extrude'>,
   offset: number,
 ): number {
-  if (found && offset && surfaceType(found.face) !== 'PLANE')
-    throw new Error('Offset needs a planar "To" face');
+  if (found && offset && !isFlatFace(found.face)) throw new Error('Offset needs a planar "To" face');
   const distance = dot(sub(found?.point ?? f.toFace!.o, start.o), start.n);
   const length = distance + (distance < 0 ? -offset : offset);
   if (Math.abs(length) < ZERO) throw new Error(ON_START);

@@ -7,10 +7,10 @@ import {
   distanceTo,
   extrude,
   facesOf,
+  isFlatFace,
   middleOf,
   normalAt,
   planeOfFace,
-  surfaceType,
   wholeSurface,
 } from '../../occt';
 import { onPlane, unite } from '../../profiles';
@@ -33,7 +33,7 @@ export function extrudeToFace(
   const base = onPlane(drawing, start);
   const distance = dot(sub(point, start.o), start.n);
   const onStart = Math.abs(distance) < 1e-6;
-  if (surfaceType(face) === 'PLANE' && Math.abs(dot(planeOfFace(face).n, start.n)) > 1 - 1e-9) {
+  if (isFlatFace(face) && Math.abs(dot(planeOfFace(face).n, start.n)) > 1 - 1e-9) {
     if (onStart) throw new Error(ON_START);
     return extrude(base, scale(start.n, distance));
   }
@@ -78,7 +78,7 @@ function onOneSide(pieces: KernelShape[], face: KernelShape, picked: Vec3, up: V
 /** True when a solid has a flat end through `o` that faces along `n`. */
 const endsAt = (solid: KernelShape, o: Vec3, n: Vec3): boolean =>
   facesOf(solid).some(face => {
-    if (surfaceType(face) !== 'PLANE') return false;
+    if (!isFlatFace(face)) return false;
     const plane = planeOfFace(face);
     return dot(plane.n, n) > 1 - 1e-9 && Math.abs(dot(sub(plane.o, o), n)) < 1e-6;
   });

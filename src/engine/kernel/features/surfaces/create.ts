@@ -10,6 +10,7 @@ import {
   distanceTo,
   facesOf,
   filling,
+  isFlatFace,
   loft,
   meetsItself,
   nearestTo,
@@ -17,7 +18,6 @@ import {
   offsetSheet,
   pointsOnEdge,
   sew,
-  surfaceType,
   translated,
   wireOf,
   withPatience,
@@ -132,7 +132,7 @@ const PATIENCE = 100_000;
 
 function offsetFace(face: KernelShape, distance: number): readonly KernelShape[] {
   const moved = () => [translated(face, scale(normalAt(face), distance))];
-  if (surfaceType(face) === 'PLANE') return moved();
+  if (isFlatFace(face)) return moved();
   const cone = coneBeside(face, distance);
   if (cone) return [cone];
   // Past the middle of a bend the kernel gives a face on the far side, inside out.

@@ -9,7 +9,7 @@ import { loadKernel } from '../node';
 import { type Corner, refine } from './refine';
 import { splitSolids } from '../boolean/run/operate';
 import { boxBetween, cylinder, sphere } from '../build/solids';
-import { surfaceType } from '../shape/surfaces';
+import { isFlatFace } from '../shape/surfaces';
 import { facesOf } from '../shape/topology';
 import { rotated } from '../build/transform';
 import { trianglesOf } from './triangles';
@@ -60,7 +60,7 @@ test.each<[string, object[]]>([
 
 test('a round flat sheet has no neighbour that lines its edge', () => {
   const [{ shape }] = regenerate([{ id: 'c', type: 'cylinder', radius: 5, height: 3 }], 1, {}).bodies;
-  const disc = facesOf(shape).find(face => surfaceType(face) === 'PLANE') as KernelShape;
+  const disc = facesOf(shape).find(isFlatFace) as KernelShape;
   const { meshData, edgeData } = meshShape(disc, 0.01, 0.1);
   expect(measure(meshData).area).toBeCloseTo(25 * Math.PI, 0);
   expect(edgeData.edgeGroups).toHaveLength(1);

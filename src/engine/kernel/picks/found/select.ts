@@ -11,11 +11,11 @@ import {
   faceCentre,
   facesOf,
   hashOf,
+  isFlatFace,
   normalAt,
   pointsOnEdge,
   sameShape,
   seamIds,
-  surfaceType,
 } from '../../occt';
 import type { BodyRecord, KernelShape } from '../../types';
 import { edgesByName, edgesOnBodies, facesByName, namedPick, pointOn } from './by-name';
@@ -180,9 +180,7 @@ function faceRule(rule: string, shape: KernelShape): ShapeTest {
   const [min, max] = bounds(shape);
   const [height, up] = rule === 'top' ? [max[2], 1] : [min[2], -1];
   return face =>
-    surfaceType(face) === 'PLANE' &&
-    up * normalAt(face)[2] > 0.99 &&
-    Math.abs(faceCentre(face)[2] - height) < 0.0001;
+    isFlatFace(face) && up * normalAt(face)[2] > 0.99 && Math.abs(faceCentre(face)[2] - height) < 0.0001;
 }
 
 /** The body that a face selection speaks of. */

@@ -2,7 +2,7 @@
 // new stays where it is.
 import { add, cross, dist, dot, len, near3, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { evaluation } from '../../evaluation';
-import { centreOf, edgesOf, normalAt, pointsOnEdge, surfaceType } from '../../occt';
+import { centreOf, edgesOf, isFlatFace, normalAt, pointsOnEdge } from '../../occt';
 import type { BodyRecord, KernelShape, PickFingerprint } from '../../types';
 import { checkReach } from '../found/heal';
 import { edgesAround, facesNear } from '../near/near';
@@ -59,7 +59,7 @@ const withMeshes = (where: Where, p: Vec3, liesOn: (mesh: KernelShape) => boolea
 export function faceOfPlaneNow(where: Where, p: Vec3, n: Vec3): Pick<Seat, 'p' | 'n'> | null {
   const faceIn = (shape: KernelShape) =>
     [...facesNear(shape, p, 1e-3)].find(
-      face => surfaceType(face) === 'PLANE' && Math.abs(dot(normalAt(face, p), n)) > 0.999,
+      face => isFlatFace(face) && Math.abs(dot(normalAt(face, p), n)) > 0.999,
     );
   const flatAt: Finder = shape => {
     const face = faceIn(shape);

@@ -30,13 +30,13 @@ import {
   facesOf,
   groundOf,
   hashOf,
+  isFlatFace,
   normalAt,
   outlineCentre,
   placeOfVertex,
   pointsOnEdge,
   roughBounds,
   seamIds,
-  surfaceType,
 } from '../../occt';
 import type { BodyRecord, FaceStand, KernelShape, PickFingerprint, SeatPlace } from '../../types';
 import {
@@ -174,7 +174,7 @@ export type Finder = (shape: KernelShape, p: Vec3, n: Vec3) => Pick<Found, 'at' 
 
 export const sideOf = (shape: KernelShape, edge: KernelShape, n: Vec3): KernelShape | undefined => {
   const sides = facesByEdge(shape).get(edge) ?? [];
-  return sides.find(face => surfaceType(face) === 'PLANE' && dot(normalAt(face), n) > 0.999) ?? sides[0];
+  return sides.find(face => isFlatFace(face) && dot(normalAt(face), n) > 0.999) ?? sides[0];
 };
 
 const rimAt: Finder = (shape, p, n) => {

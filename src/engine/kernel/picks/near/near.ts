@@ -8,10 +8,11 @@ import {
   facesByEdge,
   facesOf,
   facetFace,
+  isFlatFace,
   middleOf,
   planeOfFace,
-  roughBounds,
   pointOnEdge,
+  roughBounds,
   surfacePoint,
   surfaceType,
   trianglesOf,
@@ -106,7 +107,7 @@ export function* facesNear(
 
 /** True when the face comes closer to the point than `gap`. */
 export function isNear(face: KernelShape, p: Vec3, gap: number): boolean {
-  if (surfaceType(face) === 'PLANE') {
+  if (isFlatFace(face)) {
     const { o, n } = planeOfFace(face);
     if (Math.abs(dot(sub(p, o), n)) >= gap) return false;
     if (liesClearlyWithin(face, p)) return true;

@@ -30,13 +30,13 @@ import {
   centreOf,
   digest,
   edgesOf,
+  isFlatFace,
   normalAt,
   outerWireOf,
   partsOf,
   placeOfVertex,
   pointsOnEdge,
   segmentOf,
-  surfaceType,
   wireCount,
 } from '../../occt';
 import type { FaceStand, KernelShape } from '../../types';
@@ -96,7 +96,7 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
   const back = m4Inverse(frame);
   const pieces = piecesOfFace(shape, face, others);
   const bounds = pieces.flatMap(boundsOf);
-  const surface = surfaceType(face) === 'PLANE' ? undefined : wholeSurface(face, back);
+  const surface = isFlatFace(face) ? undefined : wholeSurface(face, back);
   const rim = rimOf(face, bounds, surface?.along && m4Dir(frame, surface.along));
   const points = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => m4Pt(back, p));
   const outline: Outline = {
@@ -111,7 +111,7 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
     height: 0,
     makers: makersOf(nameText(face)),
   };
-  if (surfaceType(face) === 'PLANE' && points.length) {
+  if (isFlatFace(face) && points.length) {
     outline.n = norm(m4Dir(back, normalAt(face)));
     outline.height = dot(points[0], outline.n);
     outline.sides = sidesOf(rim, points, outline.n, back);

@@ -13,9 +13,9 @@ import {
   edgesOf,
   extrude,
   fuse,
+  isFlatFace,
   normalAt,
   solidsOf,
-  surfaceType,
   translated,
   wayOfFace,
 } from '../../../occt';
@@ -59,7 +59,7 @@ function targetOf(
   if (!given?.p) throw new Error('Pick the target plane or flat face');
   const found = findFaceAt(bodies, given.p);
   if (!found) throw pickGone('Target face');
-  const curved = surfaceType(found.face) === 'PLANE' ? undefined : found;
+  const curved = isFlatFace(found.face) ? undefined : found;
   return { o: found.point, n: normalAt(found.face, found.point), curved };
 }
 

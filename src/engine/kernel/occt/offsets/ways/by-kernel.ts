@@ -183,7 +183,7 @@ function isSetIn(outer: KernelShape, inner: KernelShape, wall: number): boolean 
  * into a rounding without an edge to see, and, with the wall inside, also at right angles.
  */
 function opensStraight({ solid, open, wall }: Wanted): boolean {
-  if (open.some(face => surfaceType(face) !== 'PLANE')) return false;
+  if (open.some(face => !isFlatFace(face))) return false;
   const slopes = open.flatMap(face => slopesAround(solid, face));
   return (
     slopes.some(isSeamless) &&

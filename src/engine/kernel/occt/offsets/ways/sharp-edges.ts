@@ -1,7 +1,16 @@
 import type { KernelShape } from '../../../types';
 import { common } from '../../boolean';
 import { distance, volume } from '../../measure';
-import { bulgeOf, edgesOf, facesByEdge, facesOf, isSameWall, isValid, surfaceType } from '../../shape';
+import {
+  bulgeOf,
+  edgesOf,
+  facesByEdge,
+  facesOf,
+  isFlatFace,
+  isSameWall,
+  isValid,
+  surfaceType,
+} from '../../shape';
 import type { Asked } from './asked';
 
 /**
@@ -14,8 +23,7 @@ export function behindSharpEdges({ solid, open, wall, behind, sharpened }: Asked
   const faces = facesByEdge(solid);
   const around = rounds.flatMap(round => edgesOf(round).flatMap(edge => faces.get(edge)!));
   // Beside other curved faces the corner does not come out true.
-  if (!rounds.length || around.some(face => surfaceType(face) !== 'PLANE' && !rounds.includes(face)))
-    return undefined;
+  if (!rounds.length || around.some(face => !isFlatFace(face) && !rounds.includes(face))) return undefined;
   const sharp = sharpened(solid, rounds);
   if (!isValid(sharp)) return undefined;
   const openToo = facesOf(sharp).filter(face =>
