@@ -303,3 +303,14 @@ test('feeds go down with a slower spindle, whether the machine comes before the 
   await script("kn.cylinder(2.1, 8, { x: 15, y: 20, op: 'cut' }); return kn.camStats()");
   await see('.pill', 'Drill Ø4.2 (4 holes)');
 });
+
+test('a print is saved under an ending that printers list', async () => {
+  const { page } = program;
+  await script(`kn.newDocument(); kn.box(9, 7, 3); kn.camSetup(); kn.camOperation('additive')`);
+  await command('mfg_post');
+  await see('#dialog', 'Writes a G-code file for a filament printer');
+  await press('OK');
+  const name = await page.waitForSelector('dialog.files .name input:focus');
+  expect(await name!.evaluate(input => (input as HTMLInputElement).value)).toBe('Setup1.gcode');
+  await page.keyboard.press('Escape');
+});

@@ -77,6 +77,12 @@ export interface PostRequest {
   path?: string | null;
 }
 
+/** Written for a printer, whatever control is chosen. */
+export const printsOnly = (scope: string): boolean => {
+  const ops = opsInScope(scope !== 'op');
+  return ops.length > 0 && ops.every(({ type }) => type === 'additive');
+};
+
 /** Answers the path that was written. */
 export async function postCurrent({
   post,
@@ -87,7 +93,8 @@ export async function postCurrent({
   path,
 }: PostRequest): Promise<string | null> {
   const setup = neededSetup();
-  const { extension } = dialectOf(post);
+  // Printers list no others.
+  const extension = printsOnly(scope) ? 'gcode' : dialectOf(post).extension;
   const ops = opsInScope(scope !== 'op');
   // The origin of a setup that turns comes from its turning operations.
   const turning = opsInScope(true).filter(op => isTurning(op.type) && !ops.includes(op));

@@ -9,7 +9,14 @@ import { A } from '../../app/state';
 import { OP_TYPES } from '../../engine/cam/kinds';
 import { dialectOf, POSTS } from '../../engine/cam/post/dialects';
 import { newSetup } from '../../engine/cam/records';
-import { generateAll, neededSetup, type PostRequest, postCurrent, saveSetupSheet } from './actions';
+import {
+  generateAll,
+  neededSetup,
+  type PostRequest,
+  postCurrent,
+  printsOnly,
+  saveSetupSheet,
+} from './actions';
 import { keepPostChoice, postChoice } from './library';
 import { opCmd } from './operation-dialog';
 import { editSetup, setupDialog } from './setup-dialog';
@@ -38,7 +45,7 @@ const postDialog = command<PostRequest>({
       key: 'info',
       type: 'info',
       text: ({ values }) =>
-        `Writes a G-code file for ${dialectOf(values.post).name}. You choose where to save it.`,
+        `Writes a G-code file for ${printsOnly(values.scope) ? 'a filament printer' : dialectOf(values.post).name}. You choose where to save it.`,
     },
   ],
   // The dialog stays until the file is written, so that a refused program can go to another post.
