@@ -204,8 +204,8 @@ const ON_TOP = { depthTest: false, transparent: true };
 /** Shows through faces, with the same thickness on the screen at every zoom. */
 export function edgeOverlay(
   v: { pixelSize(): number },
-  { away }: DisplayedBody,
-  edge: DisplayedEdge,
+  { away }: Pick<DisplayedBody, 'away'>,
+  edge: Pick<DisplayedEdge, 'pts'>,
   colour: string | number,
 ): Group {
   const group = new Group();

@@ -255,7 +255,7 @@ export class Viewer {
   faceOverlay(body: DisplayedBody, group: FaceGroup, colour: string | number, opacity?: number) {
     return bodies.faceOverlay(body, group, colour, opacity);
   }
-  edgeOverlay(body: DisplayedBody, edge: DisplayedEdge, colour: string | number) {
+  edgeOverlay(body: Pick<DisplayedBody, 'away'>, edge: Pick<DisplayedEdge, 'pts'>, colour: string | number) {
     return bodies.edgeOverlay(this, body, edge, colour);
   }
   bodyOverlay(body: DisplayedBody, colour: string | number) {

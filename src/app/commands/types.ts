@@ -37,6 +37,8 @@ export interface DialogField<V = Values> {
   seat?: 'holes' | 'rims' | 'pins';
   /** Points of sketches are shown, and taken too. */
   sketchPoints?: boolean;
+  /** Lines of sketches are taken for axes. */
+  sketchLines?: boolean;
   unit?: string | ((values: V, cmd: Command<V>) => string);
   step?: number;
   least?: number;

@@ -11,7 +11,7 @@ import { piecesOf, placesOf } from '../selection/pieces';
 import type { SelectionItem } from '../selection/types';
 import { bodyOutline } from '../../viewer/bodies';
 import { A } from '../state';
-import { areaOverlay } from './areas';
+import { areaOverlay, curveOverlay } from './areas';
 import { AMBER, COL, RED } from './colours';
 import { bodyUnder, cornersOf, displayedBody, faceGroup, seenOn } from './displayed-body';
 import { dots } from './dots';
@@ -46,6 +46,7 @@ function show(items: SelectionItem[], colour: number, opacity: number): void {
   const faces = new Map<DisplayedBody, FaceGroup[]>();
   const { viewer } = A;
   for (const item of items.flatMap(piecesOf)) {
+    if (item.kind === 'curve') for (const line of curveOverlay(item, colour)) viewer.overlay.add(line);
     const dots = dotsOf(item);
     for (const dot of dots) viewer.overlay.add(isLost(item) ? ball(dot, 7, RED) : ball(dot, 5, colour));
     const body = bodyOf(item);

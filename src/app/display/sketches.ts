@@ -82,7 +82,9 @@ const optionsFor = (id: string, sketch: BuiltSketch, needed: boolean): SketchDra
   hideCons: skViewOn('cons', id),
   hideProj: skViewOn('proj', id),
   highlight: A.cmd?.profileSketch === id ? A.cmd.values.profiles : null,
-  through: A.cmd?.profileSketch === id && A.cmd.activeField?.filter === 'profiles',
+  through:
+    A.cmd?.profileSketch === id &&
+    (A.cmd.activeField?.filter === 'profiles' || !!A.cmd.activeField?.sketchLines),
   looseEnds: endsMarked.has(id) || asksForAreas(id) ? looseEndsOf(id) : [],
 });
 

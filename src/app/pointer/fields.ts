@@ -28,8 +28,16 @@ interface Click extends Aim {
 /** A text says what the field wants; null ignores the click. */
 type Answer = SelectionItem | string | null;
 
+/** What the preview has made turns about its axis, and cannot be that. */
+function ownBodies(): Set<string> {
+  const id = A.cmd?.preview?.id;
+  const keys = A.viewer.bodies.map(({ key }) => key);
+  return new Set(keys.filter(key => id && (key === id || key.startsWith(`${id}:`))));
+}
+
 /** For fields that take construction geometry: that first, else a face, an edge or a point of a body. */
-export function datumOrPart({ x, y, filter, field }: Aim): SelectionItem | null {
+export function datumOrPart({ x, y, filter: wanted, field }: Aim): SelectionItem | null {
+  const filter = field.sketchLines ? { ...wanted, skip: ownBodies() } : wanted;
   const datum = pickConstruction(x, y, [filter.planes ? 'plane' : filter.axes ? 'axis' : 'cpoint']);
   if (datum) return datum;
   // A corner lies on edges, which would hide it.
@@ -44,12 +52,20 @@ export function profileAt(x: number, y: number): SelectionItem | null {
   return hit ? { kind: 'profile', sketch: hit.sk, region: hit.region } : null;
 }
 
-function curveAt(x: number, y: number): SelectionItem | null {
+export function curveAt(x: number, y: number): SelectionItem | null {
   const hit = A.sketcher.pickCurve(x, y);
   if (!hit) return null;
   const away = bodyUnder(hit.sketch)?.away;
   const point = away ? m4Pt(m4Inverse(away), hit.point) : hit.point;
   return { kind: 'curve', sketch: hit.sketch, entity: hit.entity, point };
+}
+
+/** A straight line of a sketch. */
+export function lineAt(x: number, y: number): SelectionItem | null {
+  const curve = curveAt(x, y);
+  if (curve?.kind !== 'curve') return null;
+  const { entities } = A.result.sketches[curve.sketch].feature;
+  return entities.some(({ id, t }) => id === curve.entity && t === 'line') ? curve : null;
 }
 
 const part = ({ x, y, filter, field }: Click): Answer => {
@@ -128,6 +144,8 @@ const RULES: Record<SelFilter, (click: Click) => Answer> = {
       ? 'Pick a face, a surface or a construction plane'
       : 'Pick a flat face or a construction plane'),
   axes(click) {
+    const line = click.field.sketchLines && lineAt(click.x, click.y);
+    if (line) return line;
     // A flat face tells a direction too.
     const face = click.field.planar ? pickToItem(A.viewer.pick(click.x, click.y, { faces: true })) : null;
     const flat = face?.kind === 'face' && face.planar ? face : null;

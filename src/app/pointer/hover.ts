@@ -6,7 +6,7 @@ import { sameItem } from '../selection/same-item';
 import type { SelectionItem } from '../selection/types';
 import { updateHoverInfo } from '../shell/info';
 import { A } from '../state';
-import { datumOrPart, profileAt } from './fields';
+import { curveAt, datumOrPart, lineAt, profileAt } from './fields';
 import { itemAt } from './pick';
 
 let waiting: [x: number, y: number] | null = null;
@@ -36,8 +36,10 @@ export function hoverAt(x: number, y: number): void {
 function under(x: number, y: number): SelectionItem | null {
   const filter = currentFilter();
   if (filter.profiles) return profileAt(x, y);
-  if (filter.curves) return null;
+  if (filter.curves) return filter.faces ? null : curveAt(x, y);
   const field = A.cmd?.activeField;
+  const line = field?.sketchLines && lineAt(x, y);
+  if (line) return line;
   if (field && (filter.planes || filter.axes || filter.cpoints)) return datumOrPart({ x, y, filter, field });
   return itemAt(x, y, filter);
 }

@@ -25,7 +25,7 @@ function askSurface(surface: Surface, ...questions: ((s: Surface) => void)[]): S
 
 /** What can be selected under the pointer. */
 export const pickAt = (x: number, y: number, flags: PickFlags): PickHit | null =>
-  A.viewer.pick(x, y, { ...flags, skip: A.unselectable });
+  A.viewer.pick(x, y, { ...flags, skip: new Set([...A.unselectable, ...(flags.skip ?? [])]) });
 
 export function pickToItem(hit: PickHit | null, want?: string): SelectionItem | null {
   if (!hit) return null;

@@ -62,7 +62,11 @@ function storedAxis(axis: Axis): AxisValues {
   if (axis === 'x' || axis === 'y') return { axis, axisPick: [] };
   const named = typeof axis === 'string' ? { ref: axis } : axis;
   const item: SelectionItem =
-    'a' in named ? storedEdge(named.r ? named.a : mid(named.a, named.b)) : { kind: 'axis', id: named.ref };
+    'line' in named
+      ? { kind: 'curve', sketch: named.sketch, entity: named.line }
+      : 'a' in named
+        ? storedEdge(named.r ? named.a : mid(named.a, named.b))
+        : { kind: 'axis', id: named.ref };
   return { axis: 'y', axisPick: [item], stored: { item, axis } };
 }
 
@@ -82,7 +86,7 @@ const fields = (): FieldOf<Values>[] => [
   sketchField(),
   {
     key: 'axisPick', type: 'sel', filter: 'axes', single: true, label: 'Axis',
-    hint: 'an edge or construction axis (or pick a sketch axis below)',
+    hint: 'a sketch line, an edge or a construction axis (or pick a sketch axis below)', sketchLines: true,
   },
   {
     key: 'axis', type: 'select', label: 'Sketch Axis', when: v => !v.axisPick.length,
@@ -96,9 +100,12 @@ const fields = (): FieldOf<Values>[] => [
   { key: 'op', type: 'select', label: 'Operation', options: OPS, when: v => !surface(v) },
 ]; // biome-ignore format: a table
 
+const axisOf = (picked: SelectionItem): Axis =>
+  picked.kind === 'curve' ? { sketch: picked.sketch, line: picked.entity } : (axisRefOf(picked) as Axis);
+
 function build(v: Values) {
   const [picked] = v.axisPick;
-  const axis = !picked ? v.axis : picked === v.stored?.item ? v.stored.axis : axisRefOf(picked);
+  const axis = !picked ? v.axis : picked === v.stored?.item ? v.stored.axis : axisOf(picked);
   const turn = { name: 'Revolve', axis, angle: v.extent === 'full' ? 360 : v.angle };
   const curve = surface(v) ? curveOf(v.curve) : null;
   if (curve)
@@ -124,7 +131,12 @@ addCommands({
     defaults,
     fields,
     build,
-    onOpen: showSketch,
+    onOpen(cmd) {
+      showSketch(cmd);
+      // The profile is chosen, so what is clicked next is the axis.
+      if (!cmd.editId && cmd.values.profiles.length)
+        cmd.activeField = cmd.fields.find(({ key }) => key === 'axisPick') ?? null;
+    },
     after: hideSketch,
   }),
 });

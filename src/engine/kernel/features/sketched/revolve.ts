@@ -9,7 +9,7 @@ import { edgesOf, orElse, pointsOnEdge, revolve, volOf } from '../../occt';
 import { planeY, toWorld } from '../../planes';
 import { onPlane, profileOf, profilesOf, regionDrawing, unite } from '../../profiles';
 import type { AxisRef } from '../../references';
-import type { KernelShape, PlaneFrame, Resolvers } from '../../types';
+import type { BuiltSketch, KernelShape, PlaneFrame, Resolvers } from '../../types';
 import { facingOut } from '../outlines';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from './sketch-based';
@@ -19,14 +19,34 @@ declare module '../../types' {
     revolve: ProfilePick & {
       sketch: string;
       surface?: boolean;
-      axis?: string | { ref: string } | { a: Vec3; b: Vec3; r?: number };
+      axis?: string | { ref: string } | { a: Vec3; b: Vec3; r?: number } | SketchLine;
       angle?: number;
     };
   }
 }
 
+interface SketchLine {
+  sketch: string;
+  line: string;
+}
+
+function lineIn(sketches: Record<string, BuiltSketch>, { sketch, line }: SketchLine) {
+  const { feature: drawn, plane } = sketchOf(sketches, sketch);
+  const found = drawn.entities.find(e => e.id === line && e.t === 'line');
+  if (!found)
+    throw new Error('The line that the profile turned about is no longer there — pick its axis again');
+  const [a, b] = [found.a, found.b].map((p: Vec2) => toWorld(plane, p));
+  return { o: a, d: norm(sub(b, a)) };
+}
+
 /** "x" and "y" are the sketch's own axes; everything else is an axis of the world or the design. */
-function axisIn(plane: PlaneFrame, axis: AxisRef | undefined, resolve: Resolvers) {
+function axisIn(
+  sketches: Record<string, BuiltSketch>,
+  plane: PlaneFrame,
+  axis: AxisRef | SketchLine | undefined,
+  resolve: Resolvers,
+) {
+  if (typeof axis === 'object' && 'line' in axis) return lineIn(sketches, axis);
   if (axis === 'x') return { o: plane.o, d: plane.x };
   if (!axis || axis === 'y') return { o: plane.o, d: planeY(plane) };
   return resolve.axisOf(axis, 'axis');
@@ -60,7 +80,7 @@ function turnedSheet(wire: KernelShape, plane: PlaneFrame, o: Vec3, d: Vec3, ang
 describeFeature('revolve', { numbers: ['angle'], solid: true, fromAreas: true });
 feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
   const sketch = sketchOf(sketches, f.sketch);
-  const { o, d } = axisIn(sketch.plane, f.axis, resolve);
+  const { o, d } = axisIn(sketches, sketch.plane, f.axis, resolve);
   const angle = Number(f.angle ?? sizeOr(f.angle, 360, 'angle'));
   if (Math.abs(angle) < 1e-6) throw new Error('Angle is zero');
   if (f.surface) {
