@@ -7,6 +7,8 @@ export const isNumber: Check = value => Number.isFinite(value);
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   !!value && typeof value === 'object' && !Array.isArray(value);
 
+export const kindOf = (value: unknown): string => (Array.isArray(value) ? 'list' : typeof value);
+
 /** Can be the key of a plain record, which has a `toString` and a `__proto__` before anything is put in. */
 export const isKey: Check = value => typeof value === 'string' && value !== '' && !(value in {});
 

@@ -26,6 +26,15 @@ export interface MenuEntry {
   na?: boolean;
 }
 
+/** A tick box that leaves the menu open. */
+export const tickEntry = (label: string, isOn: () => boolean, run: () => void): MenuEntry => ({
+  label,
+  check: isOn(),
+  isOn,
+  stay: true,
+  run,
+});
+
 export interface MenuOptions {
   keep?: boolean;
   level?: number;

@@ -1,5 +1,5 @@
 // How the selection fields of a command take a click: one rule for each kind of field.
-import { dot, m4Inverse, m4Pt, sub, type Vec3 } from '../../base/vec';
+import { m4Inverse, m4Pt, type Vec3 } from '../../base/vec';
 import { bendAt } from '../../engine/sheetmetal/fold-maps';
 import type { Command, DialogField, SelFilter } from '../commands/types';
 import { bodyUnder, displayedBody } from '../display/displayed-body';
@@ -13,7 +13,7 @@ import { pickToItem, pickAt } from '../selection/items';
 import type { PickFilter, SelectionItem } from '../selection/types';
 import { keyFor } from '../shell/keys/keymap';
 import { A } from '../state';
-import { itemAt } from './pick';
+import { isBehind, itemAt } from './pick';
 
 /** Where the pointer is, and what is asked for there. */
 interface Aim {
@@ -109,13 +109,8 @@ function dotAt({ x, y, field, cmd }: Click): SelectionItem | undefined {
   return held.find(item => dotsOf(item).some(isUnder));
 }
 
-/** True behind a body, give or take what a rounding adds in a corner. */
-function isCovered(p: Vec3, x: number, y: number): boolean {
-  const hit = pickAt(x, y, { faces: true });
-  const { origin, direction } = A.viewer.setRay(x, y);
-  const depth = (q: Vec3) => dot(sub(q, origin.toArray()), direction.toArray());
-  return !!hit && depth(p) - depth(hit.point.toArray()) > 20 * A.viewer.pixelSize();
-}
+/** Give or take what a rounding adds in a corner. */
+const isCovered = (p: Vec3, x: number, y: number): boolean => isBehind(p, x, y, 20);
 
 /** A round or a bevel that the preview has put in the place of a picked edge: a click on it takes the edge back. */
 function cornerAt({ x, y, field, cmd }: Click): SelectionItem | undefined {

@@ -80,10 +80,15 @@ function standsOut({ point, normal, bodyRef }: FaceHit): (p: Vec3) => boolean {
 /** Give or take the triangles that show a round face. */
 function isInSight(p: Vec3): boolean {
   const [x, y] = A.viewer.toScreen(p);
+  return !isBehind(p, x, y, 2);
+}
+
+/** Whether a place lies behind the body that is seen there, by more than so many pixels. */
+export function isBehind(p: Vec3, x: number, y: number, pixels: number): boolean {
   const hit = pickAt(x, y, { faces: true });
   const { origin, direction } = A.viewer.setRay(x, y);
   const depth = (q: Vec3) => dot(sub(q, origin.toArray()), direction.toArray());
-  return !hit || depth(p) - depth(hit.point.toArray() as Vec3) < 2 * A.viewer.pixelSize();
+  return !!hit && depth(p) - depth(hit.point.toArray()) > pixels * A.viewer.pixelSize();
 }
 
 /** The body, face, edge or point under the pointer, as the open command or a plain selection takes it. */

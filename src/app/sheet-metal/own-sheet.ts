@@ -6,12 +6,13 @@ import type { Command, DialogField, Values } from '../commands/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
 import { activeRuleName, ruleFor, ruleName } from './state';
+import { bodiesOf } from '../selection/bodies';
 
 /** The sheet that was picked; without a pick, the only one of the design. A profile makes a new one. */
 function sheetOf(items: SelectionItem[]) {
   if (items.some(({ kind }) => kind === 'profile')) return undefined;
   const sheets = A.result.bodies.filter(({ sm }) => sm);
-  const picked = items.flatMap(item => ('body' in item && item.body ? [item.body] : []));
+  const picked = bodiesOf(items);
   if (picked.length) return sheets.find(({ key }) => picked.includes(key));
   return sheets.length === 1 ? sheets[0] : undefined;
 }

@@ -1,6 +1,7 @@
 // Kinds that only one or two operations have.
 import { unitNamed } from '../../base/quantities';
 import { any, flag, type Kind, notZero, record, refusal, size, upFrom0, xyz, direction } from './kinds';
+import { isRecord } from '../../base/checks';
 
 export const scale = (says: string): Kind => ({
   says,
@@ -82,8 +83,6 @@ export const targets: Kind = {
     return value.map(one => (Array.isArray(one) ? xyz : target).read(one, place));
   },
 };
-
-const isRecord = (value: unknown) => !!value && typeof value === 'object' && !Array.isArray(value);
 
 export const variants: Kind = {
   says: 'the values of each variant by name, such as {"Small": {"width": 20, "Fillet1": "Suppressed"}}',

@@ -10,6 +10,7 @@ import {
   isPoint,
   isRecord,
   isText,
+  kindOf,
   listOf,
   maybe,
   oneOf,
@@ -190,7 +191,6 @@ function sift(found: Record<string, any>, key: string, read: Reader): boolean {
   return sieve.dropped > 0;
 }
 
-const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
 const isPlain = (value: unknown) => typeof value !== 'object';
 
 /** Whether a part, having read `found`, holds a value of another kind somewhere: that of a new design. */

@@ -1,5 +1,6 @@
 // How one key of the design file is written and read.
 import { A, type AppState } from '../../state';
+import { kindOf } from '../../../base/checks';
 
 export interface DocumentPart {
   /** What a person calls it. The reader of a part with a name need not tell of values that are of another kind. */
@@ -9,8 +10,6 @@ export interface DocumentPart {
   /** Takes the value of a file; undefined for a new design. */
   read(value: any): void;
 }
-
-const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
 
 /**
  * A part that the state holds as the file does. `fresh` gives the value of a new design, which also

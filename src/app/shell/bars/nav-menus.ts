@@ -1,5 +1,5 @@
 // What the menus of the navigation bar offer.
-import type { MenuEntry, MenuItem } from '../../../ui/menu';
+import { type MenuItem, tickEntry } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import type { Viewer } from '../../../viewer';
 import { A } from '../../state';
@@ -12,15 +12,6 @@ import {
 /** One of several: [value, label] pairs, the one in force ticked. */
 const choices = <T>(rows: [T, string][], now: T, pick: (value: T, label: string) => void): MenuItem[] =>
   rows.map(([value, label]) => ({ label, check: value === now, run: () => pick(value, label) }));
-
-/** Flips and leaves the menu open. */
-const flip = (label: string, isOn: () => boolean, run: () => void): MenuEntry => ({
-  label,
-  check: isOn(),
-  isOn,
-  stay: true,
-  run,
-});
 
 const ORBITS: [Viewer['orbitMode'], string][] = [
   ['free', 'Free Orbit'],
@@ -98,7 +89,7 @@ export const displayMenu = (): MenuItem[] => [
   [
     'Object Visibility',
     KINDS.map(([kind, label]) =>
-      flip(
+      tickEntry(
         label,
         () => A.vis[kind],
         () => flipKind(kind),
@@ -112,11 +103,11 @@ export const displayMenu = (): MenuItem[] => [
 ];
 
 export const gridMenu = (): MenuItem[] => [
-  flip('Layout Grid', gridShown, () => showGrid(!gridShown())),
-  ...(A.sketcher ? [flip('Snap to Grid', () => A.sketcher.snapGrid, () => (A.sketcher.snapGrid = !A.sketcher.snapGrid))] : []),
+  tickEntry('Layout Grid', gridShown, () => showGrid(!gridShown())),
+  ...(A.sketcher ? [tickEntry('Snap to Grid', () => A.sketcher.snapGrid, () => (A.sketcher.snapGrid = !A.sketcher.snapGrid))] : []),
   { label: 'Grid Settings', icon: 'grid', run: gridSettings },
   '-',
-  flip('Incremental Move', () => A.incMove, () => (A.incMove = !A.incMove)),
+  tickEntry('Incremental Move', () => A.incMove, () => (A.incMove = !A.incMove)),
   { label: 'Set Increments', icon: 'params', run: setIncrements },
 ]; // biome-ignore format: one entry a line
 

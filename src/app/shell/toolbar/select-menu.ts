@@ -1,5 +1,5 @@
 // The menu of selection tools, priority and filters.
-import type { MenuEntry, MenuItem } from '../../../ui/menu';
+import { type MenuEntry, type MenuItem, tickEntry } from '../../../ui/menu';
 import type { DisplayedBody } from '../../../viewer/types';
 import { A } from '../../state';
 import { select } from '../../selection/select';
@@ -15,28 +15,20 @@ const FILTERS: [key: string, label: string][] = [
 const on = (key: string) => A.selFilter[key] !== false;
 const allOn = () => FILTERS.every(([key]) => on(key));
 
-const filter = (label: string, isOn: () => boolean, run: () => void): MenuEntry => ({
-  label,
-  check: isOn(),
-  isOn,
-  stay: true,
-  run,
-});
-
 function setAll(): void {
   const next = !allOn();
   for (const [key] of FILTERS) A.selFilter[key] = next;
 }
 
 const filterMenu = (): MenuItem[] => [
-  filter(
+  tickEntry(
     'Select Through',
     () => A.selFilter.through === true,
     () => (A.selFilter.through = !A.selFilter.through),
   ),
-  filter('Select All', allOn, setAll),
+  tickEntry('Select All', allOn, setAll),
   ...FILTERS.map(([key, label]) =>
-    filter(
+    tickEntry(
       label,
       () => on(key),
       () => (A.selFilter[key] = !on(key)),

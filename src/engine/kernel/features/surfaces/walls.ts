@@ -13,6 +13,7 @@ import {
   freeEdges,
   fuse,
   holdsPoint,
+  isElementary,
   isFlatFace,
   isValid,
   KernelFailure,
@@ -66,7 +67,7 @@ function wallOrReason(sheet: KernelShape, range: Range): KernelShape {
   if (tight < 1 + 1e-6) throw tooTight(tight, range);
   // On free forms the kernel would make a wall that runs through itself, or crash.
   const folded = Math.min(
-    ...facesOf(sheet).map(face => (isAnalytic(face) ? 1 : roomOn(face, range, foldsAt))),
+    ...facesOf(sheet).map(face => (isElementary(face) ? 1 : roomOn(face, range, foldsAt))),
   );
   if (folded < 0.9) throw tooTight(folded, range);
   const wall = madeOn(sheet, range);
@@ -96,7 +97,7 @@ function madeOn(sheet: KernelShape, range: Range): KernelShape | null {
     return side ?? [];
   });
   // Joining free forms along their middle may take minutes.
-  const plain = sides.length < 2 || facesOf(sheet).every(isAnalytic) ? () => fuse(sides) : null;
+  const plain = sides.length < 2 || facesOf(sheet).every(isElementary) ? () => fuse(sides) : null;
   const wall = plain && sides.length && firstGood([plain], range[0] ? isGood : one => isSound(one, range));
   if (wall) {
     nameNew(wall);
@@ -106,9 +107,6 @@ function madeOn(sheet: KernelShape, range: Range): KernelShape | null {
   if (other) nameWall(other, sheet, range, sides);
   return other;
 }
-
-const isAnalytic = (face: KernelShape): boolean =>
-  ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE', 'TORUS'].includes(surfaceType(face));
 
 function firstGood(
   ways: readonly (() => KernelShape)[],
@@ -144,7 +142,7 @@ function plainWall(
     if (facesOf(sheet).some(hasTip)) return null;
     const mitred = () => between(copy, [0, t], far => offsetSheet(copy, far, true), true);
     // The kernel takes long to find no way around the corners of free forms.
-    const patience = facesOf(sheet).every(isAnalytic) ? PATIENCE : PATIENCE / 8;
+    const patience = facesOf(sheet).every(isElementary) ? PATIENCE : PATIENCE / 8;
     const wall = firstGood([() => withPatience(patience, mitred)], isRight);
     if (!wall || isTight(wall)) return wall;
     // Faces almost in line the kernel lets end beside the line where they meet.

@@ -31,6 +31,7 @@ import {
   facesByEdge,
   facesOf,
   finder,
+  isFlatOrCylinder,
   isKind,
   isValid,
   normalAt,
@@ -366,13 +367,11 @@ export const thickenShell = (sheet: KernelShape, thickness: number): KernelShape
     return sound(wall, 'thickness');
   });
 
-const isPlain = (face: KernelShape) => ['PLANE', 'CYLINDRE'].includes(surfaceType(face));
-
 /** `from` is the solid that was changed. Sizes that do not fit on it give faces that run through each other. */
 function sound(shape: KernelShape, what: string, from?: KernelShape): KernelShape {
   // Many flat or cylindrical faces are weighed one by one, and most are as before.
   const faces = facesOf(shape);
-  const weigh = faces.length > FEW_FACES && faces.every(isPlain) ? signedVolume : roughVolume;
+  const weigh = faces.length > FEW_FACES && faces.every(isFlatOrCylinder) ? signedVolume : roughVolume;
   if (solidsOf(shape).length && !(weigh(shape) > 0)) throw new KernelFailure(`the ${what} gave no solid`);
   if (from && !isValid(shape) && isValid(from)) throw new KernelFailure(`the ${what} does not fit`);
   return shape;

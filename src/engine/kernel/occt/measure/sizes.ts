@@ -13,6 +13,7 @@ import {
   ellipseLength,
   facesOf,
   isFlatFace,
+  isFlatOrCylinder,
   isFreeFace,
   isKind,
   isPole,
@@ -100,6 +101,9 @@ export const area = (shape: KernelShape): number =>
 /** Measured once for each face, which most operations leave as they are. */
 export const areaOfFace = (face: KernelShape): number => shareOf(face).area;
 
+export const areaOfAll = (faces: readonly KernelShape[]): number =>
+  faces.reduce((sum, face) => sum + areaOfFace(face), 0);
+
 /** Of an edge or a wire. */
 export const lengthOf = (shape: KernelShape): number =>
   edgesOf(shape)
@@ -140,7 +144,7 @@ function measureBounds(shape: KernelShape): Bounds {
   const faces = facesOf(shape);
   const level = faces.length === 1 && levelPlaces(faces[0]);
   if (level) return level.reduce((box, p) => together(box, [p, p]), edgeBounds(shape));
-  if (faces.length < 2 || faces.every(face => isFlatFace(face) || surfaceType(face) === 'CYLINDRE'))
+  if (faces.length < 2 || faces.every(isFlatOrCylinder))
     return boxOf((k, box) => k.BRepBndLib.AddOptimal(shape.wrapped, box, false, false));
   let whole: Bounds = [
     [Infinity, Infinity, Infinity],

@@ -31,6 +31,11 @@ export function surfaceType(face: KernelShape): SurfaceType {
 }
 
 export const isFlatFace = (face: KernelShape): boolean => surfaceType(face) === 'PLANE';
+export const isFlatOrCylinder = (face: KernelShape): boolean =>
+  isFlatFace(face) || surfaceType(face) === 'CYLINDRE';
+/** What lies beside it at a distance is of the same kind, and goes on beyond its edges. */
+export const isElementary = (face: KernelShape): boolean =>
+  ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE', 'TORUS'].includes(surfaceType(face));
 export const isFreeFace = (face: KernelShape): boolean => surfaceType(face) === 'BSPLINE_SURFACE';
 
 export const hasFreeFace = (shape: KernelShape): boolean => facesOf(shape).some(isFreeFace);

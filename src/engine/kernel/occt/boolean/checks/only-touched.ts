@@ -1,6 +1,6 @@
 // Solids that only touch at a point or along a line. The kernel still parts their edges there, and may spoil a face.
 import type { KernelShape } from '../../../types';
-import { areaOfFace, volume } from '../../measure';
+import { areaOfAll, volume } from '../../measure';
 import type { BooleanOperation } from '../run/operate';
 import { compound, facesOf, isValid, solidsOf } from '../../shape';
 
@@ -25,6 +25,6 @@ export function unlessSpoilt(
 }
 
 function areAsLarge(...sides: [KernelShape[], KernelShape[]]): boolean {
-  const [a, b] = sides.map(faces => faces.reduce((sum, face) => sum + areaOfFace(face), 0));
+  const [a, b] = sides.map(areaOfAll);
   return Math.abs(a - b) < 1e-6 * a;
 }

@@ -3,7 +3,7 @@
 import type { BRepAlgoAPI_BuilderAlgo } from 'replicad-opencascadejs';
 import { addTo } from '../../../../../base/maps';
 import type { KernelShape } from '../../../types';
-import { areaOfFace, bboxOverlap, bounds, distance, plainSign, volume } from '../../measure';
+import { areaOfAll, bboxOverlap, bounds, distance, plainSign, volume } from '../../measure';
 import { giveOrigins, isNamed, originsOf } from '../../names';
 import { oc, scoped } from '../../runtime';
 import { shellOf, solidOf } from '../../build';
@@ -207,6 +207,3 @@ function insideOut(skin: KernelShape): KernelShape {
     if (!isNamed(face) && isNamed(before[i])) giveOrigins(face, originsOf(before[i]));
   return walls;
 }
-
-const areaOfAll = (faces: readonly KernelShape[]): number =>
-  faces.reduce((sum, face) => sum + areaOfFace(face), 0);

@@ -13,6 +13,7 @@ import {
   facesByEdge,
   facesOf,
   hashOf,
+  isElementary,
   isFlatFace,
   isSeamless,
   isValid,
@@ -83,10 +84,6 @@ export const isFreeForm = (shape: KernelShape): boolean =>
 /** Whether all free forms of a solid are such patches. */
 export const hasOnlyPatches = (shape: KernelShape): boolean =>
   facesOf(shape).every(face => surfaceType(face) !== 'BSPLINE_SURFACE' || isPatch(face));
-
-/** Its other side is of the same kind, and as long as is asked for. */
-const isPlain = (face: KernelShape): boolean =>
-  ['PLANE', 'CYLINDRE', 'CONE', 'SPHERE', 'TORUS'].includes(surfaceType(face));
 
 export function carvedWall(
   solid: KernelShape,
@@ -179,7 +176,7 @@ function parted(
   const rounds = ownRounds
     ? kept.flatMap(face => roundBehind(solid, kept, face, wall, dist(...box)) ?? [])
     : [];
-  const long = longForms ? kept.filter(face => !isPlain(face)) : [];
+  const long = longForms ? kept.filter(face => !isElementary(face)) : [];
   const plain = kept.filter(
     face =>
       !long.includes(face) && !rounds.some(round => round.face === face) && !(dropsPatches && isPatch(face)),

@@ -3,15 +3,14 @@
 import { add, dot, scale, sub } from '../../../../../base/vec';
 import type { KernelShape } from '../../../types';
 import { distanceTo, gapToBounds, nearest, roughBounds } from '../../measure';
-import { edgesOf, facesOf, isFlatFace, normalAt, planeOfFace } from '../../shape';
-import { isPlain } from './proof';
+import { edgesOf, facesOf, isFlatFace, isFlatOrCylinder, normalAt, planeOfFace } from '../../shape';
 
 const CLEAR = 1e-3; // millimetres
 
 /** Whether the far side of a wall is left within another wall. A positive wall grows inwards. */
 export function hasSideInWall(kept: readonly KernelShape[], wall: number, hollow: KernelShape): boolean {
   const thick = Math.abs(wall);
-  const pairs = facesWithin(kept.filter(isPlain), 2 * thick, wall);
+  const pairs = facesWithin(kept.filter(isFlatOrCylinder), 2 * thick, wall);
   if (!pairs.length) return false;
   const rims = new Set(kept.flatMap(edgesOf));
   const farSides = facesOf(hollow).filter(face => !edgesOf(face).some(edge => rims.has(edge)));

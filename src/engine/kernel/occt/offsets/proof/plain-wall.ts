@@ -11,6 +11,7 @@ import {
   faceCentre,
   facesOf,
   isFlatFace,
+  isFlatOrCylinder,
   isPole,
   isValid,
   parameterRange,
@@ -23,7 +24,7 @@ import {
   wireCount,
 } from '../../shape';
 import { hasSideInWall } from './merged-walls';
-import { cornersOf, endAtCorners, heightOver, isPlain, reachEdges, type Wanted, wallProof } from './proof';
+import { cornersOf, endAtCorners, heightOver, reachEdges, type Wanted, wallProof } from './proof';
 
 /** The volumes agree also where the other skin is no skin at all. */
 export function proved(wanted: Wanted, hollow: KernelShape): KernelShape {
@@ -92,7 +93,7 @@ function keepsDistance(
     const p = placeOf(edge);
     // Nothing of a face lies nearer than the surface that it is part of, or than its box.
     const isFar = (face: KernelShape) =>
-      (isPlain(face) && heightOver(face, p) >= least) || gapToBounds(roughBounds(face), p) >= least;
+      (isFlatOrCylinder(face) && heightOver(face, p) >= least) || gapToBounds(roughBounds(face), p) >= least;
     if (isOnRim(open, p) || faces.every(isFar)) return true;
     const gap = distanceTo(kept, p);
     isTouching ||= gap < 1e-3;

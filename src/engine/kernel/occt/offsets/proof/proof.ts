@@ -11,6 +11,7 @@ import {
   facesByEdge,
   facesOf,
   isFlatFace,
+  isFlatOrCylinder,
   isPole,
   normalAt,
   partsOf,
@@ -275,11 +276,10 @@ export function spikesOf(
 }
 
 /** Where the surface goes on beyond the edges of the face, and the way from a point to it is told by arithmetic. */
-export const isPlain = (face: KernelShape): boolean => isFlatFace(face) || surfaceType(face) === 'CYLINDRE';
 
 /** How far a point lies from the surface of a face, also beyond its edges. */
 export function heightOver(face: KernelShape, p: Vec3): number {
-  if (!isPlain(face)) return dist(surfacePoint(face, p), p);
+  if (!isFlatOrCylinder(face)) return dist(surfacePoint(face, p), p);
   if (!isFlatFace(face)) {
     const { o, d, r } = axisOfFace(face)!;
     return Math.abs(len(cross(sub(p, o), d)) - r);
