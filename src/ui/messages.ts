@@ -27,7 +27,8 @@ export function toast(message: unknown, kind: '' | 'err' = '', ms?: number, belo
   // Said again, it begins anew instead of standing there twice.
   for (const old of [...area.children]) if (old.textContent === box.textContent) old.remove();
   area.append(box);
-  const shown = ms ?? (modalOpen() || below ? 4500 : 2600);
+  // A long sentence stays until it can have been read.
+  const shown = ms ?? Math.max(modalOpen() || below ? 4500 : 2600, 50 * text.length);
   setTimeout(() => {
     box.style.opacity = '0';
     setTimeout(() => box.remove(), 500);

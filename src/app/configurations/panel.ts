@@ -4,7 +4,7 @@ import { freeName, nameOrNext } from '../../base/names';
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { safeName } from '../../base/file-names';
+import { fileName, safeName } from '../../base/file-names';
 import { micon } from '../../ui/icon';
 import { type MenuItem, openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
@@ -99,7 +99,12 @@ export function configAddColumn(kind: ConfigColumn['kind']): void {
 
 async function importTable(): Promise<void> {
   const file = await pickBinary({ name: 'Spreadsheet (CSV)', extensions: ['csv', 'txt'] });
-  if (file) toast(`Loaded ${configTableFromCSV(textOf(file))} configurations`);
+  if (!file) return;
+  if (/\.(xls\w?|ods|numbers)$/i.test(file.path))
+    throw new Error(
+      `${fileName(file.path)}: save the table as CSV in your spreadsheet program, and import that`,
+    );
+  toast(`Loaded ${configTableFromCSV(textOf(file))} configurations`);
 }
 
 const exportTable = () =>

@@ -6,7 +6,7 @@ import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
 import { wait } from '../../base/wait';
 import { read3mf } from '../../engine/importers/read-3mf.job';
-import { bounds } from '../../engine/kernel/occt';
+import { bounds, solidsOf } from '../../engine/kernel/occt';
 import type { FeatureRecord, KernelShape } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { leaveCommand } from '../commands/dialog/open';
@@ -72,9 +72,13 @@ export async function insertMeshData(picked: PickedFile, { ground = false } = {}
     throw new DamagedFile(`Could not read ${name}: ${cause.message}`, { cause });
   });
   if (!shape || session !== designSession) return;
-  if (!ground) return insertAndShow(record);
+  const parts = /^ste?p$/.test(record.format) ? solidsOf(shape).length : 1;
   const component = { type: 'component', id: A.nid('cp'), name, activate: false, bodies: [record.id] };
-  await insertAndShow({ ...record, at: besideDesign(shape) }, component);
+  await insertAndShow(...(ground ? [{ ...record, at: besideDesign(shape) }, component] : [record]));
+  if (parts > 1)
+    toast(
+      `${name} has ${parts} parts, which came in as one body. Separate, in the tab MESH, takes them apart.`,
+    );
 }
 
 /** Null when it was stopped. */

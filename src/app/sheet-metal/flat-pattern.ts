@@ -132,7 +132,7 @@ function missingIn(flat: RegenResult): string {
 
 export function sayWhatIsMissing(result: RegenResult): void {
   const text = missingIn(result);
-  if (text) toast(text, 'err', Math.max(2600, 50 * text.length));
+  if (text) toast(text, 'err');
 }
 
 /** A file holds one sheet. */

@@ -22,6 +22,8 @@ import { type BaseOptions, removeView } from '../../engine/drawing/views';
 import { SheetView } from '../../ui/sheet-view';
 
 export interface BoardHost {
+  /** The name of the design. */
+  title(): string;
   bodies(d: Drawing): DrawnBody[];
   /** What a new view leaves out for good. */
   hidden(d: Drawing): string[];
@@ -148,6 +150,8 @@ export class DrawingUI {
 
   private follow(): void {
     followModel(this.sheet);
+    // A design often gets its name after its drawing.
+    if (this.d.title.title === 'Untitled') this.d.title.title = this.host.title();
     for (const note of this.d.notes)
       if (note.shows === 'parts') note.text = partsText(this.d, this.host.parts());
       else if (note.kind === 'table' && (note.shows === 'holes' || note.shows === 'bends'))
