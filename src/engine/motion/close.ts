@@ -104,7 +104,7 @@ function acrossFlat(linkage: Edge[]): Vec3 | null {
   const up = linkage.find(({ joint }) => joint.kind === 'revolute')?.axis.d;
   const isFlat = linkage.every(({ joint: { kind }, axis: { d, slot } }) => {
     const along = Math.abs(dot(d, up ?? d));
-    const isPin = kind === 'revolute' || !!slot;
+    const isPin = kind === 'revolute' || !!slot?.length;
     return isPin ? along > PARALLEL : kind === 'slider' && along < 1 - PARALLEL;
   });
   return up && isFlat ? up : null;

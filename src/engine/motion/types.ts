@@ -39,7 +39,7 @@ export interface JointFields {
   posed?: JointDrives;
   path?: { s: string; e: string | null };
   reversePath?: boolean;
-  /** A pin slides along the slot that it was joined to. In older designs it slides along its own axis. */
+  /** A pin slides along its slot, and a part on a plane in that. In older designs both slide along the joint's axis. */
   slots?: boolean;
   /** A captured position. */
   driveAngle?: number;

@@ -99,7 +99,7 @@ operations('Assemblies', {
           n1: p.normal1 ?? [0, 0, 1],
           n2: p.normal2 ?? [0, 0, 1],
           carries: 'loops',
-          ...(p.kind === 'pinslot' && { slots: true }),
+          ...(['pinslot', 'planar'].includes(p.kind) && { slots: true }),
           ...(path && { path, reversePath: p.reversePath }),
         };
       },

@@ -23,7 +23,7 @@ import type { FeatureRecord, KernelShape } from '../../engine/kernel/types';
 import { makeApi, type ScriptApi } from '../api';
 import { type Field, less, or, rod, type Sum, weigh } from './fields.test-kit';
 import { apiHooks } from '../hooks';
-import { type Maker } from './shared.test-kit';
+import type { Maker } from './shared.test-kit';
 import { MAKERS } from './makers.test-kit';
 import { turnsAround, volumeWithin } from './triangles-hold.test-kit';
 

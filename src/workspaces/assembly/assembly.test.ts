@@ -71,6 +71,13 @@ test('an edited joint keeps its components and what was captured', () => {
   expect([last().limits, A.drive, post()[3]]).toEqual([undefined, {}, 7.071]);
 });
 
+test('a part on a plane slides in that', () => {
+  make('joint', { ...hinge, jtype: 'planar' });
+  A.drive[last().id] = { angle: 0, dist: 12.3 };
+  const [x, y, z] = [3, 7, 11].map(i => poseShown().places.get('B')![i]);
+  expect([Math.hypot(x, y), z]).toEqual([expect.closeTo(12.3, 9), 0]);
+});
+
 test('a part stands within its limits, as soon as they are set', () => {
   const slide = { ...hinge, jtype: 'slider', limD: true, dmin: 12.5, dmax: 40 };
   make('joint', slide);

@@ -162,8 +162,8 @@ function standingWithin(
   };
 }
 
-const runsInSlot = (kind: JointKind, record: FeatureRecord | null): true | undefined =>
-  kind === 'pinslot' && (record?.kind !== 'pinslot' || record.slots) ? true : undefined;
+const slidesAcross = (kind: JointKind, record: FeatureRecord | null): true | undefined =>
+  ['pinslot', 'planar'].includes(kind) && (record?.kind !== kind || record.slots) ? true : undefined;
 
 /** Moves nothing by itself: both sides sit at the one point that was picked. */
 function asBuilt(v: JointValues, record: FeatureOf<'joint'>) {
@@ -177,7 +177,7 @@ function asBuilt(v: JointValues, record: FeatureOf<'joint'>) {
   return made('joint', {
     ...{ name: name ?? 'As-Built Joint', kind: v.jtype, comp1, comp2, asBuilt: true, align: false, carries },
     ...{ origin1: point as Vec3, n1: normal, at1: at, origin2: point as Vec3, n2: normal, at2: at },
-    slots: runsInSlot(v.jtype, record),
+    slots: slidesAcross(v.jtype, record),
     limits: limitsOf(v),
   });
 }
@@ -219,7 +219,7 @@ const joint = command<JointValues, 'joint'>({
       flip: v.flip,
       lift: asStored ? record?.lift : undefined,
       align: asStored ? (record?.align ?? (record?.n1 && record.n2 ? undefined : false)) : undefined,
-      slots: runsInSlot(v.jtype, record),
+      slots: slidesAcross(v.jtype, record),
       posed: record ? record.posed : posed(),
       path: curve && { s: curve.sketch, e: curve.entity },
       reversePath: curve && v.reversePath,

@@ -83,7 +83,7 @@ export function closeLinkage(
     if (id !== f.id && (value.angle || value.dist))
       ctx.axes[id] = { ...ctx.axes[id], ...gone(ctx.axes[id], value) };
   const first = axis.comp1 ?? f.comp1 ?? '';
-  if (f.kind === 'revolute' || axis.slot) seatBeside(f, axis, beside, [first, f.comp2], bodies);
+  if (f.kind === 'revolute' || axis.slot?.length) seatBeside(f, axis, beside, [first, f.comp2], bodies);
   return found.places.get(first) ?? m4I();
 }
 
