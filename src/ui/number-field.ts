@@ -119,7 +119,8 @@ const shows = directive(
 /** The number in a field of an open window. */
 export const numberIn = (id: string): number => valueIn(document.getElementById(id) as CheckedInput);
 
-function valueIn({ value: text, given }: CheckedInput, kind = given?.kind ?? {}): number {
+function valueIn({ value: text, given }: CheckedInput): number {
+  const kind = given?.kind ?? {};
   if (given?.value !== undefined && text === given.text) return given.value;
   const { value } = readTyped(text, kind);
   return kind.whole ? Math.round(value) : value;

@@ -27,7 +27,5 @@ export function coarser(pts: Vec2[], least: number): Vec2[] {
 
 export const closed = (pts: Vec2[]): Vec2[] => (pts.length > 1 ? [...pts, pts[0]] : []);
 
-const spread = (pts: Points, z: number) => pts.flatMap(p => [p[0], p[1], (p[2] ?? 0) + z]);
-
-export const lineGeometry = (pts: Points, z = 0): LineGeometry =>
-  new LineGeometry().setPositions(spread(pts, z));
+export const lineGeometry = (pts: Points): LineGeometry =>
+  new LineGeometry().setPositions(pts.flatMap(p => [p[0], p[1], p[2] ?? 0]));

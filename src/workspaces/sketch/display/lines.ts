@@ -50,8 +50,8 @@ export function scaleDashes(s: Pens): void {
   for (const material of s.mats.values()) if (material.dashed) material.dashScale = 1 / s.v.pixelSize();
 }
 
-export function fat(s: Pens, pts: Points, colour: string, width = 2, dashed = false, z = 0): Line2 {
-  const line = new Line2(lineGeometry(pts, z), mat(s, colour, width, dashed));
+export function fat(s: Pens, pts: Points, colour: string, width = 2, dashed = false): Line2 {
+  const line = new Line2(lineGeometry(pts), mat(s, colour, width, dashed));
   if (dashed) line.computeLineDistances();
   line.renderOrder = 5;
   return line;

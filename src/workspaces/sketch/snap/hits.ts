@@ -60,12 +60,9 @@ interface SketchPoint {
 }
 
 /** The origin, then the named points of every curve. */
-export function allPoints(s: Pick<SeenSketch, 'ents'>, except?: Set<string>): SketchPoint[] {
+export function allPoints(s: Pick<SeenSketch, 'ents'>): SketchPoint[] {
   const points: SketchPoint[] = [{ ref: { e: 'O', k: 'p' }, p: [0, 0] }];
-  for (const e of s.ents) {
-    if (except?.has(e.id)) continue;
-    for (const k of pointKeys(e)) points.push({ ref: { e: e.id, k }, p: entPt(e, k)! });
-  }
+  for (const e of s.ents) for (const k of pointKeys(e)) points.push({ ref: { e: e.id, k }, p: entPt(e, k)! });
   return points;
 }
 
