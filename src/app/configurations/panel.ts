@@ -104,7 +104,12 @@ async function importTable(): Promise<void> {
     throw new Error(
       `${fileName(file.path)}: save the table as CSV in your spreadsheet program, and import that`,
     );
-  toast(`Loaded ${configTableFromCSV(textOf(file))} configurations`);
+  const count = configTableFromCSV(textOf(file));
+  const bare =
+    A.units === 'mm'
+      ? ''
+      : `. A number alone is in mm, or a count: write a length with its unit, as in 2 ${A.units}`;
+  toast(`Loaded ${count} configurations${bare}`);
 }
 
 const exportTable = () =>

@@ -34,7 +34,7 @@ function showParameters(): void {
     html`<table class="table">
           <thead><tr><th></th><th>Name</th><th>Unit</th><th>Expression</th><th class="num">Value</th><th>Comments</th><th></th></tr></thead>
           ${section('Favorites', stars.map(userRow))}
-          ${section('User Parameters', own.map(userRow), NO_PARAMETERS, plus)}
+          ${section('User Parameters', [...own.map(userRow), ...(own.length ? bareNumbers() : [])], NO_PARAMETERS, plus)}
           ${section('Model Parameters', model.map(modelRow), 'No features yet.')}
         </table>`,
     [['OK', CLOSE[1]]],
@@ -43,6 +43,14 @@ function showParameters(): void {
 
 const NO_PARAMETERS =
   'No user parameters yet — press + to add one, then use its name in any dialog (e.g. width/2).';
+
+/** Everywhere else a number alone is in the unit of the design, but a parameter may also be a count. */
+const bareNumbers = (): TemplateResult[] =>
+  A.units === 'mm'
+    ? []
+    : [
+        html`<tr><td colspan="7" class="dim">A number alone is in mm, or a count. Write a length with its unit: 2 ${A.units}.</td></tr>`,
+      ];
 
 const section = (title: string, rows: TemplateResult[], empty = '', button: unknown = '') => html`
   <tbody>
