@@ -22,7 +22,7 @@ import { pickedFaces } from '../picked';
 import { toolRadius } from '../tools';
 import type { CamFace, CamOperation, Loop, MachiningContext, Region } from '../types';
 import { keepOut, RIM, Zone } from '../geometry/zone';
-import { type Floor, narrowParts, roundOf, SLACK, tooNarrow } from './narrow-floors';
+import { type Floor, isDrilled, narrowParts, roundOf, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
 
 /** A floor at the very level is not in the way. */
@@ -180,7 +180,11 @@ export const opPocket: Strategy = (op, tool, ctx) => {
   const stepdown = op.multiDepth === false ? 0 : positive(op.stepdown, Math.max(1, r));
   const leave = op.stockToLeave || 0;
   const left: number[] = [];
-  for (const floor of pickedFaces(op) ?? ctx.pocketFaces()) {
+  const picked = pickedFaces(op);
+  const floors = ctx
+    .pocketFaces()
+    .filter(floor => !faceLoops(floor).every(loop => isDrilled(loop, tool.dia - SLACK)));
+  for (const floor of picked ?? (floors.length ? floors : ctx.pocketFaces())) {
     const bottom = (op.bottomRef === 'value' ? op.bottom : null) ?? faceHeight(floor) + (op.axialStock || 0);
     const step = positive(op.stepover, 0.4) * tool.dia;
     const levels = zLevels(top, bottom, stepdown);

@@ -12,7 +12,6 @@ import {
   pointInLoop,
   rect,
   regionMinus,
-  regionSpan,
   unite,
 } from '../geometry/regions';
 import { isCleared } from '../order';
@@ -23,7 +22,7 @@ import { toolRadius } from '../tools';
 import type { CamOperation, MachiningContext, Region } from '../types';
 import { keepOut } from '../geometry/zone';
 import { clearRegion, cutSlot } from './clearing';
-import { narrowParts, SLACK, tooNarrow } from './narrow-floors';
+import { isDrilled, narrowParts, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
 
 const ABOVE = 1e-3;
@@ -73,10 +72,6 @@ function withoutMadeHoles(part: Region, ctx: MachiningContext): Region {
   return part.filter(loop => loopArea(loop) > 0 || !isMade(loop));
 }
 
-/** Small round holes are for drills. */
-const isDrilled = (opening: Vec2[], dia: number): boolean =>
-  regionSpan([opening]) < dia + SLACK && -loopArea(opening) > 0.75 * regionSpan([opening]) ** 2;
-
 /**
  * Slots through the part, and notches, that leave the tool no room to go round: where it just fits, it goes down
  * their middle. Answers what stays uncut.
@@ -84,7 +79,7 @@ const isDrilled = (opening: Vec2[], dia: number): boolean =>
 function cutSlots(path: Path3, outlines: Region, ctx: MachiningContext): string | undefined {
   const { op, tool, heights: h } = path;
   const [r, leave] = [toolRadius(tool), op.stockToLeave || 0];
-  const part = outlines.filter(loop => loopArea(loop) > 0 || !isDrilled(loop, tool.dia));
+  const part = outlines.filter(loop => loopArea(loop) > 0 || !isDrilled(loop, tool.dia + SLACK));
   const { min, max } = grownBox(ctx.modelBox, 2 * tool.dia);
   const around = [rect(min[0], min[1], max[0], max[1])];
   const [ground, free, slack] = [0, r + leave, r + leave - SLACK].map(distance =>

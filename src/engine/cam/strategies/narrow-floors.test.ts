@@ -61,6 +61,13 @@ test('what is narrower than the tool is left out, and told with its width', () =
   );
 });
 
+test('the floors of blind holes are for drills, and not told as too narrow beside a pocket', () => {
+  const holes = [round(5, 8, 8), round(3.3, 52, 40)];
+  const { warning } = machined(contextOf(plate(groove(30, 20, 15, 14), ...holes)), 'pocket2d', 1).toolpath!;
+  expect(warning).toBeUndefined();
+  expect(machined(contextOf(plate(...holes)), 'pocket2d', 1).error).toMatch(/^Floors 3\.\d+ and /);
+});
+
 test('a contour goes down the middle of slots and notches right through that just let the tool in, and tells of narrower ones', () => {
   const through = (w: number, d: number, x: number, y: number) => block(w, d, 20, [x, y, -4]);
   const drilled = cut(block(61, 48, 11.4), [post(4.2, 30, 40, -1, 20), post(6, 45, 40, -1, 20)]);

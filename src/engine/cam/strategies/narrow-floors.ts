@@ -7,6 +7,7 @@ import { listInWords } from '../../../base/words';
 import { middleLines } from '../geometry/middle-lines';
 import {
   densify,
+  loopArea,
   offsetRegion,
   piecesOf,
   regionArea,
@@ -103,6 +104,10 @@ export function narrowParts({ ground, free: given, slack, r, leave }: Floor) {
   const widths = left.map(piece => widthOf(piece, 2 * (r + leave)));
   return { free: useful.length < pieces.length ? useful.flat() : free, slots, widths };
 }
+
+/** Round holes narrower than that are for drills. */
+export const isDrilled = (outline: Loop, dia: number): boolean =>
+  regionSpan([outline]) < dia && Math.abs(loopArea(outline)) > 0.75 * regionSpan([outline]) ** 2;
 
 /** A sentence for the floors or openings that are narrower than the tool. */
 export function tooNarrow(
