@@ -205,3 +205,20 @@ test('a cut that goes on into another body says so in its dialog, and after OK',
   closeCommand(true);
   expect(notes.at(-1)).toMatch(/^This also cuts Body2 /);
 });
+
+test('a join that just misses its part says so', () => {
+  newDoc();
+  const plane = { o: [30, 0, 0], x: [0, 1, 0], n: [1, 0, 0], face: { p: [30, 0, 3] } };
+  const drawn = (z: number) => [{ id: 'e0', t: 'rect', a: [-9, z], b: [9, 25] }];
+  const sketch = { id: 'area', type: 'sketch', plane, entities: drawn(7.5) };
+  A.features = [box('base', [0, 0, 0], [60, 40, 7.1]), sketch] as unknown as FeatureRecord[];
+  rebuild();
+  openCommand('extrude');
+  A.cmd!._run();
+  expect(A.cmd!.error).toBe('It does not touch Body1: it is a body of its own');
+  Object.assign(sketch, { entities: drawn(7.1) });
+  A.cmd!.values.distance = -10;
+  A.cmd!._run();
+  expect(A.cmd!.error).toBe('');
+  closeCommand(false);
+});

@@ -71,11 +71,21 @@ function farWalls(id: string): string {
     : '';
 }
 
+/** What was drawn on a part to be joined to it may just miss it. */
+function missesPart(id: string): string {
+  const f = [A.cmd?.preview, ...A.features].find(one => one?.id === id);
+  const part = A.result.notes[f?.sketch]?.home?.[0];
+  const isApart = f?.op === 'join' && part && A.result.bodies.some(({ key }) => key === id);
+  return isApart && !A.result.warnings[id]
+    ? `It does not touch ${nameOf(part)}: it is a body of its own`
+    : '';
+}
+
 /** What a feature has done beside what was asked for. */
 export function sideEffects(id: string): string {
   const { changed = [] } = A.result.notes[id] ?? {};
   const behind = cutBehind(id, changed) || farWalls(id);
-  return [hiddenChanges(changed), behind].filter(Boolean).join(' · ');
+  return [missesPart(id), hiddenChanges(changed), behind].filter(Boolean).join(' · ');
 }
 
 /** What the dialog says of its preview. */

@@ -1,8 +1,5 @@
 // Circular Pattern and Pattern on Path.
-import { cross, dist, len, sub, type Vec3 } from '../../../../base/vec';
-import { holeCentres } from '../../../../engine/kernel';
-import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
-import { A } from '../../../state';
+import { centresOf, holeOnLine } from '../../kit/clicked-hole';
 import { needed, Wanted } from '../../kit/needed';
 import { axisRefOf, bodiesFor, pickedBody, storedBody } from '../../kit/picks';
 import { holeOptions, takeOnlyHole } from '../../kit/shared-fields';
@@ -19,12 +16,8 @@ const whole = (quantity: number): number => Math.max(1, Math.trunc(quantity));
 function takeHole(_: unknown, { values: v }: Command): void {
   const axis = v.axis.length && axisRefOf(v.axis[0]);
   if (v.ptype !== 'features' || !axis?.a) return;
-  const { a, b } = axis;
-  const isOn = (p: Vec3) => len(cross(sub(p, a), sub(b, a))) < 0.001 * dist(a, b);
-  const centres = (f: FeatureRecord) =>
-    f.type === 'hole' ? holeCentres(f as FeatureOf<'hole'>, A.result.sketches) : [];
-  const hole = A.features.findLast(f => centres(f).some(isOn));
-  if (!hole || (v.feat && (v.feat !== hole.id || centres(hole).length > 1))) return;
+  const hole = holeOnLine(axis.a, axis.b);
+  if (!hole || (v.feat && (v.feat !== hole.id || centresOf(hole).length > 1))) return;
   v.feat = hole.id;
   v.axis = [];
 }

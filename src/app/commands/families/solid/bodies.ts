@@ -1,4 +1,5 @@
 // Mirror, Rectangular Pattern and Combine: whole bodies reflected, repeated, and taken together.
+import { takeHole } from '../../kit/clicked-hole';
 import { Wanted } from '../../kit/needed';
 import { gapOf } from '../../../../engine/kernel/derived-sizes';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
@@ -95,6 +96,7 @@ const pattern = command<Values, 'pattern'>({
   icon: 'pattern',
   feature: 'pattern',
   presel: bodiesFor('body'),
+  takes: takeHole,
   defaults: patternDefaults,
   fields: () => {
     const features = holeOptions();
