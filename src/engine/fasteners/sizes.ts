@@ -83,8 +83,8 @@ export function sizesFor(type: string): string[] {
   return Object.keys(THREADED).filter(size => type !== 'D' && Object.hasOwn(THREADED[size], type));
 }
 
-/** The size that fits a hole of this diameter. */
-export function fitSize(type: string, hole: number): string | undefined {
+/** The size that fits a hole of this diameter; of inch or metric threads alone, if that is said and there is one. */
+export function fitSize(type: string, hole: number, inch?: boolean): string | undefined {
   if (!(hole > 0) || ['gear', 'rack', 'key'].includes(type)) return undefined;
   if (type === 'bearing')
     return nearest(
@@ -99,7 +99,9 @@ export function fitSize(type: string, hole: number): string | undefined {
       0.5,
     );
   const fitting = sizesFor(type).filter(size => hole >= 0.95 * THREADED[size].D);
-  return fitting.length ? fitting.reduce((a, b) => (THREADED[b].D > THREADED[a].D ? b : a)) : undefined;
+  const own = fitting.filter(size => isInch(size) === inch);
+  const thickest = (sizes: string[]) => sizes.reduce((a, b) => (THREADED[b].D > THREADED[a].D ? b : a));
+  return fitting.length ? thickest(own.length ? own : fitting) : undefined;
 }
 
 function nearest(sizes: [string, number][], hole: number, within: number): string | undefined {

@@ -121,7 +121,9 @@ export function sizeForEdge(edge: SelectionItem, type = 'shcs'): string | null {
   const diameter = (dist(a, b) * dist(b, c) * dist(c, a)) / len(cross(sub(b, a), sub(c, a)));
   if (!Number.isFinite(diameter)) return null;
   const meant = drilledFor(diameter);
-  return (meant && sizesFor(type).includes(meant) ? meant : fitSize(type, diameter)) || null;
+  return (
+    (meant && sizesFor(type).includes(meant) ? meant : fitSize(type, diameter, A.units === 'in')) || null
+  );
 }
 
 /** The screw that a hole of this rim was drilled for. By the diameter alone, an inch screw too thick for it would be next. */
