@@ -31,7 +31,7 @@ import type {
   Resolvers,
 } from '../../types';
 import type { AxisRef } from '../../references';
-import { holePlaces } from '../holes/hole';
+import { holePlaces } from '../holes/places';
 import { unlessLed } from './place';
 import { describeFeature, feature } from '../registry';
 
