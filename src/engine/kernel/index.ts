@@ -3,7 +3,7 @@ import './features';
 
 export { add, cross, dot, len, norm, scale, sub } from '../../base/vec';
 export * from './bodies';
-export { holeCentres } from './features/holes/hole';
+export { holeCentres } from './features/holes/places';
 export { canMake } from './features/registry';
 export { faceGroupsOf } from './features/meshes/face-groups';
 export * from './imports';

@@ -2,7 +2,7 @@
 // its text in the result, and the walk goes on.
 import { bendLines, hasSheets } from '../../sheetmetal/context';
 import { runWithSheets } from '../../sheetmetal/unfolding/steps';
-import { emptySheetMetal } from '../../sheetmetal/types';
+import { emptySheetMetal, type SheetMetalState } from '../../sheetmetal/types';
 import { type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
@@ -50,19 +50,7 @@ export function regenerate(
   const smOpts = { smRules, smActive };
   for (const f of features.slice(0, found.known)) if (isGroup(f) && f.asPlaced) rigid.push(f.comps);
   const ctx: RegenContext = { rigid, planes, axes, points, drilled, held, comps, sm, flat, features, smOpts };
-  const result: RegenResult = {
-    ...state,
-    rawErrors: {},
-    refs: {},
-    remaps: {},
-    moved: {},
-    bends: sm.bends,
-    lay: sm.bends,
-    bendLines: [],
-    smActive: null,
-    smRules: null,
-  };
-
+  const result = emptyResult(state);
   for (const [i, f] of features.slice(0, found.known).entries()) {
     const said = saidBefore(i);
     if (!f.refs || KNOWN_LATER.some(key => said.moved?.[key] && !f[key])) sayTo(f, said, result);
@@ -89,13 +77,30 @@ export function regenerate(
     });
   }
   noteBodies(result.bodies);
+  tellSheets(result, sm);
+  return result;
+}
+
+const emptyResult = (state: RegenState): RegenResult => ({
+  ...state,
+  rawErrors: {},
+  refs: {},
+  remaps: {},
+  moved: {},
+  bends: state.sm.bends,
+  lay: state.sm.bends,
+  bendLines: [],
+  smActive: null,
+  smRules: null,
+});
+
+function tellSheets(result: RegenResult, sm: SheetMetalState): void {
   result.bends = sm.bends;
   result.lay = sm.open?.lay ?? sm.bends;
   result.bendLines = bendLines(sm.bends);
   result.steps = sm.steps;
   result.smActive = sm.active;
   result.smRules = sm.rules;
-  return result;
 }
 
 function sayTo({ id }: FeatureRecord, { refs, remaps, moved }: Said, result: RegenResult): void {
