@@ -86,7 +86,7 @@ function drawAreas(s: SketchEditor, shapes: string): void {
   try {
     const found = arrange(s.ents);
     for (const area of fills(found.regions, () => 0.22)) areas.add(area);
-    if (s.marksEnds) areas.add(looseMarks(endsToMark(found, s.ents, s.editF?.id)));
+    if (s.marksEnds) areas.add(looseMarks(endsToMark(found, s.ents, s.editF?.id, s.cons)));
   } catch (error) {
     console.warn('The areas of the sketch are not shown:', error);
   }
