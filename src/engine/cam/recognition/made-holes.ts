@@ -3,7 +3,7 @@ import { cycleOf, DRILL_MATCH, isDrilling, taps } from '../cycles';
 import { positive } from '../path';
 import { toolOf } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, RecognizedHole } from '../types';
-import { openHoles } from './holes';
+import { openHoles, sameAxis } from './holes';
 import { leftOutOf } from './left-out';
 
 export function chosenHoles(op: CamOperation, ctx: MachiningContext): RecognizedHole[] {
@@ -64,6 +64,9 @@ export const milledHoles = (op: CamOperation, tool: CamTool, ctx: MachiningConte
 /** True for an operation that makes holes in solid metal. */
 export const makesHoles = (op: CamOperation): boolean =>
   !op.suppressed && (op.type === 'bore' || op.type === 'circular' || isDrilling(op));
+
+export const isAmong = (made: RecognizedHole[], hole: RecognizedHole): boolean =>
+  made.some(one => one === hole || (sameAxis(one, hole) && one.dia === hole.dia));
 
 export const madeHoles = (ctx: MachiningContext): RecognizedHole[] =>
   ctx.setup.ops.filter(makesHoles).flatMap(op => {
