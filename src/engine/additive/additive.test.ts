@@ -7,7 +7,7 @@ import { overBed } from '../cam/post/printer';
 import { newOp } from '../cam/records';
 import { toolpaths } from '../cam/toolpaths.job';
 import type { CamOperation, MachiningContext, PrintPart } from '../cam/types';
-import { cut, extrude, fuse, polygonFace } from '../kernel/occt';
+import { cut, cylinder, extrude, fuse, polygonFace } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 
 beforeAll(loadKernel);
@@ -101,6 +101,28 @@ test('ribs, pins and walls that are thinner than a printed line are named with t
     [20, 12, 0],
   ]);
   expect(warning(extrude(tip, [0, 0, 3]))).toBeUndefined();
+});
+
+test.each([
+  [
+    'a T',
+    () => fuse([block(12, 14, 21), block(48, 14, 4, [-18, 0, 21])]),
+    /^2 places .* the first at X -?\d.*Z 21/,
+  ],
+  ['a mushroom', () => fuse([post(9, 0, 0, 0, 8), post(26, 0, 0, 8, 11)]), /^1 place/],
+  ['a second part above the bed', () => fuse([block(9, 9, 4), block(9, 9, 2, [20, 0, 3])]), /^1 place/],
+  ['a bridge', () => cut(block(48, 14, 21), [block(31, 14, 14, [8, 0, 0])]), undefined],
+  [
+    'a hole through a wall',
+    () => cut(block(40, 12, 30), [cylinder(11, 20, [20, -4, 15], [0, 1, 0])]),
+    undefined,
+  ],
+  ['a small step', () => fuse([block(20, 20, 5), block(23, 23, 3, [-1.5, -1.5, 5])]), undefined],
+])('%s without supports: what hangs free is told', (_, make, said) => {
+  const { warning } = printed(contextOf(make())).toolpath!;
+  if (said) expect(warning).toMatch(said);
+  else expect(warning).toBeUndefined();
+  expect(printed(contextOf(make()), { support: 'volume' }).toolpath!.warning).toBeUndefined();
 });
 
 test('the program feeds all the filament, round the middle of the bed, and never prints retracted', () => {

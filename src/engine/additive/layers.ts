@@ -15,8 +15,9 @@ import type { PrintPart, PrintSettings, Region } from '../cam/types';
 import { type Lines, packed } from './lines';
 import { fillLines } from './scan';
 import type { Level, SliceLayer } from './sections';
+import { unheldParts } from './in-the-air';
 import { overhang, overhangReach } from './supports';
-import { type ThinPart, thinParts } from './thin-parts';
+import { type Place, type ThinPart, thinParts } from './thin-parts';
 
 export interface DrawnLayer extends Level {
   /** In the order in which they are printed. */
@@ -26,6 +27,8 @@ export interface DrawnLayer extends Level {
   area: number;
   /** What is too thin to be printed. */
   thin: ThinPart[];
+  /** What would need supports, where there are none. */
+  unheld: Place[];
   /** Where there are to be supports: the section, and what of the next one hangs over it. */
   below?: { section: Lines; hangs: Lines };
 }
@@ -104,6 +107,8 @@ export function drawLayers(
       walls: 0,
       area: area(k),
       thin: settings.perimeters ? thin(loops) : [],
+      unheld:
+        settings.support === 'none' && slices[k - 1]?.ledge ? unheldParts(loops, slices[k - 1].loops) : [],
     };
     if (settings.support !== 'none') layer.below = belowNext(slices, k, settings);
     if (!loops.length) return layer;

@@ -18,9 +18,11 @@ import {
 } from '../cam/geometry/regions';
 import type { Loop, Region } from '../cam/types';
 
-export interface ThinPart {
+export interface Place {
   at: Vec2;
   span: number;
+}
+export interface ThinPart extends Place {
   /** Seen from above. */
   shape: Region;
 }
@@ -73,17 +75,26 @@ export function thinParts(section: Region, walls: Region, lineWidth: number): Th
 
 const MOST_TOLD = 3;
 
-/** A sentence for those of all layers, each once, with the height at which it begins. */
-export function tooThin(layers: { z: number; thin: ThinPart[] }[], lineWidth: number): string | undefined {
-  const known: (ThinPart & { z: number })[] = [];
-  for (const { z, thin } of layers)
-    for (const part of thin) {
+/** What goes on through several layers, with the height at which it begins. */
+export function eachOnce<T extends Place>(layers: { z: number; parts: T[] }[], lineWidth: number) {
+  const known: (T & { z: number })[] = [];
+  for (const { z, parts } of layers)
+    for (const part of parts) {
       const isKnown = known.some(
         ({ at, span }) =>
           Math.hypot(at[0] - part.at[0], at[1] - part.at[1]) < Math.max(span, part.span) / 2 + lineWidth,
       );
       if (!isKnown) known.push({ ...part, z });
     }
+  return known;
+}
+
+/** A sentence for those of all layers. */
+export function tooThin(layers: { z: number; thin: ThinPart[] }[], lineWidth: number): string | undefined {
+  const known = eachOnce(
+    layers.map(({ z, thin }) => ({ z, parts: thin })),
+    lineWidth,
+  );
   if (!known.length) return undefined;
   const told = known
     .slice(0, MOST_TOLD)

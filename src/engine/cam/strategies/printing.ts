@@ -5,6 +5,7 @@ import { mid } from '../../../base/vec';
 import { printOf } from '../../additive';
 import { drawSome, type PrintWork } from '../../additive/draw-layers.job';
 import type { DrawnLayer } from '../../additive/layers';
+import { inTheAir } from '../../additive/in-the-air';
 import { tooThin } from '../../additive/thin-parts';
 import { PRINT_DEFAULTS } from '../kinds';
 import { positive } from '../path';
@@ -70,6 +71,7 @@ function printed(
   const warnings = [
     gap >= 0 && `Nothing is printed in layer ${gap + 1}, so what lies above it hangs in the air`,
     tooThin(drawn, settings.lineWidth),
+    inTheAir(drawn, settings.lineWidth),
   ];
   return {
     moves,
