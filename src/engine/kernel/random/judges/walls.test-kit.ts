@@ -5,7 +5,7 @@ import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import { attempt, closedMesh, compound, distanceTo, edgesOf, facesOf, isFlatFace, nearestTo, planeOfFace, trianglesOf } from '../../occt'; // biome-ignore format: one line
 import { Skin } from '../../occt/meshing/membership';
 import { pointsWithin } from '../../occt/meshing/within';
-import { heightOver, spikesOf } from '../../occt/offsets/proof/proof';
+import { heightOver, spikesOf } from '../../occt/offsets/proof/skin-corners';
 import type { KernelShape } from '../../types';
 
 export interface Wall {

@@ -36,7 +36,9 @@ import { bendsAround, lipsAround, staysShut } from './lips';
 import { longFormsBehind } from './long-form';
 import { roundBehind } from './own-rounds';
 import { bendsTightly } from '../rebuilt/parallel';
-import { cornersOf, isPatch, type Reach, wallProof } from '../proof/proof';
+import { cornersOf } from '../proof/edge-ends';
+import { isPatch } from '../proof/skin-corners';
+import { type Reach, wallProof } from '../proof/proof';
 
 /** Faces behind which one sheet was fitted, at its distance only roughly. */
 export interface Roof {

@@ -24,7 +24,9 @@ import {
   wireCount,
 } from '../../shape';
 import { hasSideInWall } from './merged-walls';
-import { cornersOf, endAtCorners, heightOver, reachEdges, type Wanted, wallProof } from './proof';
+import { cornersOf, endAtCorners, reachEdges } from './edge-ends';
+import { heightOver } from './skin-corners';
+import { type Wanted, wallProof } from './proof';
 
 /** The volumes agree also where the other skin is no skin at all. */
 export function proved(wanted: Wanted, hollow: KernelShape): KernelShape {

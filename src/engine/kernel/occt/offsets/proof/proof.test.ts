@@ -26,5 +26,5 @@ test('a cavity that is inside out is no cavity', () => {
   const [skin, cavity] = partsOf(hollow, 'shell');
   const spoilt = solidOf([skin, wrap(cavity.wrapped.Reversed())]);
   const proof = wallProof(block, [], { inwards: 1, outwards: 0 });
-  expect([hollow, spoilt].map(proof.holds)).toEqual([true, false]);
+  expect([hollow, spoilt].map(wall => proof.holds(wall))).toEqual([true, false]);
 });
