@@ -125,20 +125,7 @@ function bendEdges(
   }
   if (!f.edges?.length) throw new Error(NO_SHEET);
   // All are found first, since each flange shortens the edges next to its own.
-  const seen = new Set<KernelShape>();
-  const picked = f.edges.flatMap(pick => {
-    const on = ownBody(bodies, pick);
-    const edges = attempt(() => findEdges(on, pick)) ?? [];
-    if (!edges.length) lost();
-    const bodyOf = (edge: KernelShape) => on.find(b => edgesOf(b.shape).includes(edge))!;
-    const refs = evaluation.CUR?.refs;
-    const noted = refs?.[pickKey(edgeMid(edges[0]))] ?? refs?.[pickKey(pointOfPick(pick))];
-    if (noted) noted.id = bodyOf(edges[0]).key;
-    const more = edges.filter(edge => !seen.has(edge));
-    for (const edge of more) seen.add(edge);
-    return runsOf(more).map(run => run.map(edge => ({ mid: edgeMid(edge), body: bodyOf(edge) })));
-  });
-  for (const run of picked) {
+  for (const run of pickedRuns(f.edges, bodies)) {
     const { ground, ...frame } = asOne(run.map(({ mid, body }) => edgeFrame([body], mid, !!f.flip)));
     const { shape, sm } = existingBody(bodies, frame.body);
     // No height suits a block: its edge may have been picked instead of that of the sheet on it.
@@ -153,6 +140,23 @@ function bendEdges(
     if (!flat) unnamed(() => sayWhatItLiesInOnBlank(shape, wall, ctx.sm.bends));
     build(wall, ground);
   }
+}
+
+/** The edges that were picked, those that get one flange together. */
+function pickedRuns(picks: NonNullable<OnEdges['edges']>, bodies: BodyRecord[]) {
+  const seen = new Set<KernelShape>();
+  return picks.flatMap(pick => {
+    const on = ownBody(bodies, pick);
+    const edges = attempt(() => findEdges(on, pick)) ?? [];
+    if (!edges.length) lost();
+    const bodyOf = (edge: KernelShape) => on.find(b => edgesOf(b.shape).includes(edge))!;
+    const refs = evaluation.CUR?.refs;
+    const noted = refs?.[pickKey(edgeMid(edges[0]))] ?? refs?.[pickKey(pointOfPick(pick))];
+    if (noted) noted.id = bodyOf(edges[0]).key;
+    const more = edges.filter(edge => !seen.has(edge));
+    for (const edge of more) seen.add(edge);
+    return runsOf(more).map(run => run.map(edge => ({ mid: edgeMid(edge), body: bodyOf(edge) })));
+  });
 }
 
 /**
