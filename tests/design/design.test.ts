@@ -11,7 +11,7 @@ beforeAll(async () => {
     'app/commands/dialog/numbers',
     'app/document/file',
     'app/document/leave',
-    'app/document/recovery',
+    'app/document/design-file/recovery',
     'app/display/bodies',
     'app/display/datums',
     'app/display/sketches',

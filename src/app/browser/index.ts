@@ -13,7 +13,7 @@ export type { Row } from './row';
 
 drawBrowser.fill(renderBrowser);
 
-function renderBrowser(): void {
+export function renderBrowser(): void {
   const place = globalThis.document?.getElementById('tree');
   if (!place || !A.viewer) return;
   initTreeScroll();
