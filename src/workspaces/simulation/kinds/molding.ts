@@ -20,7 +20,7 @@ import { simTag } from '../results/tags';
 import { amount, facts } from '../windows';
 
 /** Each worker takes a run of the trials. */
-async function shareOut(trials: GateTrials): Promise<number[] | null> {
+export async function shareOut(trials: GateTrials): Promise<number[] | null> {
   const each = Math.ceil(trials.gates.length / clamp(navigator.hardwareConcurrency || 1, 1, 8));
   const neighbours = { ...trials.neighbours, beside: shared(trials.neighbours.beside) };
   const speed = shared(trials.speed);
