@@ -2,7 +2,7 @@
 import { roundTo, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
-import { faceLoops, grownBox } from '../context';
+import { faceHeight, faceLoops, grownBox, upFaces } from '../context';
 import { cutLoop, cutRuns, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
 import {
   loopArea,
@@ -92,6 +92,14 @@ function cutSlots(path: Path3, outlines: Region, ctx: MachiningContext): string 
   return tooNarrow(widths, tool.dia, leave, ['An opening', 'Openings']);
 }
 
+/** The floors that a picked face rises from: round a boss, the tool has room down to there and no further. */
+function floorsBeside(op: CamOperation, h: Heights, ctx: MachiningContext): number[] {
+  const top = Math.min(...(pickedFaces(op) ?? []).map(faceHeight));
+  return upFaces(ctx)
+    .map(face => roundTo(faceHeight(face), 4))
+    .filter(z => z > h.bottom + ABOVE && z < Math.min(top, h.top) - ABOVE);
+}
+
 export const opContour: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
@@ -100,10 +108,10 @@ export const opContour: Strategy = (op, tool, ctx) => {
   const part = withoutMadeHoles(ctx.shadow(h.bottom + ABOVE), ctx);
   const whole = keepOut(part, distance);
   // The outline of a picked face may run into other parts of the body, and differently at each level.
-  const levels = levelsOf(op, h).map(z => ({
-    z,
-    zone: picked.length ? keepOut(ctx.shadow(z + ABOVE), distance) : whole,
-  }));
+  const floors = picked.length ? floorsBeside(op, h, ctx) : [];
+  const levels = [...new Set([...levelsOf(op, h), ...floors])]
+    .sort((a, b) => b - a)
+    .map(z => ({ z, zone: picked.length ? keepOut(ctx.shadow(z + ABOVE), distance) : whole }));
   // With the spindle turning right, climb milling has the material to the right, and so the lead to the left.
   const climb = op.direction !== 'conventional';
   const lead = op.leadIn === false ? 0 : (climb ? -0.5 : 0.5) * toolRadius(tool);
@@ -112,8 +120,11 @@ export const opContour: Strategy = (op, tool, ctx) => {
   const warning = picked.length ? undefined : cutSlots(path, part, ctx);
   for (const grown of offsetRegion(picked.length ? unite(picked) : part, distance)) {
     const loop = climb ? grown.toReversed() : grown;
-    for (const { z, zone } of levels) {
-      const free = picked.length ? goodRuns(loop, TRIED, point => !zone.has(point)) : null;
+    for (const [i, { z, zone }] of levels.entries()) {
+      // In one pass, each place is cut as deep as it goes.
+      const lower = op.multiDepth ? [] : levels.slice(i + 1);
+      const isOpen = (point: Vec2) => !zone.has(point) && lower.every(level => level.zone.has(point));
+      const free = picked.length ? goodRuns(loop, TRIED, isOpen) : null;
       const fitting = [lead, lead / 2, lead / 4].find(length =>
         zone.misses(leadPoint(loop, length), loop[0]),
       );

@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { cone, cut, cylinder, fuse, sphere } from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
 import { check } from '../checker.test-kit';
+import { faceHeight, upFaces } from '../context';
 import { generate } from '../generate';
 import { drillingOps, holeGroups } from '../recognition/hole-groups';
 import { block, contextOf, machined, post } from '../parts.test-kit';
@@ -290,3 +291,20 @@ test('traces, engravings and projections lie on their curves', () => {
     { x: 8, z: 9.8 },
   ]);
 });
+
+test.each([
+  [false, 'a boss', 20, [7]],
+  [true, 'a boss', 20, [7, 8, 10, 12]],
+  [false, 'a boss that stands at the side of its plate', 0, [0, 7]],
+])(
+  'with several depths %s, a contour round %s goes down to the floor that it stands on',
+  (multiDepth, _, y, depths) => {
+    const ctx = contextOf(fuse([block(80, 60, 7), block(31, 17, 13, [20, y, 0])]));
+    const faces = upFaces(ctx).filter(face => faceHeight(face) === 13);
+    const op = machined(ctx, 'contour2d', 1, { faces, multiDepth, stepdown: 2 });
+    const cuts = op.toolpath!.moves.filter(({ k }) => k === 'c');
+    const levels = new Set(cuts.map(({ z }) => z).filter(z => z < 12.5));
+    expect([...levels].sort((a, b) => a - b)).toEqual(depths);
+    expect(Math.max(...cuts.filter(({ z }) => z === 7).map(move => move.x))).toBeCloseTo(54, 1);
+  },
+);
