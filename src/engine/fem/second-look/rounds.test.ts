@@ -72,16 +72,21 @@ test('both fillets of a symmetric part show the same stress from end to end, and
     }
 });
 
+/** Turned round x from pairs of x and radius; the edges at some corners are rounded. */
+function turnedBody(outline: Vec2[], rounded: Vec2[], radius: number): TriMesh {
+  const sharp = K.revolve(K.polygonFace(outline.map(([x, r]): Vec3 => [x, 0, r])), [0, 0, 0], [1, 0, 0]);
+  const inner = K.edgesOf(sharp).filter(edge => {
+    const [x, y, z] = K.pointOnEdge(edge, 0.3);
+    return rounded.some(([at, r]) => Math.hypot(x - at, Math.hypot(y, z) - r) < 1e-6);
+  });
+  return K.closedMesh(K.fillet(sharp, inner, radius));
+}
+
 /** Fixed at its thick end, and bent by a force at the other. */
 function shaft(thick: number, thin: number, radius: number): Loaded {
   const [step, end] = [29.4, 63.8];
-  const outline = [[0, 0], [0, thick], [step, thick], [step, thin], [end, thin], [end, 0]]; // biome-ignore format: corners
-  const stepped = K.revolve(K.polygonFace(outline.map(([x, r]): Vec3 => [x, 0, r])), [0, 0, 0], [1, 0, 0]);
-  const inner = K.edgesOf(stepped).filter(edge => {
-    const [x, y, z] = K.pointOnEdge(edge, 0.3);
-    return Math.hypot(x - step, Math.hypot(y, z) - thin) < 1e-6;
-  });
-  const body = K.closedMesh(K.fillet(stepped, inner, radius));
+  const outline: Vec2[] = [[0, 0], [0, thick], [step, thick], [step, thin], [end, thin], [end, 0]]; // biome-ignore format: corners
+  const body = turnedBody(outline, [[step, thin]], radius);
   return {
     bodies: [body],
     constraints: [{ tris: sideAt(body, 0, 0) }],
@@ -114,6 +119,26 @@ test('a tight round at the step of a bent shaft is as hot as it is, up to its ri
         0.12,
       );
       for (const other of [beside, below]) expect(Math.abs(here - other) / maxVM!).toBeLessThan(0.03);
+    }
+});
+
+test('round a groove, a pulled shaft is stressed the same on every side', () => {
+  const [thick, thin, radius, from, to, end] = [9.737, 7.704, 1.1, 24.2, 27.8, 52.5];
+  const floor: Vec2[] = [[from, thin], [to, thin]]; // biome-ignore format: a pair
+  const outline: Vec2[] = [[0, 0], [0, thick], [from, thick], ...floor, [to, thick], [end, thick], [end, 0]]; // biome-ignore format: corners
+  const body = turnedBody(outline, floor, radius);
+  const constraints = [{ tris: sideAt(body, 0, 0) }];
+  const loaded = sideAt(body, 0, end);
+  const { mesh, vmNode } = solve({ bodies: [body], constraints, loaded, mag: 55, pulls: true }, 'medium');
+  const read = sampler(mesh);
+  // Those of CalculiX, by degrees from the wall of the groove.
+  for (const [angle, wanted] of [[42, 98.6], [54, 132.9], [66, 160.2], [78, 169], [90, 151.3]]) // biome-ignore format: pairs
+    for (let side = 0; side < 360; side += 15) {
+      const [c, s] = [Math.cos, Math.sin].map(way => radius * way((angle * Math.PI) / 180));
+      const r = thin + radius - s;
+      const [y, z] = [Math.cos, Math.sin].map(way => r * way((side * Math.PI) / 180));
+      const found = read(to - radius + c, y, z, vmNode!);
+      expect(Math.abs(found / wanted - 1), `${found} at ${angle}°, ${side}° round`).toBeLessThan(0.12);
     }
 });
 

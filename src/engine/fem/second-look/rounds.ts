@@ -37,8 +37,6 @@ export interface RoundSpot extends Peak {
 /** What was found round one face. */
 export interface Round {
   stressAt: StressAt;
-  /** What is left of the stress that the closer look found at a place. */
-  ofExact(at: Vec3): number;
   /** Those of the whole part's mesh round the cells through which the face goes, and how far it decides there. */
   nodes: Map<number, number>;
   /** The tightest, in mm. */
@@ -155,17 +153,13 @@ interface Field {
 
 /** Where it is shown. */
 interface Shown {
-  cells: Pick<RoundSpot, 'cell' | 'warmth'>[];
+  nodes: Round['nodes'];
   /** The tightest, in mm. */
   radius: number;
-  /** It tells of the stress as well as the closer look does. */
-  isSound?: true;
 }
 
-/** A closer look and a section that differ by less than this share are both right, and their mean is nearer still. */
-const AGREE = 0.15;
 /** From where a section was cut out, its stress comes to count between these distances, in cells of the mesh. */
-const [CUT_OFF, WITHIN] = [1, 2.5];
+const [CUT_OFF, WITHIN] = [0.25, 1.25];
 /** Radii that differ by less than this share are alike. */
 const ALIKE = 0.1;
 
@@ -192,53 +186,56 @@ export function lookAtRounds(
     const section = sectionOf(scene, face, radius, moves);
     if (!section) return true;
     const countsAt = (at: Vec3) => clamp((section.roomAt(at) / h - CUT_OFF) / (WITHIN - CUT_OFF), 0, 1);
-    const cells: Shown['cells'] = [];
-    for (const { at, cell } of surface) {
-      const warmth = countsAt(at);
-      if (warmth) cells.push({ cell, warmth });
-    }
-    sections.push({
-      stressAt: section.stressAt,
-      has: at => countsAt(at) > 0.5,
-      cells,
-      radius,
-      isSound: true,
-    });
+    const nodes = nodesRound(mesh, surface, (_, node) => countsAt(vertexAt(mesh.nodes, node)));
+    sections.push({ stressAt: section.stressAt, has: at => countsAt(at) > 0.5, nodes, radius });
     return false;
   });
   const boxes = boxesRound(scene, others, moves);
   const found: (Field & Shown)[] = [
     ...sections,
-    ...others.flatMap((face, n) => (boxes[n] ? [{ ...boxes[n], cells: face, radius: tightest(face) }] : [])),
+    ...others.flatMap((face, n) => {
+      const nodes = nodesRound(mesh, face, ({ warmth }) => warmth);
+      return boxes[n] ? [{ ...boxes[n], nodes, radius: tightest(face) }] : [];
+    }),
   ];
   const shares: { radius: number; share: number }[] = [];
-  return found.map(({ stressAt: field, has, cells, radius, isSound }) => {
+  return found.map(({ stressAt: field, has, nodes, radius }) => {
     // What was looked at on one side of a part holds on the other.
-    const alike = shares.find(one => Math.abs(one.radius / radius - 1) < ALIKE);
-    const own = alike ?? { radius, share: shareOf(field, exact.filter(({ at }) => has(at)), exact) ?? shares[0]?.share ?? 1 }; // biome-ignore format: one record
-    if (!alike) shares.push(own);
-    const share = isSound && Math.abs(own.share - 1) < AGREE ? (1 + own.share) / 2 : own.share;
-    const stressAt: StressAt = (x, y, z, out) => {
-      if (!field(x, y, z, out)) return false;
-      scaleBy(out, share);
-      return true;
+    let own = shares.find(one => Math.abs(one.radius / radius - 1) < ALIKE);
+    if (!own) {
+      const near = exact.filter(({ at }) => has(at));
+      shares.push((own = { radius, share: shareOf(field, near, exact) ?? shares[0]?.share ?? 1 }));
+    }
+    const { share } = own;
+    for (const node of nodes.keys()) if (isDisturbed(vertexAt(mesh.nodes, node))) nodes.delete(node);
+    return {
+      stressAt: (x, y, z, out) => {
+        const isKnown = field(x, y, z, out);
+        if (isKnown) scaleBy(out, share);
+        return isKnown;
+      },
+      nodes,
+      radius,
     };
-    const ofExact = (at: Vec3) => (has(at) ? share / own.share : 1);
-    return { stressAt, nodes: nodesRound(mesh, cells, isDisturbed), radius, ofExact };
   });
 }
 
-function nodesRound(mesh: VoxelMesh, cells: Shown['cells'], isDisturbed: (p: Vec3) => boolean) {
-  const nodes = new Map<number, number>();
-  for (const { cell, warmth } of cells) {
-    const [i, j, k] = placeOf(mesh, cell);
+/** The corners of some cells, with the most that one of their cells gives them. */
+function nodesRound<Own extends { cell: number }>(
+  mesh: VoxelMesh,
+  cells: Own[],
+  warmthOf: (own: Own, node: number) => number,
+): Round['nodes'] {
+  const nodes: Round['nodes'] = new Map();
+  for (const own of cells) {
+    const [i, j, k] = placeOf(mesh, own.cell);
     for (let a = 0; a < 8; a++) {
       const node =
         mesh.nodeId[((k + (a >> 2)) * (mesh.ny + 1) + j + ((a >> 1) & 1)) * (mesh.nx + 1) + i + (a & 1)];
-      if (node >= 0) nodes.set(node, Math.max(warmth, nodes.get(node) ?? 0));
+      const warmth = node < 0 ? 0 : warmthOf(own, node);
+      if (warmth > (nodes.get(node) ?? 0)) nodes.set(node, warmth);
     }
   }
-  for (const node of nodes.keys()) if (isDisturbed(vertexAt(mesh.nodes, node))) nodes.delete(node);
   return nodes;
 }
 

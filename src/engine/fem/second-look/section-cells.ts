@@ -34,8 +34,11 @@ export interface SectionCells {
 }
 
 export const FLAT_NODES = 9;
-/** Less of a cell is left out; the empty part of a cell keeps so much of its stiffness. */
-const [LEAST, GHOST] = [0.02, 0.001];
+/**
+ * Less of a cell is left out, and the empty part of a cell keeps so much of its stiffness. A tip that is left out makes
+ * a little step in the surface, beside which the stress is up to a quarter off.
+ */
+const [LEAST, GHOST] = [0.002, 0.001];
 /** A half of a side with less material beside it lies outside. */
 const GOES_ON = 0.3;
 /** The slab through which the outline is measured is as thick as this share of a cell. */
@@ -94,6 +97,18 @@ export function sectionCells(body: TriMesh, sweep: Sweep, { low, high, at, size 
   const share = Float64Array.from(live, c => cut.share[c]);
   return { n, side, low, live, slot, share, weights, nodes: Int32Array.from(nodes), held };
 }
+
+/** The place of a node, and of a point of a cell whose own places go from -1 to 1. */
+export const nodeAt = ({ n, low, side }: SectionCells, node: number): Vec2 => [
+  low[0] + ((node % (2 * n[0] + 1)) / 2) * side[0],
+  low[1] + (Math.floor(node / (2 * n[0] + 1)) / 2) * side[1],
+];
+export const inCell = ({ n, low, side }: SectionCells, cell: number, [x, y]: Vec2): Vec2 => [
+  low[0] + ((cell % n[0]) + (x + 1) / 2) * side[0],
+  low[1] + (Math.floor(cell / n[0]) + (y + 1) / 2) * side[1],
+];
+
+export const heldNodes = ({ held }: SectionCells): number[] => [...held.keys()].filter(node => held[node]);
 
 /** For each cell of the grid, the live one that lies nearest. */
 export function nearestLive({ slot, n: [nx, ny] }: SectionCells): Int32Array {

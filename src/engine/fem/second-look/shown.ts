@@ -68,7 +68,9 @@ export function showLook(
   }
   at.moveTo(...peak.at);
   const { nodes, weights } = at.nearest();
-  shown.set(peak.stress, 6 * nodes[weights.indexOf(Math.max(...weights))]);
+  const beside = [...nodes].filter((_, a) => weights[a] > 0);
+  const sizes = beside.map(node => vonMises(shown, 6 * node));
+  shown.set(peak.stress, 6 * beside[sizes.indexOf(Math.max(...sizes))]);
   return shown;
 }
 

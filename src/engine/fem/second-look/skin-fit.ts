@@ -21,7 +21,7 @@ export interface SkinStress {
 }
 
 /** Between two places, in edges of a split cell. With fewer, some points would have none beside them. */
-const DENSE = 0.9;
+const DENSE = 0.45;
 
 export function skinIn(
   mesh: VoxelMesh,

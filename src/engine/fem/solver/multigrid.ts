@@ -6,7 +6,8 @@ import type { VoxelMesh } from '../mesh/voxelize';
 import { Arena } from './arena';
 import { coarsen, finestGrid, type Grid, prolong, restrict } from './grids';
 import { Level } from './level';
-import { directSolver, type Skyline, skylineBytes, skylineOf } from './skyline';
+import { narrowBytes } from './narrow';
+import { directSolver, type Skyline, skylineOf } from './skyline';
 import { inner, norm2 } from './vectors';
 
 /** y = A x */
@@ -113,7 +114,7 @@ export function mgSystem(
   enter(fixed, grid.hard);
   if (springs) enter(springs, (grid.springs = new Float64Array(n)));
   const { grids, skyline } = hierarchy(grid, mesh.nel);
-  const arena = new Arena(grids.reduce((sum, one) => sum + Level.bytes(one), 16 * n + skylineBytes(skyline)));
+  const arena = new Arena(grids.reduce((sum, one) => sum + Level.bytes(one), 16 * n + narrowBytes(skyline)));
   const levels = grids.map(one => new Level(one, element(one.hx, one.hy, one.hz), arena));
   for (const level of levels.slice(0, -1)) level.weigh();
   const direct = directSolver(levels.at(-1)!, skyline, arena);

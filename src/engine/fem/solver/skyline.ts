@@ -3,15 +3,11 @@
 import type { Arena } from './arena';
 import { eachElement, type Grid, isFree, pointOf } from './grids';
 import type { Level } from './level';
+import { narrowMatrix, type Outline, outlineOf } from './narrow';
 
-export interface Skyline {
+export interface Skyline extends Outline {
   /** The row of each entry of a grid vector, or -1. */
   row: Int32Array;
-  /** The first column of each row. */
-  first: Int32Array;
-  entries: number;
-  /** Multiplications to factorise it. */
-  work: number;
 }
 
 /** Numbers the free entries with the longest axis slowest. */
@@ -28,18 +24,7 @@ export function skylineOf(grid: Grid): Skyline {
         const s = grid.slot[pointOf(grid, at[0], at[1], at[2])];
         if (s >= 0) for (let i = s; i < row.length; i += slots) if (isFree(grid, i)) row[i] = rows++;
       }
-  const first = new Int32Array(rows).fill(rows);
-  eachRows(grid, row, own => {
-    let lowest = rows;
-    for (const r of own) if (r >= 0 && r < lowest) lowest = r;
-    for (const r of own) if (r >= 0 && lowest < first[r]) first[r] = lowest;
-  });
-  let [entries, work] = [0, 0];
-  for (let r = 0; r < rows; r++) {
-    entries += r - first[r] + 1;
-    work += (r - first[r]) ** 2 / 2;
-  }
-  return { row, first, entries, work };
+  return { row, ...outlineOf(rows, see => eachRows(grid, row, see)) };
 }
 
 function eachRows(grid: Grid, row: Int32Array, see: (rows: Int32Array, factor: number) => void): void {
@@ -51,30 +36,17 @@ function eachRows(grid: Grid, row: Int32Array, see: (rows: Int32Array, factor: n
   });
 }
 
-export const skylineBytes = ({ entries, first }: Skyline): number => 8 * entries + 16 * first.length + 64;
-
 /** Factorises the level's matrix; the answer solves its `b` into its `x`. */
-export function directSolver({ grid, Ke, b, x }: Level, { row, first, entries }: Skyline, arena: Arena) {
-  const n = first.length;
-  const matrix = arena.reals(entries);
-  let used = 0;
-  const origin = first.map((from, r) => (used += r - from + 1) - r - 1);
-  eachRows(grid, row, (own, factor) => {
-    for (let i = 0; i < own.length; i++)
-      for (let j = 0; j < own.length; j++)
-        if (own[j] >= 0 && own[j] <= own[i])
-          matrix[origin[own[i]] + own[j]] += factor * Ke[i * own.length + j];
-  });
+export function directSolver({ grid, Ke, b, x }: Level, { row, ...outline }: Skyline, arena: Arena) {
+  const matrix = narrowMatrix(outline, arena);
+  eachRows(grid, row, (own, factor) => matrix.add(own, Ke, factor));
   grid.springs?.forEach((spring, i) => {
-    if (row[i] >= 0) matrix[origin[row[i]] + row[i]] += spring;
+    if (row[i] >= 0) matrix.addTo(row[i], spring);
   });
-  const firstAt = arena.integers(first).byteOffset;
-  const rowsAt = arena.integers(origin.map(at => matrix.byteOffset + 8 * at)).byteOffset;
-  const y = arena.reals(n);
-  arena.loops.factor(n, firstAt, rowsAt);
+  const { x: y, solve } = matrix.factorise();
   return (): void => {
     for (let i = 0; i < row.length; i++) if (row[i] >= 0) y[row[i]] = b[i];
-    arena.loops.substitute(n, firstAt, rowsAt, y.byteOffset);
+    solve();
     for (let i = 0; i < row.length; i++) x[i] = row[i] >= 0 ? y[row[i]] : 0;
   };
 }
