@@ -303,6 +303,19 @@ test('a rack of pitch diameter 40 slides 31.416 for a quarter turn, and the link
   expect(A._effDrive[rack].dist).toBeCloseTo(31.416, 3);
 });
 
+test('a link goes by what its joints can do, whichever is named first', () => {
+  make('joint', { ...hinge, jtype: 'slider' });
+  make('joint', { c1: point('plate', [0, 50, 2]), c2: point('a', [0, 0, 0]), jtype: 'revolute' });
+  const [jaw, screw] = A.features.slice(-2).map(f => f.id);
+  make('motionlink', { kind: 'gear' });
+  expect([A.motionLinks, notes.at(-1)]).toEqual([[], expect.stringContaining('needs two joints that turn')]);
+  closeCommand(false);
+  make('motionlink', { kind: 'screw', lead: 4 });
+  A.drive[jaw] = { angle: 0, dist: 1 };
+  applyDrive();
+  expect(A._effDrive[screw].angle).toBeCloseTo(90, 6);
+});
+
 test('a gear link follows the expressions of its teeth, also under a new name', () => {
   make('joint', hinge);
   make('joint', { c1: point('plate', [0, 50, 2]), c2: point('a', [0, 0, 0]), jtype: 'revolute' });

@@ -76,6 +76,7 @@ const POSITION: FieldOf<JointValues>[] = [
     hint: 'the sketch curve component 2 travels along' },
   { key: 'reversePath', type: 'check', label: 'Start at the other end', when: onPath },
   { key: 'flip', type: 'check', label: 'Flip', when: v => !onPath(v) },
+  { key: 'way', type: 'info', text: 'It slides the way that the clicked face looks, so click a face at the end of its way.', when: v => v.jtype === 'slider' },
   { key: 'slot', type: 'info', text: 'Pick the round end of a slot: the pin slides along it.', when: v => v.jtype === 'pinslot' },
   { key: 'hinge', type: 'info', text: 'It turns about the edges in whose middles it was picked.', when: isHinge },
   { key: 'info', type: 'info',

@@ -4,6 +4,7 @@ import { recordExprs } from '../../../app/commands/dialog/numbers';
 import type { Command, Option } from '../../../app/commands/types';
 import { changeTree } from '../../../app/document/title';
 import { A } from '../../../app/state';
+import { slides, turns } from '../../../engine/motion/kinds';
 import type { MotionLink } from '../../../engine/motion/types';
 import { toast } from '../../../ui/messages';
 import { jointLabel, camTable, ownJoints } from '../motion/drives';
@@ -23,12 +24,12 @@ const KINDS: Record<Kind, { label: string; does: string; own(v: LinkValues): Par
   rack: {
     label: 'Rack and Pinion',
     does: 'The rack slides π × pitch diameter per turn of the pinion.',
-    own: ({ pitchDia, from }) => ({ pitchDia: pitchDia || 40, from }),
+    own: v => ({ pitchDia: v.pitchDia || 40, from: fromOf(v) }),
   },
   screw: {
     label: 'Screw (lead)',
     does: 'The nut slides one lead per turn of the screw.',
-    own: ({ lead, from }) => ({ lead: lead || 2, from }),
+    own: v => ({ lead: v.lead || 2, from: fromOf(v) }),
   },
   cam: {
     label: 'Cam and Follower',
@@ -36,6 +37,33 @@ const KINDS: Record<Kind, { label: string; does: string; own(v: LinkValues): Par
     own: ({ j1, j2 }) => ({ table: camTable(j1, j2) }),
   },
 };
+
+const BOTH = 'one joint that turns and one that slides';
+/** The joints that each kind can link. Between others it would move nothing. */
+const NEEDS: Record<Kind, string> = {
+  ratio: 'two joints that both turn or both slide — else choose Rack and Pinion or Screw',
+  gear: 'two joints that turn',
+  rack: BOTH,
+  screw: BOTH,
+  cam: 'a joint that turns, and one that slides as the follower',
+};
+
+const kindOf = (id: string): string => ownJoints().find(joint => joint.id === id)?.kind ?? 'rigid';
+
+/** What the first joint of a rack or a screw does, unless it can do both. */
+function fromOf({ j1, from }: LinkValues): LinkValues['from'] {
+  const kind = kindOf(j1);
+  return turns(kind) === slides(kind) ? from : turns(kind) ? 'angle' : 'dist';
+}
+
+function moves(v: LinkValues): boolean {
+  const [one, two] = [v.j1, v.j2].map(kindOf);
+  const turnsOther = turns(one) && slides(two);
+  if (v.kind === 'cam') return turnsOther;
+  if (v.kind === 'rack' || v.kind === 'screw')
+    return fromOf(v) === 'angle' ? turnsOther : slides(one) && turns(two);
+  return (turns(one) && turns(two)) || (v.kind === 'ratio' && slides(one) && slides(two));
+}
 
 const FIRST: Partial<Record<Kind, string>> = { cam: 'Cam (revolute joint)', rack: 'Driving joint' };
 const is =
@@ -49,6 +77,10 @@ function addLink(cmd: Command<LinkValues>): boolean {
   const { kind, j1, j2, reverse } = v;
   if (!j1 || !j2 || j1 === j2) {
     toast('Pick two different joints');
+    return false;
+  }
+  if (!moves(v)) {
+    toast(`${KINDS[kind].label} needs ${NEEDS[kind]}`, 'err');
     return false;
   }
   try {
@@ -91,7 +123,7 @@ const motionlink = command<LinkValues>({
     { key: 'internal', type: 'check', label: 'Internal (ring) gear — same direction', when: is('gear') },
     { key: 'pitchDia', type: 'number', label: 'Pinion Pitch Diameter', when: is('rack') },
     { key: 'lead', type: 'number', label: 'Lead (travel per turn)', when: is('screw') },
-    { key: 'from', type: 'select', label: 'Joint 1 is the', when: is('rack', 'screw'),
+    { key: 'from', type: 'select', label: 'Joint 1 is the', when: v => is('rack', 'screw')(v) && turns(kindOf(v.j1)) === slides(kindOf(v.j1)),
       options: [['angle', 'Rotating part'], ['dist', 'Sliding part']] },
     { key: 'reverse', type: 'check', label: 'Reverse' },
     { key: 'info', type: 'info', text: ({ values }) => KINDS[values.kind].does },
