@@ -56,6 +56,12 @@ function fromOf({ j1, from }: LinkValues): LinkValues['from'] {
   return turns(kind) === slides(kind) ? from : turns(kind) ? 'angle' : 'dist';
 }
 
+/** Who turns a screw expects the nut to move. */
+function turningFirst(kind: Kind, { values: v }: Command<LinkValues>): void {
+  const isNut = !turns(kindOf(v.j1)) && turns(kindOf(v.j2));
+  if (isNut && ['rack', 'screw', 'cam'].includes(kind)) [v.j1, v.j2] = [v.j2, v.j1];
+}
+
 function moves(v: LinkValues): boolean {
   const [one, two] = [v.j1, v.j2].map(kindOf);
   const turnsOther = turns(one) && slides(two);
@@ -114,7 +120,7 @@ const motionlink = command<LinkValues>({
   },
   // biome-ignore format: a field a line
   fields: () => [
-    { key: 'kind', type: 'select', label: 'Type', options: Object.entries(KINDS).map(([id, { label }]) => [id, label]) },
+    { key: 'kind', type: 'select', label: 'Type', onChange: turningFirst, options: Object.entries(KINDS).map(([id, { label }]) => [id, label]) },
     { key: 'j1', type: 'select', label: v => FIRST[v.kind] ?? 'Joint 1', options: joints() },
     { key: 'j2', type: 'select', label: v => (v.kind === 'cam' ? 'Follower (slider joint)' : 'Joint 2'), options: joints() },
     { key: 'ratio', type: 'number', label: 'Ratio (joint 2 per unit of joint 1)', unit: '×', when: is('ratio') },
