@@ -265,10 +265,14 @@ test('Python opens files in memory only, and refuses a path on the disk instead 
     'C:\\\\Users\\\\me\\\\list.csv',
     '//server/list.csv',
   ])
-    for (const mode of ['w', 'r'])
-      expect((await script(path, mode)).error, path).toMatch(
-        /live in memory, not on the disk\. Print the text/,
-      );
+    for (const [mode, way] of [
+      ['w', 'Print the text'],
+      ['r', 'Put the text that it is to read into the script'],
+    ])
+      expect((await script(path, mode)).error, path).toContain(`live in memory, not on the disk. ${way}`);
+  expect((await script('prices.csv', 'r')).error).toContain(
+    'Put the text that it is to read into the script',
+  );
   expect((await python('import os\nos.replace("list.csv", "/home/me/list.csv")')).error).toContain(
     'on the disk',
   );

@@ -221,6 +221,8 @@ function lastLines(error: unknown): string {
   // What the interpreter says of its package manager is of no use here.
   if (missing)
     return `No module named '${missing}'. Scripts have Python's own modules and kelderon; ${missing} is not among them`;
+  if (/^FileNotFoundError/m.test(last))
+    return `${last}\nThe files of a Python script live in memory, not on the disk. Put the text that it is to read into the script`;
   return explainName(
     last,
     (/Sketch\.\w+\(\)/.test(last) ? SKETCH_METHODS : OPERATIONS.filter(({ jsOnly }) => !jsOnly)).map(

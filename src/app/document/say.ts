@@ -1,8 +1,9 @@
 import { notes, toast } from '../../ui/messages';
 import { DamagedFile, showDamage } from './design-file/losses';
 
-/** For what the user started: shows why it failed. Undefined after a failure. */
+/** For what the user started: shows why it failed, unless the work has said so. Undefined after a failure. */
 export async function orSay<T>(work: Promise<T>, before = ''): Promise<T | undefined> {
+  const said = notes.length;
   try {
     return await work;
   } catch (error) {
@@ -11,7 +12,7 @@ export async function orSay<T>(work: Promise<T>, before = ''): Promise<T | undef
       return undefined;
     }
     const text = before + (error instanceof Error ? error.message : error);
-    if (notes.at(-1) !== text) toast(text, 'err');
+    if (!notes.slice(said).includes(text)) toast(text, 'err');
     return undefined;
   }
 }

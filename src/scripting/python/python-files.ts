@@ -9,10 +9,11 @@ def watch(event, args, own=own, target={'open': 0, 'os.rename': 1}, elsewhere=re
         return
     path = os.fsdecode(args[target[event]])
     if elsewhere(path) and not (os.path.normpath(path) + '/').startswith(own):
-        raise OSError(
-            f'{path} cannot be opened: the files of a Python script live in memory, not on the disk. Print the text, '
-            'or make it the last value of the script, and save it from there; kn.export(path) and the other '
-            'operations with a path write real files')
+        reads = event == 'open' and (args[1] or '').strip('bt') == 'r'
+        raise OSError(f'{path} cannot be opened: the files of a Python script live in memory, not on the disk. ' + (
+            'Put the text that it is to read into the script' if reads else
+            'Print the text, or make it the last value of the script, and save it from there; kn.export(path) and '
+            'the other operations with a path write real files'))
 sys.addaudithook(watch)
 if user:
     os.environ['HOME'] = user

@@ -96,6 +96,7 @@ export function closeCommand(ok: boolean): void {
   // Whether it finds anything to cut is only known then.
   if (ok && stale && cmd.turnedToCut) cmd._run();
   let committed: FeatureRecord | null = null;
+  const said = notes.length;
   if (ok) {
     if (!mayCommit(cmd)) {
       if (stale) cmd.update();
@@ -117,7 +118,7 @@ export function closeCommand(ok: boolean): void {
   renderDialog();
   if (!cmd.def.sketch) rebuild();
   if (typeof committed?.joins === 'string') settleJoins(committed);
-  if (committed) sayTrouble(committed.id);
+  if (committed) sayTrouble(committed.id, notes.slice(said));
   updateSelInfo();
   updateHoverInfo(null);
 }
@@ -173,11 +174,11 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
   return record;
 }
 
-function sayTrouble(id: string): void {
+function sayTrouble(id: string, said: string[]): void {
   const { errors, warnings } = A.result;
   const text = errors[id] ?? warnings[id];
   // The rebuild has told what is new.
-  if (text && !notes.at(-1)?.endsWith(text)) toast(text, errors[id] ? 'err' : '');
+  if (text && !said.some(note => note.endsWith(text))) toast(text, errors[id] ? 'err' : '');
   // Whoever presses OK at once has not read it in the dialog.
   const more = errors[id] ? '' : sideEffects(id);
   if (more) toast(more);
