@@ -21,6 +21,8 @@ export interface Held {
   end?: boolean;
   /** Which of the two lines of an angle may turn; all others keep their directions. */
   turns?: 0 | 1;
+  /** The corner of an angle stays where it is. */
+  apex?: boolean;
   /** What an offset was made from stays in its place when the distance changes. */
   sources?: boolean;
   /** Sides that lie on one level or upright line stay in line, as both tops of a U. */
@@ -72,7 +74,15 @@ export function holds(
   if (held.levels) made.push(...levels(ents));
   if (held.corner) made.push(...nearest(cornersOf(ents.filter(e => !copies.has(e.id)))));
   if (held.end && changes.length === 1) made.push(...nearest(endsOf(ents, changes[0].dim)));
+  if (held.apex) made.push(...apexOf(ents, changes[0].dim));
   return made;
+}
+
+function apexOf(ents: SketchEntity[], { refs }: SketchConstraint): SketchConstraint[] {
+  const [first, second] = refs.map(({ e }) => ents.find(({ id }) => id === e));
+  const ends = (e?: SketchEntity) => (e?.t === 'line' && !e.proj ? [placeOf(e, 'a'), placeOf(e, 'b')] : []);
+  const met = ends(first).find(({ at }) => ends(second).some(other => dist(other.at, at) < SAME));
+  return met ? [{ id: '', t: 'fix', refs: [met.ref], at: met.at }] : [];
 }
 
 /** The curves whose radii change with the dimensions. */

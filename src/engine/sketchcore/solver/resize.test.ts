@@ -134,21 +134,26 @@ test('what refuses a size is named', () => {
   expect(inTheWay(ents, cons, con('parallel 0 1')).map(({ t }) => t)).toEqual(['horizontal']);
 });
 
-test('a line turns with its angle, and stays as long', () => {
+test.each([
+  [0, 0],
+  [-31.7, 12.3],
+])('a line turns with its angle about %d, %d, and stays as long', (x, y) => {
   const turn = (71.9 * Math.PI) / 180;
   const ents = [
-    line('a', [0, 0], [40, 0]),
-    line('b', [0, 0], [56.8 * Math.cos(turn), 56.8 * Math.sin(turn)]),
+    line('a', [x, y], [x + 40, y]),
+    line('b', [x, y], [x + 56.8 * Math.cos(turn), y + 56.8 * Math.sin(turn)]),
   ];
   const angle = con('angle a b', 71.9);
-  const cons = [con('coincident a.a O.p'), con('coincident b.a a.a'), con('horizontal a'), angle];
+  const cons = [con('coincident b.a a.a'), con('horizontal a'), angle];
+  if (!x) cons.push(con('coincident a.a O.p'));
   for (const to of [90, 17.3, 150.1, 90]) {
     expect(resize(ents, cons, new Map([[angle, to]])).ok).toBe(true);
     expect(ents.map(({ a, b }) => Math.hypot(b[0] - a[0], b[1] - a[1]))).toEqual(
       [40, 56.8].map(v => expect.closeTo(v, 8)),
     );
   }
-  expect(ents[1].b[0]).toBeCloseTo(0, 6);
+  const corner = [ents[1].b[0], ...ents[1].a];
+  expect(corner).toEqual([x, x, y].map(v => expect.closeTo(v, 6)));
 });
 
 test('an inserted lever keeps its round ends, and its holes in their middles', () => {

@@ -68,7 +68,15 @@ const TURNING: Held = { directions: true, radii: true };
 
 function whatToHold(changes: Change[], cons: SketchConstraint[]): Held[] {
   if (changes.some(({ dim }) => dim.t === 'angle'))
-    return changes.length > 1 ? [{}] : [{ ...TURNING, turns: 1 }, { ...TURNING, turns: 0 }, {}];
+    return changes.length > 1
+      ? [{}]
+      : [
+          { ...TURNING, turns: 1, apex: true },
+          { ...TURNING, turns: 0, apex: true },
+          { ...TURNING, turns: 1 },
+          { ...TURNING, turns: 0 },
+          {},
+        ];
   const isOffset = ({ dim: { t, refs } }: Change) =>
     t === 'offset' ||
     (t === 'pldist' &&
