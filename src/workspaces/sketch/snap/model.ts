@@ -1,41 +1,37 @@
 // Corners and edges of parts that lie in the sketch plane: what is drawn from them begins exactly there, not on the
 // grid beside them.
+import type { Vector3 } from 'three';
 import { SAME_IN_SOLIDS } from '../../../base/same-point';
 import type { Vec2 } from '../../../base/vec';
 import { add, dist, mul, sub } from '../../../base/vec2';
 import { flatCurves } from '../../../engine/kernel/features/flat-curves';
-import { attempt, edgesOf, pointsOnEdge } from '../../../engine/kernel/occt';
+import { edgesOf, hashOf } from '../../../engine/kernel/occt';
 import { toLocal3 } from '../../../engine/kernel/planes';
 import type { KernelShape, PlaneFrame } from '../../../engine/kernel/types';
 import { entPt, nearestOn, pointKeys, type SketchEntity } from '../../../engine/sketchcore';
+import type { DisplayedBody } from '../../../viewer/types';
 import type { SeenSketch } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { toPage } from './hits';
 
-/** Going through more edges would hold the pointer up. */
-const MOST = 3000;
-
 const known = new WeakMap<KernelShape, { plane: string; curves: SketchEntity[] }>();
 
-function curvesInPlane(shape: KernelShape, plane: PlaneFrame): SketchEntity[] {
+/** The lines on the screen tell which edges to ask the kernel for: a large design has thousands elsewhere. */
+function curvesInPlane({ shape, edges }: DisplayedBody, plane: PlaneFrame): SketchEntity[] {
   const key = JSON.stringify([plane.o, plane.x, plane.n]);
   const held = known.get(shape);
   if (held?.plane === key) return held.curves;
-  const isInPlane = (edge: KernelShape) =>
-    attempt(() => pointsOnEdge(edge, [0, 0.5, 1]))?.every(
-      p => Math.abs(toLocal3(plane, p)[2]) < SAME_IN_SOLIDS,
-    );
-  const edges = shape.faceted ? [] : edgesOf(shape);
-  const curves = edges.length > MOST ? [] : flatCurves(edges.filter(isInPlane), plane, { body: '' });
+  const isNear = (p: Vector3) => Math.abs(toLocal3(plane, p.toArray())[2]) < SAME_IN_SOLIDS;
+  const level = new Set(edges.filter(({ pts }) => pts.every(isNear)).map(({ id }) => id));
+  const found = level.size && !shape.faceted ? edgesOf(shape).filter(edge => level.has(hashOf(edge))) : [];
+  const curves = flatCurves(found, plane, { body: '' });
   known.set(shape, { plane: key, curves });
   return curves;
 }
 
 /** Driven parts are seen elsewhere. */
 const inSight = ({ v, plane }: SeenSketch): SketchEntity[] =>
-  v.bodies.flatMap(({ shape, mesh, away }) =>
-    plane && mesh.visible && !away ? curvesInPlane(shape, plane) : [],
-  );
+  v.bodies.flatMap(body => (plane && body.mesh.visible && !body.away ? curvesInPlane(body, plane) : []));
 
 /** The nearest corner within so many pixels. */
 export function modelCorner(s: SeenSketch, x: number, y: number, reach: number): SnapResult | null {

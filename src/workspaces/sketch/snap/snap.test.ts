@@ -1,6 +1,7 @@
+import { Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import type { Vec2 } from '../../../base/vec';
-import { R } from '../../../engine/kernel/occt';
+import { edgesOf, hashOf, pointsOnEdge, R } from '../../../engine/kernel/occt';
 import { loadKernel } from '../../../engine/kernel/occt/node';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { gridStep } from '../grid';
@@ -28,7 +29,11 @@ test('the grid is never finer than the eye can follow', () => {
 test('corners and edges of a part in the sketch plane go before the grid, in line with the click before', () => {
   const s = openSketch();
   const shape = R.makeBaseBox(20.3, 10.7, 4);
-  s.v.bodies = [{ key: 'b', shape, mesh: { visible: true } }] as any;
+  const edges = edgesOf(shape).map(edge => ({
+    id: hashOf(edge),
+    pts: pointsOnEdge(edge, [0, 1]).map(p => new Vector3(...p)),
+  }));
+  s.v.bodies = [{ key: 'b', shape, edges, mesh: { visible: true } }] as any;
   expect(at(s, [10, 5.2])).toEqual({ p: [10.15, 5.35], kind: 'point' });
   s.clicks.push({ p: [3.7, 1.3], kind: 'grid' });
   expect(at(s, [3.9, 5.2])).toEqual({ p: [3.7, 5.35], kind: 'on' });
