@@ -70,7 +70,8 @@ function defaults(record: Extrude | null): Values {
     startOffset,
     startObj: startFace ? [storedFace(startFace.o)] : [],
     dir: record.symmetric ? 'sym' : distance2 || exprs.distance2 ? 'two' : 'one',
-    half: record.half === false ? 'whole' : 'half',
+    // Scripts leave it out, and give the whole length.
+    half: record.symmetric && !record.half ? 'whole' : 'half',
     extent: record.extent ?? 'distance',
     distance: record.distance,
     toObj: toFace ? [storedFace(toFace.o)] : [],

@@ -168,3 +168,13 @@ test.each<object>([
   expect({ ...made, id: 'f', name: 'Mine' }).toEqual(record);
   expect(JSON.stringify(record)).toBe(before);
 }); // biome-ignore format: a table
+
+test('a symmetric extrusion that a script made is as long after its dialog as before', () => {
+  const record = { ...structuredClone(extrude), id: 'f', symmetric: true } as FeatureRecord;
+  A.features = [{ id: 's', type: 'sketch', entities: [] }, record];
+  expect(makeRecord(opened('extrude', {}, record))).toMatchObject({
+    distance: 7,
+    symmetric: true,
+    half: false,
+  });
+});
