@@ -263,6 +263,7 @@ test('a profile turns about the line that was drawn for it, wherever that goes, 
   ]);
   await run('A.viewer.fit()');
   await tool('revolve');
+  await page.waitForFunction('A.result.bodies.length === 2');
   await pick(20, 0, 35);
   const ring = (r: number) => Math.PI * ((r + 6) ** 2 - r ** 2) * 9;
   expect(await volume()).toBeCloseTo(ring(4) + ring(14), 1);
