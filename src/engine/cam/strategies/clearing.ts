@@ -20,7 +20,7 @@ import {
 } from '../geometry/regions';
 import { pickedFaces } from '../picked';
 import { toolRadius } from '../tools';
-import type { CamFace, CamOperation, Loop, MachiningContext, Region } from '../types';
+import type { CamFace, CamOperation, CamTool, Loop, MachiningContext, Region } from '../types';
 import { keepOut, RIM, Zone } from '../geometry/zone';
 import { type Floor, isDrilled, narrowParts, roundOf, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
@@ -172,6 +172,10 @@ export function clearRegion(path: Path3, free: Region, { r, step, top, levels }:
   }
 }
 
+/** The floors that are not just the ends of drilled holes. */
+const clearedFloors = (ctx: MachiningContext, tool: CamTool): CamFace[] =>
+  ctx.pocketFaces().filter(floor => !faceLoops(floor).every(loop => isDrilled(loop, tool.dia - SLACK)));
+
 export const opPocket: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
@@ -181,9 +185,7 @@ export const opPocket: Strategy = (op, tool, ctx) => {
   const leave = op.stockToLeave || 0;
   const left: number[] = [];
   const picked = pickedFaces(op);
-  const floors = ctx
-    .pocketFaces()
-    .filter(floor => !faceLoops(floor).every(loop => isDrilled(loop, tool.dia - SLACK)));
+  const floors = clearedFloors(ctx, tool);
   for (const floor of picked ?? (floors.length ? floors : ctx.pocketFaces())) {
     const bottom = (op.bottomRef === 'value' ? op.bottom : null) ?? faceHeight(floor) + (op.axialStock || 0);
     const step = positive(op.stepover, 0.4) * tool.dia;
@@ -200,6 +202,14 @@ export const opPocket: Strategy = (op, tool, ctx) => {
 
 export const opHorizontal: Strategy = (op, tool, ctx) =>
   opPocket({ ...op, faces: upFaces(ctx), multiDepth: false, bottomRef: 'model' }, tool, ctx);
+
+/** With those of the floors that lie between two levels, which would keep up to a whole step of stock. */
+function withFloors(levels: number[], floors: number[]): number[] {
+  const all = [...levels];
+  for (const z of floors)
+    if (z < levels[0] && z > levels.at(-1)! && all.every(level => Math.abs(level - z) > ABOVE)) all.push(z);
+  return all.sort((a, b) => b - a);
+}
 
 export const opAdaptive: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
@@ -236,7 +246,9 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
   };
 
   const floor = Math.max(h.bottom, ctx.modelBox.min[2] + axial);
-  for (const z of zLevels(h.top, floor, positive(op.stepdown, Math.max(1, r)))) {
+  const levels = zLevels(h.top, floor, positive(op.stepdown, Math.max(1, r)));
+  const floors = clearedFloors(ctx, tool).map(face => faceHeight(face) + axial);
+  for (const z of withFloors(levels, floors)) {
     const part = ctx.shadow(z - axial + ABOVE);
     const key = JSON.stringify(part);
     if (key !== plannedFor) [planned, plannedFor] = [plan(part), key];

@@ -208,6 +208,18 @@ test.each<[CamOperation['type'], number]>([
   expect(lifts.length).toBeLessThanOrEqual(most);
 });
 
+test('clearing leaves no more on a floor between its levels than it is told to', () => {
+  const ctx = contextOf(
+    cut(block(60, 40, 20), [block(40, 20, 6.3, [10, 10, 13.7]), block(60, 6, 11.2, [0, 34, 8.8])]),
+  );
+  const { moves } = machined(ctx, 'adaptive2d', 1, { stepdown: 4, axialStock: 0.3 }).toolpath!;
+  const sim = new StockSim(ctx.stock, 0.5);
+  for (let i = 1; i < moves.length; i++) sim.cutSegment(moves[i - 1], moves[i], ctx.tools[0]);
+  const [x0, y0] = ctx.stock.min;
+  const left = [20, 38].map(y => sim.h[Math.round((y - y0) / 0.5) * sim.nx + Math.round((30 - x0) / 0.5)]);
+  expect(left.map(z => z.toFixed(2))).toEqual(['14.00', '9.10']);
+});
+
 test('clearing enters solid metal on a ramp', () => {
   const ctx = contextOf(cut(block(60, 40, 20), [block(40, 20, 14, [10, 10, 6])]));
   const { moves } = machined(ctx, 'adaptive', 1).toolpath!;
