@@ -158,8 +158,11 @@ interface Shown {
   radius: number;
 }
 
-/** From where a section was cut out, its stress comes to count between these distances, in cells of the mesh. */
-const [CUT_OFF, WITHIN] = [0.25, 1.25];
+/**
+ * From where a section was cut out, its stress comes to count between these distances, in cells of the mesh: on round
+ * faces, which it was made for, and on all others, which the cells of the whole part show well enough.
+ */
+const [ON_ROUNDS, BESIDE] = [[0.25, 1.25], [1, 2.5]]; // biome-ignore format: pairs
 /** Radii that differ by less than this share are alike. */
 const ALIKE = 0.1;
 
@@ -185,9 +188,13 @@ export function lookAtRounds(
     const radius = tightest(face);
     const section = sectionOf(scene, face, radius, moves);
     if (!section) return true;
-    const countsAt = (at: Vec3) => clamp((section.roomAt(at) / h - CUT_OFF) / (WITHIN - CUT_OFF), 0, 1);
-    const nodes = nodesRound(mesh, surface, (_, node) => countsAt(vertexAt(mesh.nodes, node)));
-    sections.push({ stressAt: section.stressAt, has: at => countsAt(at) > 0.5, nodes, radius });
+    const countsAt = (at: Vec3, [from, to]: number[]) =>
+      clamp((section.roomAt(at) / h - from) / (to - from), 0, 1);
+    const [beside, nodes] = [[surface, BESIDE] as const, [spots, ON_ROUNDS] as const].map(([cells, limits]) =>
+      nodesRound(mesh, cells, (_, node) => countsAt(vertexAt(mesh.nodes, node), limits)),
+    );
+    for (const [node, counts] of beside) nodes.set(node, Math.max(counts, nodes.get(node) ?? 0));
+    sections.push({ stressAt: section.stressAt, has: at => countsAt(at, ON_ROUNDS) > 0.5, nodes, radius });
     return false;
   });
   const boxes = boxesRound(scene, others, moves);
