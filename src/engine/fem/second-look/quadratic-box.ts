@@ -11,7 +11,7 @@ import { type Box, heldBy, type Moves, type Scene, tractionsIn, trianglesNear } 
 import { type CutCells, cutCells } from './cut-cells';
 import type { StressAt } from './field';
 import { ENTRIES, GAUSS_3, gradients27, NODES, POINTS, ROW, shapes27, WEIGHTS } from './quadratic';
-import { eachTriangle } from './surface';
+import { eachPiece, eachTriangle } from './surface';
 
 /** Less of a cell is left out. */
 const LEAST = 0.02;
@@ -232,7 +232,7 @@ const NEAR = 1.5;
 
 function addTractions(scene: Scene, box: Box, cells: Cells, F: Float64Array): void {
   const [find, shapes] = [finder(cells), new Float64Array(NODES)];
-  const step = cells.mesh.h / 2;
+  const step = 0.7 * cells.mesh.h;
   for (const { tris, traction } of tractionsIn(scene, box))
     eachTriangle(tris, ([a, b, c]) => {
       const [ab, ac] = [sub(b, a), sub(c, a)];
@@ -240,20 +240,15 @@ function addTractions(scene: Scene, box: Box, cells: Cells, F: Float64Array): vo
       const area = Math.hypot(...square) / 2;
       if (!area) return;
       const force = traction(norm(square));
-      const rows = Math.ceil(Math.max(Math.hypot(...ab), Math.hypot(...ac)) / step);
-      for (let i = 0; i < rows; i++)
-        for (let j = 0; j < rows - i; j++)
-          for (const third of j < rows - i - 1 ? [1, 2] : [1]) {
-            const [s, t] = [(i + third / 3) / rows, (j + third / 3) / rows];
-            const p = a.map((from, q) => from + s * ab[q] + t * ac[q]);
-            if (p.some((at, q) => at < box.low[q] - 1e-6 || at > box.high[q] + 1e-6)) continue;
-            const { element, place } = find(p[0], p[1], p[2]);
-            if (element < 0 || place.some(at => Math.abs(at) > NEAR)) continue;
-            shapes27(...place, shapes);
-            for (let n = 0; n < ENTRIES; n++)
-              F[cells.entries[ENTRIES * element + n]] +=
-                (area / rows ** 2) * shapes[Math.floor(n / 3)] * force[n % 3];
-          }
+      eachPiece([a, b, c], step, (corners, share) => {
+        const p = corners[0].map((at, q) => (at + corners[1][q] + corners[2][q]) / 3);
+        if (p.some((at, q) => at < box.low[q] - 1e-6 || at > box.high[q] + 1e-6)) return;
+        const { element, place } = find(p[0], p[1], p[2]);
+        if (element < 0 || place.some(at => Math.abs(at) > NEAR)) return;
+        shapes27(...place, shapes);
+        for (let n = 0; n < ENTRIES; n++)
+          F[cells.entries[ENTRIES * element + n]] += area * share * shapes[Math.floor(n / 3)] * force[n % 3];
+      });
     });
 }
 

@@ -1,5 +1,5 @@
 // Where a part's true surface is hollow, and its edges at which stress has no finite value.
-import { cross, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import { cross, dist, dot, len, mid, norm, scale, sub, type Vec3 } from '../../../base/vec';
 import { edgeMap } from '../../meshops/edges';
 import { cornersOf, type TriMesh, triangleOf, triNormal, vertexAt } from '../../meshops/mesh';
 import type { Soup } from '../mesh/near';
@@ -135,6 +135,32 @@ export function heldRims(constraints: OnFaces<StudyConstraint>[]): Edge[] {
 export function eachTriangle(tris: Soup, see: (corners: [Vec3, Vec3, Vec3]) => void): void {
   for (let t = 0; t < tris.length; t += 9)
     see([0, 3, 6].map(at => [tris[t + at], tris[t + at + 1], tris[t + at + 2]]) as [Vec3, Vec3, Vec3]);
+}
+
+type Corners = [Vec3, Vec3, Vec3];
+
+/**
+ * Halves a triangle, which may be a needle, until no side is longer than `most`. What is not wanted is left out; each
+ * piece has a share of the area.
+ */
+export function eachPiece(
+  [a, b, c]: Corners,
+  most: number,
+  see: (corners: Corners, share: number) => void,
+  isWanted: (corners: Corners) => boolean = () => true,
+  share = 1,
+): void {
+  if (!isWanted([a, b, c])) return;
+  const [ab, bc, ca] = [dist(a, b), dist(b, c), dist(c, a)];
+  const longest = Math.max(ab, bc, ca);
+  if (longest <= most) {
+    see([a, b, c], share);
+    return;
+  }
+  const [p, q, r] = longest === ab ? [a, b, c] : longest === bc ? [b, c, a] : [c, a, b];
+  const half = mid(p, q);
+  eachPiece([p, half, r], most, see, isWanted, share / 2);
+  eachPiece([half, q, r], most, see, isWanted, share / 2);
 }
 
 /** Points of a triangle about `step` apart, its corners and edges included; in rows, since it may be a needle. */
