@@ -174,10 +174,10 @@ test('a drawing made before its design had a name takes the name on, and keeps a
   const { ui, model } = board();
   const titles = ['Untitled', 'Bracket', 'Clamp'].map(title => {
     model.title = title;
-    ui.catchUp();
-    return ui.d.title.title;
+    return ui.sheet.title;
   });
-  expect(titles).toEqual(['Untitled', 'Bracket', 'Bracket']);
+  ui.edit(d => Object.assign(d.title, { title: 'Left Clamp' }));
+  expect([...titles, ui.sheet.title]).toEqual(['Untitled', 'Bracket', 'Clamp', 'Left Clamp']);
 });
 
 test('of two equal wheels behind each other a balloon means the one in front', () => {

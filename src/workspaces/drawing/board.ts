@@ -118,7 +118,7 @@ export class DrawingUI {
   /** The drawing that is worked on from now on, whether it is seen or not. */
   take(d: Drawing): void {
     if (this.sheet?.d === d) return;
-    this.sheet = new Sheet(d, this.engine);
+    this.sheet = new Sheet(d, this.engine, this.host.title);
     this.history.clear();
     this.lastSnap = JSON.stringify(d);
     this.sel = null;
@@ -150,8 +150,6 @@ export class DrawingUI {
 
   private follow(): void {
     followModel(this.sheet);
-    // A design often gets its name after its drawing.
-    if (this.d.title.title === 'Untitled') this.d.title.title = this.host.title();
     for (const note of this.d.notes)
       if (note.shows === 'parts') note.text = partsText(this.d, this.host.parts());
       else if (note.kind === 'table' && (note.shows === 'holes' || note.shows === 'bends'))

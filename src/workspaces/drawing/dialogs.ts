@@ -314,7 +314,7 @@ const TITLE_FIELDS: TitleBlock = {
 
 const titleBlock = command<TitleBlock>({
   refusal: needsDrawing,
-  defaults: () => ({ ...ui.d.title }),
+  defaults: () => ({ ...ui.d.title, title: ui.sheet.title }),
   fields: () =>
     Object.entries(TITLE_FIELDS).map(([key, label]) => ({
       key: key as keyof TitleBlock,
