@@ -32,14 +32,7 @@ function isSliver(ab: number, bc: number, ca: number, limit: number): boolean {
  * they move.
  */
 function split({ positions, normals }: Skin, limit: number, finerAt: (p: Corner) => number): Skin | null {
-  const [points, facing] = [new Float32Array(3 * MOST_CORNERS), new Float32Array(3 * MOST_CORNERS)];
-  let used = 0;
-  const emit = (corner: Corner) => {
-    for (let axis = 0; axis < 3; axis++, used++) {
-      points[used] = corner[axis];
-      facing[used] = corner[axis + 3];
-    }
-  };
+  const found: Corner[] = [];
   const halve = (a: Corner, b: Corner, c: Corner) => {
     const m = middle(a, b);
     return fits(a, m, c) && fits(m, b, c);
@@ -52,16 +45,47 @@ function split({ positions, normals }: Skin, limit: number, finerAt: (p: Corner)
     const most = Math.max(...sides);
     if (most > limit * limit)
       return most === sides[0] ? halve(a, b, c) : most === sides[1] ? halve(b, c, a) : halve(c, a, b);
-    if (used === points.length) return false;
-    emit(a);
-    emit(b);
-    emit(c);
-    return true;
+    found.push(a, b, c);
+    return found.length <= MOST_CORNERS;
   }
   const cornerAt = (at: number) => [...positions.subarray(at, at + 3), ...normals.subarray(at, at + 3)];
   for (let t = 0; t < positions.length; t += 9)
     if (!fits(cornerAt(t), cornerAt(t + 3), cornerAt(t + 6))) return null;
-  return { positions: points.slice(0, used), normals: facing.slice(0, used) };
+  const corners = joined(found);
+  const [points, facing] = [0, 3].map(from => {
+    const out = new Float32Array(3 * corners.length);
+    corners.forEach((corner, n) => {
+      for (let q = 0; q < 3; q++) out[3 * n + q] = corner[from + q];
+    });
+    return out;
+  });
+  return { positions: points, normals: facing };
+}
+
+/** One number for a place; the middle of an edge is the same from both of its sides. */
+const placeOf = ([x, y, z]: Corner): number => x * 7.3856093 + y * 1934.9663 + z * 834927.91;
+
+/** Halves what has a corner of its neighbour in the middle of an edge: the background would shine through there. */
+function joined(corners: Corner[]): Corner[] {
+  const known = new Set(corners.map(placeOf));
+  const out: Corner[] = [];
+  const join = (a: Corner, b: Corner, c: Corner): void => {
+    for (const [p, q, r] of [
+      [a, b, c],
+      [b, c, a],
+      [c, a, b],
+    ]) {
+      // biome-ignore format: three sides
+      const m = middle(p, q);
+      if (!known.has(placeOf(m)) || squareDist(p, q) < 1e-12) continue;
+      join(p, m, r);
+      join(m, q, r);
+      return;
+    }
+    out.push(a, b, c);
+  };
+  for (let n = 0; n < corners.length; n += 3) join(corners[n], corners[n + 1], corners[n + 2]);
+  return out;
 }
 
 /** For the cells of a mesh. Where that would be too many triangles, all are left larger. */

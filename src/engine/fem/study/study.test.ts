@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Vec2, Vec3 } from '../../../base/vec';
 import { materialFor } from '../materials';
+import { finerCells } from '../mesh/finer';
 import { soupOf } from '../mesh/near';
 import { sampler } from '../mesh/sample';
 import { arc, block, boxBody, pipeBody, prismBody, sideAt } from '../samples.test-kit';
@@ -241,6 +242,20 @@ test('a box of twelve triangles shows a curved field', () => {
     expect(rainbow(colourScale(r, simFieldValues(r)).at(value))).toEqual(
       [0, 0.85, 1].map(c => expect.closeTo(c, 5)),
     );
+});
+
+test('no corner of a result lies in the middle of an edge beside it, where the background would shine through', () => {
+  const cells = block([10, 20, 10], [10, 20, 10]);
+  cells.finer = finerCells(cells, new Map([...cells.cell.keys()].filter(c => c % 3 === 0).map(c => [c, 4])));
+  const corners = Float32Array.from(soupOf(prismBody([arc([5, 5], 4, 0, 2 * Math.PI, 96)], 20)));
+  const { positions } = simDense({ positions: corners, normals: corners }, cells);
+  const places = Array.from({ length: positions.length / 3 }, (_, n) => positions.slice(3 * n, 3 * n + 3));
+  const known = new Set(places.map(String));
+  const open = places.filter((a, n) => {
+    const b = places[n % 3 === 2 ? n - 2 : n + 1];
+    return String(a) !== String(b) && known.has(String(a.map((at, q) => (at + b[q]) / 2)));
+  });
+  expect(open.length).toBe(0);
 });
 
 test('low safety factors are red on a scale up to 15, and components are picked by name', () => {
