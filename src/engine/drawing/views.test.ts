@@ -22,10 +22,9 @@ import { angleBetween, armsOf, holePattern } from './constructions';
 import { followModel } from './follow/follow';
 import { holesOf } from './holes';
 import { dimText } from './measure';
-import { sheetOfSize } from './record';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, partsList } from './parts';
-import { changeSheet, detailView, offPaper, projectedView, removeView, reorient, sectionView } from './views';
+import { detailView, offPaper, projectedView, removeView, reorient, sectionView } from './views';
 
 beforeAll(loadKernel);
 
@@ -403,20 +402,6 @@ test.each([
     expect(list.x).toBeGreaterThan(11);
   },
 );
-
-test('what stands on a sheet stays on it when that becomes smaller, and in place when it grows', () => {
-  const { sheet, d, front } = sheetOf([block(84, 20, 52)], { size: 'A3' }, { x: 110, y: 230 });
-  const cells = [['Part', 'Material of the part']];
-  d.notes.push({ id: 't', kind: 'table', cells, x: 330, y: 280 });
-  d.dims.push({ id: 'w', view: front.id, kind: 'linear', p1: [-42, 26], p2: [42, 26], offY: 270 });
-  const placed = () => [front.x, front.y, d.dims[0], d.notes[0]].map(one => JSON.stringify(one));
-  changeSheet(d, sheetOfSize('A4', 'landscape'));
-  expect(offPaper(sheet)).toBe('');
-  expect(d.dims[0]).toMatchObject({ offY: expect.closeTo(front.y + 40) });
-  const before = placed();
-  changeSheet(d, sheetOfSize('A2', 'landscape'));
-  expect(placed()).toEqual(before);
-});
 
 test('a part that has grown off the paper is told of', () => {
   const { sheet } = sheetOf([]);

@@ -179,36 +179,19 @@ export function reorient(sheet: Sheet, v: DrawingView, dir: string): void {
   }
 }
 
-/** With its dimension lines and symbols. */
-function shift(d: Drawing, view: DrawingView, [dx, dy]: Vec2): void {
-  for (const placed of [view, ...d.notes.filter(note => note.view === view.id)]) {
-    placed.x += dx;
-    placed.y += dy;
+/** Its aligned views go along, and so do the dimension lines and symbols of each. */
+export function moveView(d: Drawing, v: DrawingView, [dx, dy]: Vec2): void {
+  for (const view of familyOf(d, v, ({ aligned }) => aligned !== false)) {
+    for (const placed of [view, ...d.notes.filter(note => note.view === view.id)]) {
+      placed.x += dx;
+      placed.y += dy;
+    }
+    for (const dim of d.dims) {
+      if (dim.view !== view.id || (dim.kind !== 'linear' && dim.kind !== 'ordinate')) continue;
+      if (dim.offX != null) dim.offX += dx;
+      if (dim.offY != null) dim.offY += dy;
+    }
   }
-  for (const dim of d.dims) {
-    if (dim.view !== view.id || (dim.kind !== 'linear' && dim.kind !== 'ordinate')) continue;
-    if (dim.offX != null) dim.offX += dx;
-    if (dim.offY != null) dim.offY += dy;
-  }
-}
-
-/** Its aligned views go along. */
-export function moveView(d: Drawing, v: DrawingView, by: Vec2): void {
-  for (const view of familyOf(d, v, ({ aligned }) => aligned !== false)) shift(d, view, by);
-}
-
-/** On a smaller sheet, what stands on it moves closer together: else it would lie beside the paper. */
-export function changeSheet(d: Drawing, sheet: Drawing['sheet']): void {
-  const [w, h] = [Math.min(1, sheet.w / d.sheet.w), Math.min(1, sheet.h / d.sheet.h)];
-  for (const view of d.views) shift(d, view, [(w - 1) * view.x, (h - 1) * view.y]);
-  for (const note of d.notes.filter(({ view }) => !view)) {
-    const [wide, high] = sizeOfList(note) ?? [0, 0];
-    // A list that fits keeps fitting.
-    note.x *= w < 1 ? Math.max(0, sheet.w - wide) / Math.max(1, d.sheet.w - wide) : 1;
-    if (h < 1)
-      note.y = high + (note.y - high) * (Math.max(0, sheet.h - high) / Math.max(1, d.sheet.h - high));
-  }
-  d.sheet = sheet;
 }
 
 export function removeView(d: Drawing, v: DrawingView): void {

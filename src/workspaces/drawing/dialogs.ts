@@ -19,7 +19,7 @@ import {
 } from '../../engine/drawing/parts';
 import type { Sheet } from '../../engine/drawing/sheet';
 import type { Drawing, DrawingNote, DrawingView, TitleBlock } from '../../engine/drawing/types';
-import { baseView, changeSheet, reorient, resizing } from '../../engine/drawing/views';
+import { baseView, reorient, resizing } from '../../engine/drawing/views';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { toast } from '../../ui/messages';
 import { designUnit, drawingOfDesign, parts as partsOfDesign } from './model';
@@ -293,8 +293,7 @@ const sheetSettings = command<SheetValues>({
     ui.edit(d => {
       changeUnits(d, units);
       resizing(ui.sheet, () => Object.assign(d, others));
-      changeSheet(d, sheetOfSize(size, orient));
-      d.precision = Number(precision);
+      Object.assign(d, { sheet: sheetOfSize(size, orient), precision: Number(precision) });
     });
     fitSheet();
   },
