@@ -76,7 +76,6 @@ export const isView = kinds(
     origin: maybe(xyz),
     reach: maybe(having({ first: reach, now: reach, by: xyz })),
     without: maybe(listOf(isText)),
-    shown: maybe(listOf(isText)),
     stood: maybe(having({ body: isText, at: several(isNumber, 16) })),
     landmarks,
     dirSpec: maybe(having({ dir: xyz, up: xyz })),

@@ -64,8 +64,6 @@ export interface DrawingView {
   reach?: { first: Reach; now: Reach; by: Vec3 };
   /** Of a base view: the bodies that were hidden when it was placed. Neither it nor what is derived from it shows them. */
   without?: string[];
-  /** And those that were not: what is modelled later stays out too, until it is taken in. */
-  shown?: string[];
   /** Where a part shown alone stood at first: its sheet does not change with the assembly. */
   stood?: { body: string; at: Mat4 };
   side?: Side | 'aux';

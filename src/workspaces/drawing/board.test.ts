@@ -236,7 +236,7 @@ test('a section line drawn by hand from outside the part goes through the middle
   });
 });
 
-test('the sheet of one part stays so when the others show again and new ones are made, but keeps its pieces', () => {
+test('a view never shows what was hidden when it was placed, nor pieces of it, but takes in what is modelled later', () => {
   const { ui, model } = board();
   const [lid, post, knob] = drawn(
     plate(),
@@ -263,11 +263,7 @@ test('the sheet of one part stays so when the others show again and new ones are
   expect(shown()).toEqual(['b0,b1', 'b0', 'b0']);
   const piece = { ...drawn(boxBetween([0, 0, 0], [4, 4, 4]))[0], key: 'cut:1', cutFrom: lid.key };
   model.bodies = [lid, post, knob, piece, { ...piece, key: 'cut:2', cutFrom: post.key }];
-  expect(shown()).toEqual(['b0,b1,b2,cut:1,cut:2', 'b0,cut:1', 'b0,cut:1']);
-  expect(ui.d.views.map(v => ui.engine.joinedSince(v))).toEqual([[], ['b2'], []]);
-  model.bodies = [lid, post, knob];
-  ui.edit(() => view.shown!.push('b2'));
-  expect(shown()).toEqual(['b0,b1,b2', 'b0,b2', 'b0,b2']);
+  expect(shown()).toEqual(['b0,b1,b2,cut:1,cut:2', 'b0,b2,cut:1', 'b0,b2,cut:1']);
   expect(ui.sheet.geom(view).bbox[2]).toBeGreaterThan(200);
   model.bodies = [post, { ...knob, key: 'mesh' }];
   expect(shown()).toEqual(['b1,mesh', 'mesh', 'mesh']);

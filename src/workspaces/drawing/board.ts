@@ -222,9 +222,7 @@ export class DrawingUI {
   placed(view: DrawingView): DrawingView {
     const without = view.kind === 'base' ? this.host.hidden(this.d) : [];
     if (!without.length) return view;
-    const shown = this.host.bodies(this.d).flatMap(({ key }) => (without.includes(key) ? [] : key));
-    const own = { ...view, without, shown };
-    return { ...own, origin: this.sheet.centreOf({ ...own, origin: undefined }) };
+    return { ...view, without, origin: this.sheet.centreOf({ ...view, without, origin: undefined }) };
   }
 
   addView(view: DrawingView): string {

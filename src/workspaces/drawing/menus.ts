@@ -14,7 +14,6 @@ import type { MenuItem } from '../../ui/menu';
 import { ask, confirmWindow } from '../../ui/messages';
 import { rotateView } from './commands';
 import { editView } from './dialogs';
-import { joinedItems, joinedRows } from './joined';
 import { fitSheet, ui } from './session';
 import { whenAnswered } from './tools/steps';
 import { projectFrom, setBreak, toggleAlignment } from './tools/views';
@@ -50,7 +49,6 @@ const dimensionMenu = (dim: DrawingDimension): MenuItem[] => [
 
 const viewMenu = (v: DrawingView): MenuItem[] => [
   ...(v.brk ? [item('Remove Break', () => setBreak(ui, v, null))] : []),
-  ...joinedItems(ui.sheet.rootOf(v)),
   item('Edit View', () => editView(v), 'drawing'),
   item('Projected View', () => ui.setTool('projview', projectFrom(ui, v))),
   running('Section View', 'dwg_sectionview'),
@@ -98,7 +96,7 @@ const viewRow = (v: DrawingView): Row => ({
   edit: () => editView(v),
   menu() {
     ui.select(v.id);
-    return [...joinedItems(ui.sheet.rootOf(v)), item('Edit View', () => editView(v), 'drawing'), DELETE];
+    return [item('Edit View', () => editView(v), 'drawing'), DELETE];
   },
 });
 
@@ -132,7 +130,7 @@ export const drawingRows = (): Row[] => [
         label: `Sheet1 (${ui.d.sheet.size})`,
         icon: 'doc',
         edit: () => runCommand('dwg_sheet'),
-        rows: () => ui.d.views.flatMap(v => [viewRow(v), ...joinedRows(v)]),
+        rows: () => ui.d.views.map(viewRow),
       },
       { label: 'Title Block', icon: 'doc', edit: () => runCommand('dwg_title') },
       { label: `Design: ${A.docName}`, icon: 'design', edit: () => void setWorkspace('design') },

@@ -14,7 +14,6 @@ import { showWork } from '../../ui/status';
 import { editView } from './dialogs';
 import { type Drag, grab } from './drag';
 import { offPaper } from '../../engine/drawing/views';
-import { joinedWords } from './joined';
 import { lostWords } from './files';
 import { menuAt } from './menus';
 import { drawOverlay, drawPaper } from './paper';
@@ -34,7 +33,6 @@ export class Surface {
   private stale = true;
   private projecting = false;
   private warned = '';
-  private joined = '';
   /** What the pressed button does while the pointer moves. */
   private held: { move(event: PointerEvent): void; edits?: boolean } | null = null;
 
@@ -121,9 +119,6 @@ export class Surface {
     const warned = `${ui.d.id} ${lost}`;
     if (lost && warned !== this.warned) toast(lost, 'err');
     this.warned = warned;
-    const joined = joinedWords();
-    if (joined && joined !== this.joined) toast(joined);
-    this.joined = joined;
     drawBrowser();
   }
 

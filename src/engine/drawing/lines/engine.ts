@@ -142,19 +142,9 @@ export class DrawingEngine {
     return this.prepared(sight).bodies;
   }
 
-  /** With the pieces of those that are left out. A view that was placed beside hidden bodies goes on with its own. */
-  leftOut({ without, shown }: Pick<DrawingView, 'without' | 'shown'>): string[] | undefined {
-    if (!shown) return without;
-    const left = this.model.filter(body => !this.isOf(shown, body)).map(({ key }) => key);
-    // All that it showed may have been made into something else.
-    return left.length < this.model.length ? left : without;
-  }
-
-  /** What has been modelled since such a view was placed. */
-  joinedSince({ without = [], shown = [] }: Pick<DrawingView, 'without' | 'shown'>): string[] {
-    if (!this.model.some(body => this.isOf(shown, body))) return [];
-    const known = [...shown, ...without];
-    return this.model.filter(body => !body.hidden && !this.isOf(known, body)).map(({ key }) => key);
+  /** What a view leaves out, with the pieces of it that have been cut off since. */
+  leftOut({ without }: Pick<DrawingView, 'without'>): string[] | undefined {
+    return without && this.model.filter(body => this.isOf(without, body)).map(({ key }) => key);
   }
 
   private isOf(keys: string[], { key, cutFrom }: Pick<DrawnBody, 'key' | 'cutFrom'>): boolean {
