@@ -68,6 +68,15 @@ test('a rung is drawn, named, dragged and run; a held button is let go with the 
   expect(await run('[ui.running, Object.keys(ui.sheet.cells)]')).toEqual([false, ['0:0', '0:7']]);
 });
 
+test('a renamed coil leaves its contacts as they are, and says where they stand', async () => {
+  await command('ct_sample');
+  await page.mouse.click(...(await cell(0, 7)), { count: 2 });
+  await page.waitForSelector('#ct-tag:focus');
+  await page.keyboard.type('km5\n');
+  await see('.toast', 'M1 is still asked for in Sheet 1');
+  expect(await run('[ui.sheet.cells["0:7"].tag, ui.sheet.cells["1:1"].tag]')).toEqual(['KM5', 'M1']);
+});
+
 test('Erase takes the branch wire that is aimed at, not the device beside it; a double click places once', async () => {
   await command('ct_sample');
   await command('ct_erase');

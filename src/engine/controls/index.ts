@@ -27,7 +27,6 @@ export { deviceProblem } from './lists/name-check';
 export { isOfOtherKind, type Part, type Parts, partsOf } from './lists/points';
 export { type Program, programOf, wiredLines } from './lists/program';
 export { isRecordMember, namesOf, REFERENCES, referencesIn } from './lists/names';
-export { followRename } from './lists/rename';
 export * from './lists/screens';
 export {
   declaredBits,

@@ -5,7 +5,6 @@ import {
   deviceProblem,
   devicesOf,
   exprOf,
-  followRename,
   isField,
   isHardware,
   type LadderDevice,
@@ -93,8 +92,6 @@ export function ctEditDevice(): void {
     if (problem) return refuse(problem);
     ui.snap();
     const [{ tag }, names] = [e, namesOf(ui.proj)];
-    const followed = followRename(ui.proj, e, changed.tag);
-    if (followed.length) toast(`${tag} is ${changed.tag} in ${listInWords(followed)} now, too`);
     storeDevice(ui.proj, e, changed);
     if (writesItsTag(e) || isField(e.type)) keepPart(ui.proj, tag, e.tag);
     const formula = e.type === 'cpt' ? exprOf(e.expr!) : undefined;
