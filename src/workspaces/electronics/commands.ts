@@ -18,7 +18,7 @@ import { elecSurface, ui } from './edits';
 import { OUTPUTS } from './outputs';
 import { pushBoard } from './push';
 import { switchLayer } from './sheet/board-tools';
-import { addNote, copy } from './sheet/schematic-tools';
+import { addNote } from './sheet/schematic-tools';
 import { onlyIn, type Tool } from './sheet/tools';
 import { elecSimulate } from './simulation/dialog';
 import { type ElecTab, sheetShown } from './state';
@@ -48,13 +48,6 @@ function showProperties(): void {
   const part = ui.schematicPart(ui.sel);
   if (part) ui.hooks.partProps(part);
   else toast('Select a part first');
-}
-
-/** Ctrl+C on a selected part takes that one; else the next click tells which. */
-function copySelected(): void {
-  const part = ui.mode === 'sch' && ui.tool === 'select' && ui.schematicPart(ui.sel);
-  if (part) copy(ui, part);
-  else ui.setTool('copy');
 }
 
 function placeNote(): void {
@@ -96,7 +89,7 @@ addCommands({
   el_name: arms('name'),
   el_value: arms('value'),
   el_move: arms('move'),
-  el_copy: { ...arms('copy'), run: copySelected },
+  el_copy: arms('copy'),
   el_rotate: arms('rotate'),
   el_mirror: arms('mirror'),
   el_flip: arms('mirror'),

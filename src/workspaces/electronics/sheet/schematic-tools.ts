@@ -33,7 +33,7 @@ function place(ui: ElecUI, sp: Vec2): void {
   ui.edit(() => (ui.sel = { kind: 'part', id: addPart(ui.sch, addDev, ...sp, ui.ghost).id }));
 }
 
-export function copy(ui: ElecUI, { dev, rot, value, fp }: SchematicPart): void {
+function copy(ui: ElecUI, { dev, rot, value, fp }: SchematicPart): void {
   ui.setTool('add', dev);
   ui.ghost = { rot, mirror: false, value, fp };
 }

@@ -84,6 +84,17 @@ test('wires follow a part that is dragged, turned and mirrored; only what change
   expect(ui.steps.steps()).toEqual([2, 1]);
 });
 
+test('copy takes the part that is clicked, then the place', async () => {
+  const doc = withParts('R');
+  Object.assign(doc.sch.parts[0], { value: '47', rot: 90, mirror: true });
+  const { press } = editing(doc, 'sch', 'copy');
+  await press([0, 0], [25.4, 0]);
+  expect(doc.sch.parts.map(({ ref, x, value, rot, mirror }) => [ref, x, value, rot, mirror])).toEqual([
+    ['R1', 0, '47', 90, true],
+    ['R2', 25.4, '47', 90, false],
+  ]);
+});
+
 test('a part dropped with its pin on another wire says which nets are one now', () => {
   const doc = withParts('R', 'R', 'R', 'R');
   join(doc.sch, 'R1.2', 'R2.1');
