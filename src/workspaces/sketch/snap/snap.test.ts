@@ -1,14 +1,9 @@
-import { Vector3 } from 'three';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Vec2 } from '../../../base/vec';
-import { edgesOf, hashOf, pointsOnEdge, R } from '../../../engine/kernel/occt';
-import { loadKernel } from '../../../engine/kernel/occt/node';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { gridStep } from '../grid';
 import { openSketch, over } from '../open-sketch.test-kit';
 import { snap } from './snap';
-
-beforeAll(loadKernel);
 
 const line = (id: string, a: Vec2, b: Vec2): SketchEntity => ({ id, t: 'line', a, b });
 const at = (s: ReturnType<typeof openSketch>, ...place: Parameters<typeof over>) => {
@@ -24,19 +19,6 @@ test('the grid is never finer than the eye can follow', () => {
     return gridStep(s);
   });
   expect(steps).toEqual([0.1, 2, 5, 100]);
-});
-
-test('corners and edges of a part in the sketch plane go before the grid, in line with the click before', () => {
-  const s = openSketch();
-  const shape = R.makeBaseBox(20.3, 10.7, 4);
-  const edges = edgesOf(shape).map(edge => ({
-    id: hashOf(edge),
-    pts: pointsOnEdge(edge, [0, 1]).map(p => new Vector3(...p)),
-  }));
-  s.v.bodies = [{ key: 'b', shape, edges, mesh: { visible: true } }] as any;
-  expect(at(s, [10, 5.2])).toEqual({ p: [10.15, 5.35], kind: 'point' });
-  s.clicks.push({ p: [3.7, 1.3], kind: 'grid' });
-  expect(at(s, [3.9, 5.2])).toEqual({ p: [3.7, 5.35], kind: 'on' });
 });
 
 test('a free point goes to half steps of the grid', () => {

@@ -5,7 +5,6 @@ import { gridStep } from '../grid';
 import type { Making, SeenSketch, SketchEditor } from '../sketch-editor';
 import type { SnapResult } from '../types';
 import { curveAt, localAt, pointAt, toPage } from './hits';
-import { modelCorner, modelEdge } from './model';
 
 /** Pixels within which each kind catches the pointer. */
 const REACH = { point: 10, mid: 8, curve: 7, align: 7 };
@@ -19,12 +18,10 @@ export function snap(s: Snapping, x: number, y: number): SnapResult | null {
   if (point) return { p: point.p, kind: 'point', ref: point.ref };
   const middle = midpointAt(s, x, y);
   if (middle) return middle;
-  const corner = modelCorner(s, x, y, REACH.point);
-  if (corner) return corner;
   const curve = curveAt(s, x, y, REACH.curve);
   const on = curve && nearestOn(s.E(curve.id)!, raw);
   if (on) return { p: on, kind: 'on', on: curve.id };
-  return modelEdge(s, raw, freePoint(s, raw), REACH.curve);
+  return freePoint(s, raw);
 }
 
 function midpointAt(s: SeenSketch, x: number, y: number): SnapResult | null {
