@@ -9,7 +9,10 @@ import type { Board, BoardNet, BoardPad, CopperZone, Side, Trace, Via } from './
 
 const pinsOf = (net: BoardNet): string[] => net.pins.map(([ref, pin]) => pinKey({ ref, pin }));
 
-/** `before` are the nets of the last time. Traces and vias of a net without a successor go; a pour stays. */
+/**
+ * `before` are the nets of the last time. Traces and vias of a net without a successor go; a pour stays, and so does
+ * copper that was laid for a net that is still to be drawn.
+ */
 export function handOverCopper(brd: Board, before: BoardNet[]): void {
   const names = new Set(brd.nets!.map(net => net.name));
   const successors = new Map(before.map(old => [old.name, successorOf(old, brd.netOf!)]));
@@ -34,7 +37,9 @@ export function handOverCopper(brd: Board, before: BoardNet[]): void {
 
   const stays = (copper: Trace | Via) => {
     if (!copper.net) return true;
-    copper.net = claims.has(copper) ? claims.get(copper)! : (heirOf(copper.net) ?? null);
+    const isAwaited = !successors.has(copper.net) && !isAutomatic(copper.net);
+    const heir = heirOf(copper.net) ?? (isAwaited ? copper.net : null);
+    copper.net = claims.has(copper) ? claims.get(copper)! : heir;
     return copper.net !== null;
   };
   brd.traces = brd.traces.filter(stays);

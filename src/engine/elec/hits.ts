@@ -109,12 +109,6 @@ export function schPinAt(sch: Schematic, p: Vec2, tolerance = 1) {
 const onDisc = (p: Vec2, disc: { x: number; y: number; d: number }, tol: number) =>
   dist(p, placeOf(disc)) < disc.d / 2 + 0.3 * tol;
 
-/** The part whose body or pad lies there, also below a trace. */
-export function brdPartAt(brd: Board, p: Vec2): ElecHit | null {
-  const part = brd.parts.findLast(part => within(p, brdPartBox(part)));
-  return part ? { kind: 'part', id: part.ref } : null;
-}
-
 /** Pads, vias, traces, part bodies, holes, texts, pours. Of the hidden layers only traces are spared. */
 export function brdHit(brd: Board, p: Vec2, k: number, active: Side): ElecHit | null {
   const tol = 5 / k;
@@ -134,8 +128,8 @@ export function brdHit(brd: Board, p: Vec2, k: number, active: Side): ElecHit | 
   }
   if (trace) return trace;
 
-  const part = brdPartAt(brd, p);
-  if (part) return part;
+  const part = brd.parts.findLast(part => within(p, brdPartBox(part)));
+  if (part) return { kind: 'part', id: part.ref };
   const hole = brd.holes.find(hole => onDisc(p, hole, tol));
   if (hole) return { kind: 'hole', id: hole.id };
 

@@ -5,7 +5,14 @@ import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import { addPart, addWire, newDocument, newId, type PartOptions } from '../../engine/elec/document';
 import { drc } from '../../engine/elec/drc';
-import { addVia, ripup, setOutline, setRectangle, tracesAlong } from '../../engine/elec/edit/board';
+import {
+  addVia,
+  awaitedNet,
+  ripup,
+  setOutline,
+  setRectangle,
+  tracesAlong,
+} from '../../engine/elec/edit/board';
 import { connection, nameAtPin } from '../../engine/elec/edit/wires';
 import { erc } from '../../engine/elec/erc';
 import { netlist } from '../../engine/elec/fab/lists';
@@ -15,6 +22,7 @@ import { partPins } from '../../engine/elec/placement';
 import { ratsnest } from '../../engine/elec/ratsnest';
 import { syncBoard } from '../../engine/elec/sync';
 import type { DesignRules, PlacedPin, Side } from '../../engine/elec/types';
+import { toast } from '../../ui/messages';
 import { routeForScript } from './autoroute';
 import { elecRefresh, ui } from './edits';
 import { gerbersForScript, writeBom } from './outputs';
@@ -60,13 +68,12 @@ function sideOf(value: unknown, otherwise: Side): Side {
 
 const netOf = (name: unknown) => (name == null || name === '' ? null : String(name));
 
-/** Copper of a net that the schematic does not have would go with its next edit. */
 function boardNet(name: unknown): string | null {
   const net = netOf(name);
   sync();
-  const names = A.elec.brd.nets?.map(one => one.name) ?? [];
-  if (net === null || names.includes(net)) return net;
-  throw new Error(`There is no net ${net} — the schematic has ${names.join(', ') || 'none'}`);
+  const remark = net && awaitedNet(A.elec.brd, net);
+  if (remark) toast(remark, 'err');
+  return net;
 }
 
 const textOf = (value: unknown) => (value == null ? null : String(value));

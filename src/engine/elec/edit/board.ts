@@ -1,6 +1,7 @@
 // Laying and ripping up copper, and the shape of the board.
 import { boxOf } from '../../../base/box2';
 import type { Vec2 } from '../../../base/vec';
+import { someInWords } from '../../../base/words';
 import { discShape, padShape, pointGap } from '../copper';
 import { newId } from '../document';
 import { near, round3, roundPoint } from '../geometry';
@@ -28,6 +29,13 @@ export function addVia(
   drill = brd.rules.viaDrill,
 ): void {
   brd.vias.push({ id: newId('v'), net, x, y, d, drill });
+}
+
+/** The remark on copper for a net that is still to be drawn. */
+export function awaitedNet({ nets = [] }: Board, net: string): string | undefined {
+  const names = nets.map(({ name }) => name);
+  if (names.includes(net)) return undefined;
+  return `The schematic has no net ${net} yet${names.length ? `, only ${someInWords(names, 6)}` : ''}`;
 }
 
 /** A drilled pad or a via already leads to the other side here. */

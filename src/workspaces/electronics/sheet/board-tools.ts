@@ -1,11 +1,10 @@
 // What a press on the board does, tool by tool.
-import { nameKey } from '../../../base/names';
 import type { Vec2 } from '../../../base/vec';
 import { len, sub } from '../../../base/vec2';
-import { someInWords } from '../../../base/words';
 import { newId } from '../../../engine/elec/document';
 import {
   addVia,
+  awaitedNet,
   changesLayer,
   cleanCorners,
   path45,
@@ -14,8 +13,8 @@ import {
   setOutline,
   tracesAlong,
 } from '../../../engine/elec/edit/board';
-import { near, pointInPoly, roundPoint } from '../../../engine/elec/geometry';
-import { brdConnAt, brdPartAt, type ElecHit } from '../../../engine/elec/hits';
+import { near, roundPoint } from '../../../engine/elec/geometry';
+import { brdConnAt, type ElecHit } from '../../../engine/elec/hits';
 import type { CopperZone } from '../../../engine/elec/types';
 import { pressItem } from './items';
 import type { ElecUI, Route } from './ui';
@@ -40,21 +39,16 @@ export function brdDown(ui: ElecUI, p: Vec2, sp: Vec2, shift = false): void | Pr
     case 'ripup':
       return rip(ui, ui.hitAt(p), shift);
     default:
-      return pressItem(ui, ui.hitAt(p), sp, brdPartAt(ui.brd, p));
+      return pressItem(ui, ui.hitAt(p), sp);
   }
 }
 
-/** Copper on a net that the schematic does not have would join nothing. Capitals are taken from there. */
+/** Copper may come before its net; a slip of the pen should not go unseen. */
 async function askNet(ui: ElecUI, label: string, initial: string): Promise<string | null> {
-  const names = (ui.brd.nets ?? []).map(net => net.name);
-  const called = (typed: string) =>
-    names.find(name => name === typed.trim()) ?? names.find(name => nameKey(name) === nameKey(typed));
-  const problem = (typed: string) =>
-    typed.trim() && !called(typed)
-      ? `The schematic has no net ${typed.trim()}${names.length ? `, only ${someInWords(names, 6)}` : ' yet'}`
-      : undefined;
-  const typed = await ui.hooks.ask(label, initial, problem);
-  return typed && (called(typed) ?? typed.trim());
+  const net = (await ui.hooks.ask(label, initial))?.trim() ?? null;
+  const remark = net && awaitedNet(ui.brd, net);
+  if (remark) ui.hooks.toast(remark);
+  return net;
 }
 
 export const connectionAt = (ui: ElecUI, p: Vec2) => brdConnAt(ui.brd, p, ui.view.k);
@@ -103,16 +97,10 @@ export function switchLayer(ui: ElecUI): void {
   ui.render();
 }
 
-/** Of pours on both sides, that of the active layer. */
-function pouredAt({ brd, layer }: ElecUI, at: Vec2): string {
-  const there = brd.zones.filter(zone => zone.net && pointInPoly(at, zone.pts));
-  return (there.find(zone => zone.layer === layer) ?? there[0])?.net ?? '';
-}
-
 async function placeVia(ui: ElecUI, p: Vec2, sp: Vec2): Promise<void> {
   const met = connectionAt(ui, p);
   const at = roundPoint(met && met.kind !== 'pad' ? met.p : sp);
-  const net = met?.net ?? (await askNet(ui, 'Via net (empty = none)', pouredAt(ui, at)));
+  const net = met?.net ?? (await askNet(ui, 'Via net (empty = none)', ''));
   if (net !== null) ui.edit(() => addVia(ui.brd, at, net || null));
 }
 

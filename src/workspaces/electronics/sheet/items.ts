@@ -59,12 +59,11 @@ export function deleteItem(ui: ElecUI, hit: ElecHit): void {
 const DRAGGED_BY = new Map<ElecHit['kind'], Tool[]>([
   ['part', ['select', 'move']],
   ['label', ['select', 'move']],
-  ['hole', ['select', 'move']],
   ['text', ['select']],
 ]);
 
-/** A press of the tools that both modes have. What a tool cannot work on is selected; `below` is a part under it. */
-export function pressItem(ui: ElecUI, hit: ElecHit | null, sp: Vec2, below: ElecHit | null = null): void {
+/** A press of the tools that both modes have. What a tool cannot work on is selected. */
+export function pressItem(ui: ElecUI, hit: ElecHit | null, sp: Vec2): void {
   const { tool } = ui;
   if (!hit && tool === 'select') ui.select(null);
   if (!hit) return;
@@ -72,18 +71,16 @@ export function pressItem(ui: ElecUI, hit: ElecHit | null, sp: Vec2, below: Elec
   if ((tool === 'rotate' && rotatePart(ui, hit)) || (tool === 'mirror' && mirrorPart(ui, hit))) return;
   ui.select(hit);
 
-  const dragged = [hit, below].find(one => one && DRAGGED_BY.get(one.kind)?.includes(tool));
-  if (!dragged) return;
-  const item = (ui.boardPart(dragged) ?? listOf(ui, dragged).find(({ id }) => id === dragged.id)) as {
+  if (!DRAGGED_BY.get(hit.kind)?.includes(tool)) return;
+  const item = (ui.boardPart(hit) ?? listOf(ui, hit).find(({ id }) => id === hit.id)) as {
     x: number;
     y: number;
   };
-  const part = ui.mode === 'sch' ? ui.schematicPart(dragged) : undefined;
+  const part = ui.mode === 'sch' ? ui.schematicPart(hit) : undefined;
   ui.drag = {
     item,
     start: sp,
     orig: placeOf(item),
-    ...(dragged !== hit && { below: dragged }),
     part: part && { id: part.id, from: { ...ui.sch } },
     moved: false,
   };
@@ -100,7 +97,6 @@ export function dragMove(ui: ElecUI, sp: Vec2): void {
   ui.setHint(typeof changed === 'string' ? changed : hintOf(ui.tool, ui.mode, ui.layer));
   if (typeof changed === 'string') return;
   if (!drag.moved) ui.snapshot();
-  if (!drag.moved && drag.below) ui.select(drag.below);
   drag.moved = true;
   if (changed) Object.assign(ui.sch, changed);
   if (changed) drag.item = ui.sch.parts.find(({ id }) => id === part!.id)!;

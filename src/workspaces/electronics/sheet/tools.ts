@@ -28,9 +28,6 @@ const TOOLS = {
 
 export type Tool = keyof typeof TOOLS;
 
-/** On the board they are for parts, and no trace takes their press. */
-export const PART_TOOLS: ReadonlySet<Tool> = new Set(['move', 'rotate', 'mirror']);
-
 export const onlyIn = (tool: Tool): Mode | undefined => (TOOLS[tool] as { only?: Mode }).only;
 
 export function hintOf(tool: Tool, mode: Mode, layer: Side): string {

@@ -10,7 +10,7 @@ import {
   trace,
   withParts,
 } from '../../../engine/elec/circuits.test-kit';
-import { addWire, newBoard, newDocument } from '../../../engine/elec/document';
+import { addWire, newDocument } from '../../../engine/elec/document';
 import { addVia, path45, resizeBoard, setOutline, setRectangle } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
 import { deviceById, registerDevice, removeDevice } from '../../../engine/elec/library/registry';
@@ -30,12 +30,7 @@ function editing(doc: ElectronicsDocument, mode: Mode, tool: Tool = 'select') {
   const ui = new ElecUI({
     document: () => doc,
     toast: text => said.push(text),
-    ask: async (_label, _initial, problem) => {
-      const answer = answers.shift() ?? null;
-      const why = answer && problem?.(answer);
-      if (why) said.push(why);
-      return why ? null : answer;
-    },
+    ask: async () => answers.shift() ?? null,
     ...{ changed: nothing, stateChanged: nothing, draw: nothing, partProps: nothing },
   });
   ui.setMode(mode);
@@ -254,44 +249,44 @@ test('ripup stops at pads and vias; with Shift it takes the net', () => {
 });
 
 test.each<Tool>(['select', 'move'])(
-  '%s drags a part by its middle, where a trace runs across it, and holes',
+  '%s takes a trace that runs across a part, and the part beside it',
   tool => {
     const doc = twoHeaders();
     trace(doc.brd, 'A', [0, 3.81], [20, 3.81]);
     const { ui } = editing(doc, 'brd', tool);
-    onDown(ui, [5.08, 3.81]);
-    onMove(ui, [7.62, 3.81]);
-    onUp(ui);
-    expect([ui.sel, doc.brd.parts[0].x]).toEqual([{ kind: 'part', id: 'J1' }, 7.62]);
-    doc.brd.holes.push({ id: 'h', x: 30.48, y: 30.48, d: 3.2 });
-    onDown(ui, [30, 30]);
-    onMove(ui, [32.54, 30]);
-    onUp(ui);
-    expect(doc.brd.holes).toEqual([{ id: 'h', x: 33.02, y: 30.48, d: 3.2 }]);
+    const pull = (y: number) => {
+      onDown(ui, [5.08, y]);
+      onMove(ui, [7.62, y]);
+      onUp(ui);
+      return [ui.sel?.kind, doc.brd.parts[0].x];
+    };
+    expect([pull(3.81), pull(5.08)]).toEqual([
+      ['trace', 5.08],
+      ['part', 7.62],
+    ]);
   },
 );
 
-test('a pour takes a net of the schematic, in its spelling; one that is not there is refused', async () => {
+test('a pour and a via for a net that is drawn later say so, and wait for it', async () => {
   const doc = withParts('R', 'R');
-  join(doc.sch, 'R1.1', 'R2.1');
-  label(doc.sch, 'Vbat', 'R1.1');
-  const { ui, press, answers, said } = editing(doc, 'sch');
-  ui.edit(() => 0);
-  ui.setMode('brd');
-  for (const typed of ['VBATT', 'VBAT ']) {
-    ui.setTool('polygon');
-    answers.push(typed);
-    await press([0, 0], [10, 0], [10, 10]);
-    await onDouble(ui, [10, 10]);
-  }
-  expect([said, doc.brd.zones.map(({ net }) => net)]).toEqual([
-    ['The schematic has no net VBATT, only Vbat'],
-    ['Vbat'],
-  ]);
+  const { ui, press, answers, said } = editing(doc, 'brd', 'polygon');
+  answers.push('VBAT', 'VBAT');
+  await press([0, 0], [10, 0], [10, 10]);
+  await onDouble(ui, [10, 10]);
+  ui.setTool('via');
+  await press([5, 5]);
+  expect(said).toEqual(Array(2).fill('The schematic has no net VBAT yet'));
+  ui.setMode('sch');
+  ui.edit(() => join(doc.sch, 'R1.1', 'R2.1'));
+  ui.edit(() => label(doc.sch, 'VBAT', 'R1.1'));
+  const nets = () => [...doc.brd.zones, ...doc.brd.vias].map(({ net }) => net);
+  expect(nets()).toEqual(['VBAT', 'VBAT']);
+  ui.edit(() => Object.assign(doc.sch, { wires: [], labels: [] }));
+  expect(nets()).toEqual(['VBAT']);
 });
 
 test('a pour needs three corners and drops repeats; Escape drops the corners before the tool', async () => {
-  const doc = { ...newDocument(), brd: { ...newBoard(), nets: [{ name: 'GND', pins: [] }] } };
+  const doc = newDocument();
   const { ui, press, answers } = editing(doc, 'brd', 'polygon');
   await press([0, 0], [12.7, 0], [12.7, 0]);
   await onDouble(ui, [12.7, 0]);

@@ -4,7 +4,7 @@ import type { Vec2 } from '../../../base/vec';
 import { counted, listInWords } from '../../../base/words';
 import { boardExtent, schematicExtent } from '../../../engine/elec/extents';
 import { SCHEMATIC_GRID, snapPoint } from '../../../engine/elec/geometry';
-import { brdHit, brdPartAt, type ElecHit, schHit } from '../../../engine/elec/hits';
+import { brdHit, type ElecHit, schHit } from '../../../engine/elec/hits';
 import { joinedNets } from '../../../engine/elec/nets';
 import { syncBoard } from '../../../engine/elec/sync';
 import type {
@@ -16,7 +16,7 @@ import type {
   Side,
 } from '../../../engine/elec/types';
 import { SheetView } from '../../../ui/sheet-view';
-import { hintOf, type Mode, PART_TOOLS, type Tool } from './tools';
+import { hintOf, type Mode, type Tool } from './tools';
 
 /** How much must be drawn anew; each includes those after it. */
 export type Stale = 'drawing' | 'view' | 'overlay';
@@ -42,8 +42,6 @@ export interface Drag {
   /** The snapped point of the press, and where the item was then. */
   start: Vec2;
   orig: Vec2;
-  /** What is selected as soon as it moves: the press itself went to a trace above it. */
-  below?: ElecHit;
   /** Of a schematic part, with the sheet at the press. */
   part?: { id: string; from: Schematic };
   moved: boolean;
@@ -240,10 +238,9 @@ export class ElecUI {
   }
 
   hitAt(p: Vec2): ElecHit | null {
-    if (this.mode === 'sch') return schHit(this.sch, p, this.view.k);
-    const hit = brdHit(this.brd, p, this.view.k, this.layer);
-    // A routed board has traces across its parts.
-    return hit?.pad || !PART_TOOLS.has(this.tool) ? hit : (brdPartAt(this.brd, p) ?? hit);
+    return this.mode === 'sch'
+      ? schHit(this.sch, p, this.view.k)
+      : brdHit(this.brd, p, this.view.k, this.layer);
   }
 
   select(hit: ElecHit | null): void {
