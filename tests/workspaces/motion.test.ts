@@ -173,12 +173,18 @@ test('a hole in a driven part has its dot and its arrow where the part is shown'
   await press('Cancel');
 });
 
-test('a driven part is exported where it is seen', async () => {
+test('a driven part is exported at rest, with a remark, until its position is captured', async () => {
   const path = join(program.home, 'driven.obj');
   await script(`${PARTS} kn.joint('B', [100, 0, 0], [100, 0, 0], { kind: 'slider', align: false, name: 'Lift' });
-    kn.driveJoint('Lift', 61.7); await kn.export(${JSON.stringify(path)})`);
-  const heights = [...readFileSync(path, 'utf8').matchAll(/^v \S+ \S+ (\S+)/gm)].map(([, z]) => Number(z));
-  expect([(await shift(1))[2], Math.max(...heights)]).toEqual([61.7, 91.7]);
+    kn.driveJoint('Lift', 61.7)`);
+  const height = async () => {
+    await script(`await kn.export(${JSON.stringify(path)})`);
+    return Math.max(...[...readFileSync(path, 'utf8').matchAll(/^v \S+ \S+ (\S+)/gm)].map(([, z]) => +z));
+  };
+  expect(await height()).toBe(30);
+  await said('In the file at rest, not where you drove it: B ');
+  await command('capture');
+  expect(await height()).toBe(91.7);
   expect(readFileSync(path, 'utf8')).toMatch(/^[go] B$/m);
 });
 

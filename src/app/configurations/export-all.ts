@@ -12,7 +12,7 @@ import { letPass, rebuild, rebuildAtOnce } from '../document/rebuild';
 import { activeFeatures } from '../document/timeline';
 import type { ConfigRow, ConfigTable } from '../document/types';
 import { exportFile } from '../document/write';
-import { exportData } from '../exporters/export-as';
+import { exportData, sayWhatIsDriven } from '../exporters/export-as';
 import { heldSizes } from '../params/held';
 import { A } from '../state';
 import { isUnread } from './table';
@@ -71,6 +71,7 @@ export async function configExportAll(format = 'step', into?: string | null): Pr
   if (held.length)
     toast(`Left out: ${held.join(', ')}. A sketch cannot take the sizes that the table gives there.`, 'err');
   if (failed.length) toast(`A feature failed in ${failed.join(', ')}. Check before using the files.`, 'err');
+  if (written.length) sayWhatIsDriven();
   return written;
 }
 

@@ -1,13 +1,14 @@
 // One door for everything that leaves as a file of another kind.
 import { visibleBodies } from '../document/visible';
 import { safeName } from '../../base/file-names';
-import { moved } from '../../engine/kernel/occt';
+import { isIdentity, m4I } from '../../base/vec';
+import { someInWords } from '../../base/words';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { edgeMap, openSides } from '../../engine/meshops';
 import { toast } from '../../ui/messages';
 import { modelSettled } from '../document/background';
 import { docJSON } from '../document/file';
-import { tellingName } from '../document/names';
+import { tellingBodyName, tellingName } from '../document/names';
 import { flatPatternDxf } from '../document/hooks';
 import { activeFeatures } from '../document/timeline';
 import { exportFile } from '../document/write';
@@ -57,15 +58,9 @@ export const FORMATS: Record<string, Format> = {
   dxf: { extension: 'dxf', filter: 'DXF flat pattern', make: flatPattern },
 };
 
-/** What a joint has driven is written where it is seen. */
-function asSeen(body: BodyRecord): BodyRecord {
-  const drive = displayedBody(body.key)?.places?.drive;
-  return drive ? { ...body, shape: moved(body.shape, drive) } : body;
-}
-
 /** The visible bodies as they are at this moment, in a format that is known. */
 export const exportData = async (format: string): Promise<Data> =>
-  FORMATS[format].make(visibleBodies().map(asSeen), 'medium');
+  FORMATS[format].make(visibleBodies(), 'medium');
 
 /** The path written, or null when the user cancelled or stopped it. Rejects with a sentence for the user. */
 export async function exportAs(
@@ -84,13 +79,26 @@ export async function exportAs(
   }
   if (!known) throw new Error(`Unknown format ${format} — use ${Object.keys(FORMATS).join(', ')}`);
   const { extension, filter } = known;
-  const data = await known.make(bodies.map(asSeen), refinement);
+  const data = await known.make(bodies, refinement);
   const said = `Exported ${extension.toUpperCase()}`;
   const name = `${safeName(A.docName)}.${extension}`;
   const written = await exportFile({ name, data, kind: filter, path, said });
   // The flat pattern says for itself what it lacks.
-  if (written && !known.whole && format !== 'dxf') sayWhatFailed();
+  if (written && !known.whole && format !== 'dxf') {
+    sayWhatFailed();
+    sayWhatIsDriven(bodies);
+  }
   return written;
+}
+
+/** A file holds the model, and a drive is no part of that until it is captured. */
+export function sayWhatIsDriven(bodies = visibleBodies()): void {
+  const driven = bodies.filter(({ key }) => !isIdentity(displayedBody(key)?.places?.drive ?? m4I()));
+  if (driven.length)
+    toast(
+      `In the file at rest, not where you drove it: ${someInWords(driven.map(tellingBodyName))}. Choose Capture Position first to keep what you see`,
+      'err',
+    );
 }
 
 /** The file outlives the marks in the timeline. */

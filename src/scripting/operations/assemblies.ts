@@ -171,7 +171,7 @@ operations('Assemblies', {
     },
   },
   'drive_joint(joint, value)': {
-    doc: 'Turns a joint to an angle, or moves it by a distance, on the screen and in exported files: bodies(), drawings and toolpaths keep the parts as they were joined.',
+    doc: 'Turns a joint to an angle, or moves it by a distance, on the screen: bodies() and files keep the parts as they were joined.',
     gives: 'data',
     run({ joint: name, value }, kit) {
       const found = joint(kit, name);
