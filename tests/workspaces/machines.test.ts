@@ -38,7 +38,13 @@ test('a challenge is started, failed, solved, run by its own buttons and broken'
   await command('mc_check');
   await see('#modal .primary', 'Next challenge: Conveyor stop');
   await press('Escape');
+  await run(`ui.proj.sheets.push({ ...newSTSheet(), name: 'Draft', code: 'IF THEN' }); ui.refresh()`);
+  await command('mc_check');
+  await see('#modal', '6 of 6 requirements met');
+  await see('#modal .message', 'Draft does not run: line 1');
+  await press('Escape');
   await command('ct_run');
+  await see('#ctMachine header', 'Draft does not run: line 1');
   await click('#ctMachine .pb', 'START');
   await until(`reads('M1') && !reads('START')`);
   await click('#ctMachine .btn', 'Faults');

@@ -36,6 +36,7 @@ export {
   tagList,
   textOf,
   textPrograms,
+  unreadTexts,
 } from './lists/tag-list';
 export { referencesOn, sheetsUsing } from './lists/uses';
 export { writtenElsewhere } from './lists/written';

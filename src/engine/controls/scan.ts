@@ -118,7 +118,8 @@ export function scanST(sheet: StSheet, st: PlcSimState, dtMs: number): void {
   if (result.ok) st.stErr.delete(sheet.id);
   else {
     st.stErr.set(sheet.id, { line: result.line, error: result.error });
-    st.fault = `${sheet.name}, line ${result.line}: ${result.error}`;
+    // The rest of the project runs without a text that cannot be read.
+    if (program.ok) st.fault = `${sheet.name}, line ${result.line}: ${result.error}`;
   }
 }
 

@@ -71,6 +71,13 @@ export const textPrograms = (project: ControlProject): { name: string; ast: Stat
     return program?.ok && !program.fb ? [{ name: sheet.name, ast: program.ast }] : [];
   });
 
+/** A sentence for each text sheet that does not parse, and so does not run. */
+export const unreadTexts = (project: ControlProject): string[] =>
+  sheetsOf(project, 'st').flatMap(sheet => {
+    const program = stProgram(sheet);
+    return program.ok ? [] : `${sheet.name} does not run: line ${program.line}: ${program.error}`;
+  });
+
 /** These widgets show a bit as well as a number, so they tell nothing of a tag that is known to be one. */
 const SHOWING = ['trend', 'value', 'gauge', 'bar'];
 

@@ -12,7 +12,7 @@ import {
   scoreOf,
   sharedTags,
 } from '../../../engine/machine';
-import type { MachineSheet } from '../../../engine/controls';
+import { type MachineSheet, unreadTexts } from '../../../engine/controls';
 import { micon } from '../../../ui/icon';
 import { closeModal, modal, toast } from '../../../ui/messages';
 import { ui } from '../core';
@@ -64,12 +64,11 @@ const checkRow = ({ name, pass, why }: CheckResult) => html`
     <p class="grow"><b>${name}</b>${pass ? nothing : html`<span class="dim">${why}</span>`}</p>
   </li>`;
 
-/** `shared` are the tags that other routines write, too. */
 function showResult(
   { name, preset = '' }: MachineSheet,
   result: ChallengeResult,
   better: boolean,
-  shared: string[],
+  warnings: string[],
 ): void {
   const done = result.stars === MOST_STARS;
   const praise = done
@@ -84,7 +83,7 @@ function showResult(
       <div class="mbody scroll mclist">
         <p class="summary">${mcStars(result.stars)} <b>${result.passed} of ${result.total}</b> requirements met${praise}</p>
         <ul>${result.results.map(checkRow)}</ul>
-        ${shared.map(text => html`<div class="message">${micon('warn', 14)}${text}</div>`)}
+        ${warnings.map(text => html`<div class="message">${micon('warn', 14)}${text}</div>`)}
         <p class="faint">
           The check ran your program on a fresh copy of the machine, much faster than real time. It did not touch the
           one on screen.
@@ -105,7 +104,7 @@ export function mcCheck(): ChallengeResult | void {
   const standing = keepScore(ui.proj, preset, result);
   if (standing !== 'no better') ui.changed();
   const shared = result.passed < result.total ? sharedTags(ui.proj, sheet) : [];
-  showResult(sheet, result, standing === 'better', shared);
+  showResult(sheet, result, standing === 'better', [...unreadTexts(ui.proj), ...shared]);
   ui.redraw();
   return result;
 }

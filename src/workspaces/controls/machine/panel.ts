@@ -1,7 +1,7 @@
 // The panel that lies over a machine sheet: its name and buttons, the job, the picture and the strip.
 import { html, nothing, render } from 'lit-html';
 import { counted } from '../../../base/words';
-import type { MachineSheet } from '../../../engine/controls';
+import { type MachineSheet, unreadTexts } from '../../../engine/controls';
 import { type MachineState, runningState, scoreOf } from '../../../engine/machine';
 import { mcCheck, mcStars } from '../challenges/windows';
 import { ui } from '../core';
@@ -24,7 +24,8 @@ function liveLine(live: MachineState | null) {
   const { fault } = ui.sim!.st;
   if (fault) return html`<b class="faults" role="alert">FAULT: ${fault}</b>`;
   const faults = [...live.parts.values()].filter(s => s.fault).length;
-  return html`<span class="running">● LIVE</span> ${faults ? html`<span class="faults">${counted(faults, 'fault')} on</span>` : nothing}`;
+  const notes = [...(faults ? [`${counted(faults, 'fault')} on`] : []), ...ui.cached(unreadTexts)];
+  return html`<span class="running">● LIVE</span> ${notes.length ? html`<span class="faults">${notes.join(' · ')}</span>` : nothing}`;
 }
 
 const action = (caption: string, tip: string, run: (button: HTMLElement) => unknown) =>

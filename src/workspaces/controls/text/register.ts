@@ -1,6 +1,6 @@
 // Structured Text sheets: an editor lies over the page that gets printed.
 import { html, nothing, render } from 'lit-html';
-import { callWarnings, type StSheet, stProgram, textPrograms } from '../../../engine/controls';
+import { callWarnings, type StSheet, stProgram, textPrograms, unreadTexts } from '../../../engine/controls';
 import { printedText, SHEET_W, stHeight } from '../../../engine/controls/drawing';
 import { addSheetKind, on, ui } from '../core';
 import './text.css';
@@ -96,10 +96,12 @@ function renderST(): void {
 }
 
 on.rendered.push(renderST);
-on.problems.push(project =>
-  textPrograms(project).flatMap(({ name, ast }) =>
-    callWarnings(ast).map(({ msg }) => ({ msg: `${name}: ${msg}` })),
-  ),
+on.problems.push(
+  project => unreadTexts(project).map(msg => ({ msg })),
+  project =>
+    textPrograms(project).flatMap(({ name, ast }) =>
+      callWarnings(ast).map(({ msg }) => ({ msg: `${name}: ${msg}` })),
+    ),
 );
 
 addSheetKind('st', {
