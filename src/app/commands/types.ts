@@ -19,6 +19,8 @@ export interface DialogField<V = Values> {
     | 'button' | 'list' | 'info' | 'html' | 'group' | 'groupend'; // biome-ignore format: a list
   label?: string | ((values: V, cmd: Command<V>) => Caption);
   when?: (values: V, cmd: Command<V>) => boolean;
+  /** It is kept and changes nothing, always or with these values: shown in the closed group at the end. */
+  idle?: true | ((values: V) => boolean);
   options?: Option[] | ((cmd: Command<V>) => Option[]);
   filter?: SelFilter;
   single?: boolean;
@@ -68,8 +70,8 @@ export type FieldOf<V> = string extends keyof V
 /** A path such as "at.0" and, for a number that is converted on its way, by what. */
 export type RecordPlace = string | { path: string; times?: number; plus?: number };
 
-/** Value, caption or tooltip, and icon id. */
-export type Option = [value: any, caption: string, icon?: string];
+/** Value, caption, icon id, and the caption of the option that it does the same as. */
+export type Option = [value: any, caption: string, icon?: string, sameAs?: string];
 export type Values = Record<string, any>;
 
 export interface ManipHandle {

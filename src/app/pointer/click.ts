@@ -1,6 +1,6 @@
 // A click in the 3D view: into the open command's field, or a new plain selection.
 import { toast } from '../../ui/messages';
-import { isShown, shownPicks } from '../commands/dialog/numbers';
+import { isActing, shownPicks } from '../commands/dialog/numbers';
 import type { Command, DialogField } from '../commands/types';
 import { currentFilter } from '../selection/filter';
 import { sameItem } from '../selection/same-item';
@@ -74,7 +74,7 @@ export function browserFeedsCommand(item: SelectionItem): boolean {
   const { cmd } = A;
   if (!cmd) return false;
   const takesPlanes = [cmd.activeField, ...cmd.fields].find(
-    field => (field?.filter === 'planes' || field?.filter === 'splittool') && isShown(field, cmd),
+    field => (field?.filter === 'planes' || field?.filter === 'splittool') && isActing(field, cmd),
   );
   if (takesPlanes) {
     cmd.activeField = takesPlanes;

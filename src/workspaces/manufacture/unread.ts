@@ -1,6 +1,7 @@
 // Settings that a script gives, and that its operation does not look at.
 import { OP_TYPES, type OpKind, WATERLINES } from '../../engine/cam/kinds';
 import { type CamOperation, OP_NUMBERS } from '../../engine/cam/types';
+import { isIdle } from '../../app/commands/dialog/numbers';
 import { opFields } from './operation-fields';
 
 const rowsOf = (kind: OpKind) => [0, 1, 2, 3, 4].flatMap(tab => opFields(kind, { tab }));
@@ -13,9 +14,9 @@ const unseenOf = (kind: OpKind): string[] =>
 export function unreadSettings(op: CamOperation, given: string[]): string | undefined {
   const [own, unseen] = [rowsOf(op.type), unseenOf(op.type)];
   const isRead = (key: string) =>
-    own.some(row => row.key === key && (!row.when || row.when(op, undefined as never)));
+    own.some(row => row.key === key && (!row.when || row.when(op, undefined as never)) && !isIdle(row, op));
   const isShown = (key: string) =>
-    [...OP_TYPES.keys()].some(kind => rowsOf(kind).some(row => row.key === key));
+    [...OP_TYPES.keys()].some(kind => rowsOf(kind).some(row => row.key === key && row.idle !== true));
   const texts = given
     .filter(
       key => OP_NUMBERS.some(one => one === key) && !unseen.includes(key) && !isRead(key) && isShown(key),

@@ -4,11 +4,12 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { icon, micon } from '../../../ui/icon';
+import { idleGroup } from '../../../ui/idle';
 import { A } from '../../state';
 import './dialog.css';
 import { fieldRow, groupHeader } from './fields';
 import { closeDialog, onDialogDrawn } from '../hooks';
-import { askFor, isShown, keepPickField, unreadable } from './numbers';
+import { askFor, isActing, isIdle, isShown, keepPickField, unreadable } from './numbers';
 import type { Command, DialogField } from '../types';
 
 export const dialogPanel = (): HTMLElement | null => globalThis.document?.getElementById('dialog') ?? null;
@@ -54,6 +55,7 @@ const dialog = (cmd: Command): TemplateResult => html`
       field => field.key,
       field => (field.type === 'group' ? groupHeader(field, cmd) : fieldRow(field, cmd)),
     )}
+    ${keyed(cmd.tab, idleRows(cmd))}
   </div>
   ${cmd.helpOpen ? html`<p class="message info">${helpText(cmd)}</p>` : nothing}
   <div class="message ${cmd.tone}" id="dialogError" role="alert" ?hidden=${!resultText(cmd)}>
@@ -94,13 +96,19 @@ function openTab(cmd: Command, tab: number): void {
 function shownFields(cmd: Command): DialogField[] {
   let closed = false;
   return cmd.fields
-    .filter(field => isShown(field, cmd))
+    .filter(field => isActing(field, cmd))
     .filter(field => {
       if (field.type === 'group') closed = !!cmd.collapsed[field.key];
       else if (field.type === 'groupend') closed = false;
       else return !closed;
       return field.type === 'group';
     });
+}
+
+/** What can be set and changes nothing. */
+function idleRows(cmd: Command) {
+  const rows = cmd.fields.filter(field => isShown(field, cmd) && isIdle(field, cmd.values));
+  return rows.length ? idleGroup(rows.map(field => fieldRow(field, cmd))) : nothing;
 }
 
 /** What the command does, and what the field that waits for picks wants. */
@@ -117,7 +125,9 @@ const helpButton = (cmd: Command) => html`
 
 /** At once: the first key after the one that opened the dialog is for its first text box. */
 function focusFirst(cmd: Command, panel: HTMLElement): void {
-  const input = panel.querySelector<HTMLInputElement | HTMLTextAreaElement>('.well :is(input, textarea)');
+  const input = panel.querySelector<HTMLInputElement | HTMLTextAreaElement>(
+    '.field:not(.idle *) .well :is(input, textarea)',
+  );
   if (cmd.focused || !input) return;
   cmd.focused = true;
   if (panel.contains(document.activeElement)) return;

@@ -6,7 +6,7 @@ import { icon, micon } from '../../../ui/icon';
 import { isLost } from '../../display/lost-picks';
 import { refreshOverlay } from '../../display/overlay';
 import { numberBox } from './number-box';
-import { askFor, problemOf } from './numbers';
+import { askFor, isIdle, problemOf } from './numbers';
 import { A } from '../../state';
 import { enterPressed } from '../hooks';
 import type { Caption, Command, DialogField, Option } from '../types';
@@ -25,6 +25,13 @@ const LONG = 34;
 
 /** Options are compared by their text: a drop-down gives text back, a record may hold a number. */
 const isChosen = (option: Option, value: unknown) => String(option[0]) === String(value);
+
+/** A choice that has no effect of its own is dimmed, and says what it does. */
+const dimmed = ([, , , sameAs]: Option) => (sameAs ? 'idle' : nothing);
+const standsIn = (caption: string, sameAs?: string) =>
+  sameAs
+    ? html`<div class="message info">${micon('info', 14)}“${caption}” does the same as “${sameAs}” in this version.</div>`
+    : nothing;
 
 /** Stores a finished change and lets everything that depends on it follow. */
 function change(field: DialogField, cmd: Command, value: unknown): void {
@@ -61,6 +68,7 @@ export const groupHeader: Row = (field, cmd) => html`
 
 const ROWS: Partial<Record<DialogField['type'], Row>> = {
   sel(field, cmd) {
+    if (isIdle(field, cmd.values)) return row(field, cmd, html`<button class="btn" disabled>Select</button>`);
     const count = field.count?.() ?? cmd.values[field.key]?.length ?? 0;
     const set = (run: () => void) => () => {
       run();
@@ -112,7 +120,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     // What a script stored, or what has gone since, is not passed off as the first choice.
     const options = value && !listed && cmd.editId ? [[value, 'As stored'] as Option, ...offered] : offered;
     const chosen = listed ?? options[0];
-    return row(
+    const list = row(
       field,
       cmd,
       html`<label class="choice ${options.some(([, caption]) => caption.length > LONG) ? 'long' : ''}">
@@ -127,25 +135,30 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
             options,
             String,
             option =>
-              html`<option value=${String(option[0])} .selected=${live(option === chosen)}>${option[1]}</option>`,
+              html`<option class=${dimmed(option)} value=${String(option[0])} .selected=${live(option === chosen)}>${option[1]}</option>`,
           )}
         </select>
         ${micon('down', 10)}
       </label>`,
     );
+    return html`${list}${chosen && standsIn(chosen[1], chosen[3])}`;
   },
 
-  icons: (field, cmd) =>
-    row(
+  icons(field, cmd) {
+    const options = optionsOf(field, cmd);
+    const chosen = options.find(option => isChosen(option, cmd.values[field.key]));
+    const buttons = row(
       field,
       cmd,
       html`<div class="seg">
-        ${optionsOf(field, cmd).map(
-          option => html`<button title=${option[2] ?? ''} aria-pressed=${isChosen(option, cmd.values[field.key])}
+        ${options.map(
+          option => html`<button class=${dimmed(option)} title=${option[2] ?? ''} aria-pressed=${option === chosen}
             @click=${() => change(field, cmd, String(option[0]))}>${icon(option[1], 18)}</button>`,
         )}
       </div>`,
-    ),
+    );
+    return html`${buttons}${chosen && standsIn(chosen[2] ?? '', chosen[3])}`;
+  },
 
   /** Each option is a value of its own, on or off. */
   toggles: (field, cmd) =>

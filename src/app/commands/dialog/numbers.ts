@@ -89,10 +89,10 @@ export function liveExpr(cmd: Command, field: DialogField): string | undefined {
 export const standsFor = (cmd: Command, field: DialogField): number | undefined =>
   typedText(cmd, field)?.text.trim() === '' ? field.otherwise : undefined;
 
-/** The first visible box whose text gives no number, though it has to. */
+/** The first acting box whose text gives no number, though it has to. */
 export const unreadable = (cmd: Command): DialogField | undefined =>
   cmd.fields.find(
-    field => typedText(cmd, field)?.problem && standsFor(cmd, field) === undefined && isShown(field, cmd),
+    field => typedText(cmd, field)?.problem && standsFor(cmd, field) === undefined && isActing(field, cmd),
   );
 
 /** What the user typed into the box, as long as nothing else has changed the value since. */
@@ -110,9 +110,16 @@ export const askFor = ({ hint = '' }: DialogField): string => (/^[A-Z]/.test(hin
 export const isShown = (field: DialogField, cmd: Command): boolean =>
   !field.when || field.when(cmd.values, cmd);
 
+export const isIdle = <V>({ idle }: DialogField<V>, values: V): boolean =>
+  typeof idle === 'function' ? idle(values) : !!idle;
+
+/** Shown, and with an effect. */
+export const isActing = (field: DialogField, cmd: Command): boolean =>
+  isShown(field, cmd) && !isIdle(field, cmd.values);
+
 /** Where a click in the view may go: never into a field that nobody sees. */
 export const shownPicks = (cmd: Command): DialogField[] =>
-  cmd.fields.filter(field => field.type === 'sel' && isShown(field, cmd));
+  cmd.fields.filter(field => field.type === 'sel' && isActing(field, cmd));
 
 /**
  * While a pick field is shown, clicks in the view have one to go to. Another stands in for the one that a choice

@@ -52,6 +52,21 @@ export const waitForPick =
 export const lastSketchId = (): string | null =>
   A.features.slice(0, A.marker ?? A.features.length).findLast(f => f.type === 'sketch')?.id ?? null;
 
+export const PATTERN_TYPE = {
+  key: 'ptype', type: 'select', label: 'Pattern Type',
+  options: [
+    ['faces', 'Faces', 'presspull', 'Bodies'],
+    ['bodies', 'Bodies', 'body'],
+    ['features', 'Features', 'extrude'],
+    ['components', 'Components', 'component', 'Bodies'],
+  ] as Option[],
+} as const; // biome-ignore format: a record
+
+export const COMPUTE = {
+  key: 'compute', type: 'select', label: 'Compute Option', idle: true,
+  options: [['optimized', 'Optimized', 'computeall'], ['identical', 'Identical', 'pattern'], ['adjust', 'Adjust', 'params']] as Option[],
+} as const; // biome-ignore format: a record
+
 /** For what is made of a whole Hole feature. */
 export const holeOptions = (): Option[] => [
   ['', '(pick a Hole feature)', 'hole'],

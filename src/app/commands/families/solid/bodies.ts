@@ -5,13 +5,27 @@ import { gapOf } from '../../../../engine/kernel/derived-sizes';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
-import { bodyField, holeOptions, OPS, planesBefore, takeOnlyHole } from '../../kit/shared-fields';
+import {
+  bodyField,
+  COMPUTE,
+  holeOptions,
+  OPS,
+  PATTERN_TYPE,
+  planesBefore,
+  takeOnlyHole,
+} from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
 import type { FieldOf, Option } from '../../types';
 import type { SelectionItem } from '../../../selection/types';
 
 const mirror = command<
-  { body: SelectionItem[]; plane: FeatureOf<'mirror'>['plane']; join: boolean },
+  {
+    ptype: string;
+    body: SelectionItem[];
+    plane: FeatureOf<'mirror'>['plane'];
+    join: boolean;
+    compute: string;
+  },
   'mirror'
 >({
   name: 'Mirror',
@@ -20,11 +34,14 @@ const mirror = command<
   feature: 'mirror',
   presel: bodiesFor('body'),
   defaults: record => ({
+    ptype: 'bodies',
     body: storedBody(record?.body),
     plane: record?.plane ?? 'YZ',
     join: record ? !!record.join : true,
+    compute: 'optimized',
   }),
   fields: () => [
+    { ...PATTERN_TYPE, idle: true },
     bodyField('Objects', 'a body'),
     {
       key: 'plane',
@@ -36,6 +53,7 @@ const mirror = command<
       ],
     },
     { key: 'join', type: 'check', label: 'Join to original' },
+    COMPUTE,
   ],
   build: v => made('mirror', { name: 'Mirror', body: pickedBody(v), plane: v.plane, join: !!v.join }),
 });
@@ -43,12 +61,13 @@ const mirror = command<
 // ---------- rectangular pattern
 
 interface Values extends Record<'nx' | 'dx' | 'ny' | 'dy', number> {
-  ptype: 'bodies' | 'features';
+  ptype: 'faces' | 'bodies' | 'features' | 'components';
   body: SelectionItem[];
   feat: string;
   axes: string;
   dist: 'spacing' | 'extent';
   dtype: 'one' | 'sym';
+  compute: string;
 }
 
 /** A record holds spacings; a pattern that was given by its whole extent shows those when edited. */
@@ -75,6 +94,7 @@ function patternDefaults(record: FeatureOf<'pattern'> | null): Values {
     ny,
     dy: span?.y ?? dy,
     dtype: sym ? 'sym' : 'one',
+    compute: 'optimized',
   };
 }
 
@@ -101,10 +121,7 @@ const pattern = command<Values, 'pattern'>({
   fields: () => {
     const features = holeOptions();
     return [
-      {
-        key: 'ptype', type: 'select', label: 'Pattern Type', onChange: takeOnlyHole,
-        options: [['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']],
-      },
+      { ...PATTERN_TYPE, onChange: takeOnlyHole },
       { ...bodyField('Objects', 'a body'), when: v => !ofFeature(v) },
       { key: 'feat', type: 'select', label: 'Feature', options: features, when: ofFeature },
       {
@@ -121,6 +138,7 @@ const pattern = command<Values, 'pattern'>({
         key: 'dtype', type: 'select', label: 'Direction Type',
         options: [['one', 'One Direction', 'extrude'], ['sym', 'Symmetric', 'mirror']],
       },
+      COMPUTE,
     ];
   }, // biome-ignore format: a table
   build(v) {
@@ -144,7 +162,13 @@ const pattern = command<Values, 'pattern'>({
 // ---------- combine
 
 const combine = command<
-  { target: SelectionItem[]; tool: SelectionItem[]; op: FeatureRecord['op']; keep: boolean },
+  {
+    target: SelectionItem[];
+    tool: SelectionItem[];
+    op: FeatureRecord['op'];
+    newcomp: boolean;
+    keep: boolean;
+  },
   'combine'
 >({
   name: 'Combine',
@@ -155,12 +179,14 @@ const combine = command<
     target: storedBody(record?.target),
     tool: storedBody(record?.tool),
     op: record?.op ?? 'join',
+    newcomp: false,
     keep: !!record?.keepTool,
   }),
   fields: () => [
     { key: 'target', type: 'sel', filter: 'bodies', single: true, label: 'Target Body', hint: 'target body' },
     { key: 'tool', type: 'sel', filter: 'bodies', single: true, label: 'Tool Bodies', hint: 'tool body' },
     { key: 'op', type: 'select', label: 'Operation', options: OPS.slice(0, 3) },
+    { key: 'newcomp', type: 'check', label: 'New Component', idle: true },
     { key: 'keep', type: 'check', label: 'Keep Tools' },
   ],
   build(v) {

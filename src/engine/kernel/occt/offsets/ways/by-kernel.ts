@@ -44,7 +44,7 @@ import { finless, hasKeenCorner } from '../carved/lips';
 import { slopesAround } from '../proof/flat-borders';
 import { isWall, proved } from '../proof/plain-wall';
 import { endAtCorners } from '../proof/edge-ends';
-import { type Wanted } from '../proof/proof';
+import type { Wanted } from '../proof/proof';
 import { bendsTightly } from '../rebuilt/parallel';
 import type { Asked } from './asked';
 import { endedAtRims } from './loose-rims';
