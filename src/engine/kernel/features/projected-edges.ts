@@ -69,23 +69,14 @@ function sidesOf(e: SketchEntity, { edge, kind }: Origin, faces: readonly Kernel
 /** A face that stands steeper on the sketch lies on neither side. */
 const CLEAR = 0.3;
 
-/**
- * Notes the edges of curves that are new, or have followed. Those of curves that were deleted stay, too: they may be
- * projected again.
- */
-export function noteEdges(
-  f: SketchFeature,
-  entities: SketchEntity[],
-  followed: Set<string> | undefined,
-  plane: PlaneFrame,
-  bodies: readonly BodyRecord[],
-): void {
+/** Notes the edges of new curves. Those of curves that were deleted stay, too: they may be projected again. */
+export function noteEdges(f: SketchFeature, plane: PlaneFrame, bodies: readonly BodyRecord[]): void {
   const current = evaluation.CUR;
   if (current?.f !== f) return;
   for (const [key, noted] of Object.entries(f.refs ?? {})) if (noted.curve) current.refs[key] = noted;
-  for (const e of entities) {
+  for (const e of f.entities ?? []) {
     const key = KEY + e.id;
-    if (!e.proj || !e.source || (current.refs[key] && !followed?.has(e.id))) continue;
+    if (!e.proj || !e.source || current.refs[key]) continue;
     const noted = attempt(() => noteOf(e, plane, bodies));
     if (noted) current.refs[key] = noted;
   }

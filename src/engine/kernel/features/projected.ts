@@ -1,5 +1,5 @@
-// Where the edge of a projected curve has moved and the curve could not follow, somebody has to say so: a lid drawn
-// over a case would no longer fit, without a word.
+// Projected curves are copies and stay where they are. When the edge that they came from has moved, somebody has to
+// say so: a lid drawn over a case would no longer fit, without a word.
 import { SAME_IN_SOLIDS } from '../../../base/same-point';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
@@ -17,8 +17,6 @@ export interface CurveSource {
   up?: number;
   /** The edge is one that the sketch plane cut, not one of the body's own. */
   cut?: boolean;
-  /** The curve goes with the edge. Older ones stay where they were saved. */
-  follows?: boolean;
 }
 
 export const placeOnSketch = (edge: KernelShape, plane: PlaneFrame): Vec2[] =>

@@ -5,7 +5,6 @@ import { keepInRecord, warn } from '../evaluation';
 import { resolvePlane } from '../resolve';
 import type { SketchFeature } from '../types';
 import { onItsFace } from './picked';
-import { withEdges } from './followed-edges';
 import { staleCurves } from './projected';
 import { noteEdges } from './projected-edges';
 import { feature } from './registry';
@@ -14,13 +13,10 @@ import { feature } from './registry';
 const built = new Map<string, WeakRef<Arrangement>>();
 
 feature('sketch', (f, bodies, sketches, ctx) => {
-  const asStored = f as SketchFeature;
-  const stored = { ...resolvePlane(asStored.plane, ctx.planes) };
-  const plane = onItsFace(stored, asStored, { field: 'plane', isHeld: isHeld(asStored) }, bodies, 'sketch');
-  const now = withEdges(asStored, plane, bodies);
-  const record = now ? { ...asStored, entities: now.entities } : asStored;
-  if (now) keepInRecord(f, { entities: now.entities });
-  noteEdges(asStored, record.entities ?? [], now?.followed, plane, bodies);
+  const record = f as SketchFeature;
+  const stored = { ...resolvePlane(record.plane, ctx.planes) };
+  const plane = onItsFace(stored, record, { field: 'plane', isHeld: isHeld(record) }, bodies, 'sketch');
+  noteEdges(record, plane, bodies);
   const stale = staleCurves(record, plane, bodies);
   if (stale) warn(stale);
   const boxes = missingSignsWords(signsMissingIn(record.entities), 'in the sketch');

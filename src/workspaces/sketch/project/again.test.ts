@@ -101,10 +101,9 @@ function areas({ w, h, bores, round }: Housing, isRound: boolean, has: boolean[]
 }
 
 test.each([
-  ['the same edges are projected again', false, true],
-  ['edges of a housing that is cut otherwise are projected again', true, true],
-  ['they have followed a housing of another size', false, false],
-])('what is made between projected edges goes on when %s', (_, isCut, isAgain) => {
+  ['the same edges are', false],
+  ['edges of a housing that is cut otherwise are', true],
+])('what is made between projected edges goes on when %s projected again', (_, isCut) => {
   const wrong: string[] = [];
   for (let seed = FROM + 1; seed <= FROM + HOUSINGS; seed++) {
     const d = dice(seed + 4000);
@@ -153,7 +152,7 @@ test.each([
     };
     check('as drawn');
     // Designs from before the edges were noted get that when they are built first.
-    if (isAgain && d.next() < 0.3) {
+    if (d.next() < 0.3) {
       const cover = A.features.find(({ id }) => id === 'cover')!;
       delete cover.refs;
       for (const e of cover.entities) if (e.source) delete e.source.up;
@@ -165,7 +164,7 @@ test.each([
         ...now,
         ...d.pick([housing(d), { at: housing(d).at }, { w: housing(d).w }, { bores: housing(d).bores }]),
       };
-      const isOther = isAgain && !isCut && d.next() < 0.3;
+      const isOther = !isCut && d.next() < 0.3;
       has = has.map(one => one !== (isCut && d.next() < 0.2));
       if (isOther) isRound = !isRound;
       A.features.find(({ id }) => id === 'fillet')!.suppressed = !isRound;
@@ -178,39 +177,12 @@ test.each([
       drawLine(now);
       const cover = A.features.find(({ id }) => id === 'cover')!;
       // The cover may be finished without its edges in between.
-      if (isAgain && d.next() < 0.3) cover.entities = cover.entities.filter((e: SketchEntity) => !e.proj);
+      if (d.next() < 0.3) cover.entities = cover.entities.filter((e: SketchEntity) => !e.proj);
       rebuild();
-      if (isAgain) project(tool, isOther || d.next() < 0.5);
+      project(tool, isOther || d.next() < 0.5);
       check(`change ${step}`);
       if (step === 2) loadDoc(docJSON());
     }
   }
   expect(wrong).toEqual([]);
-});
-
-test('what has a distance from a projected edge goes with it, and stays on its side', () => {
-  newDoc();
-  const now: Housing = { at: [0, 0], w: 60, h: 40, bores: [[0.2, 0.5, 2], [0.8, 0.5, 2]], round: 1 }; // biome-ignore format: a record
-  const plane = { o: [0, 0, HIGH], x: [1, 0, 0], n: [0, 0, 1] };
-  const cover = { id: 'cover', type: 'sketch', plane, constraints: [], entities: [] } as any;
-  A.features = [...features(now, false), cover] as any;
-  rebuild();
-  project('project');
-  const edge = cover.entities.find((e: SketchEntity) => e.t === 'line' && !e.a[1] && !e.b[1]).id;
-  const lip = { id: 'lip', t: 'line', a: [3, 0.4], b: [50, 0.4] };
-  const hole = { id: 'hole', t: 'circle', c: [20, 13.7], r: 3 };
-  cover.entities.push(lip, hole);
-  cover.constraints = [
-    { id: 'level', t: 'horizontal', refs: [{ e: 'lip' }] },
-    { id: 'gap', t: 'pldist', refs: [{ e: edge, k: 'a' }, { e: 'lip' }], v: 0.4 },
-    { id: 'in', t: 'pldist', refs: [{ e: 'hole', k: 'c' }, { e: edge }], v: 13.7 },
-  ];
-  rebuild();
-  for (const y of [-9.3, 21.7]) {
-    Object.assign(A.features[0], features({ ...now, at: [0, y] }, false)[0]);
-    rebuild();
-    const [l, c] = ['lip', 'hole'].map(id => A.features[3].entities.find((e: SketchEntity) => e.id === id));
-    const off = [l.a[1] - y - 0.4, l.b[1] - y - 0.4, c.c[1] - y - 13.7, c.r - 3];
-    expect(Math.max(...off.map(Math.abs))).toBeLessThan(1e-6);
-  }
 });

@@ -1,8 +1,8 @@
 // Project, Intersect and Include 3D Geometry: edges and sections of a body, laid flat on the sketch.
 import { wayBefore } from '../../../app/commands/kit/before';
 import { dist as dist3, isIdentity, m4I, m4Pt, type Mat4, near3 } from '../../../base/vec';
+import { dist } from '../../../base/vec2';
 import { edgeMid, regenerate } from '../../../engine/kernel';
-import { flatCurves, isWhole } from '../../../engine/kernel/features/flat-curves';
 import { type CurveSource, isPlace, movedSources } from '../../../engine/kernel/features/projected';
 import { asBefore } from '../../../engine/kernel/features/projected-edges';
 import {
@@ -15,12 +15,12 @@ import {
   wiresOfFace,
 } from '../../../engine/kernel/occt';
 import type { BodyRecord, KernelShape } from '../../../engine/kernel/types';
-import type { SketchEntity } from '../../../engine/sketchcore';
+import { polylinesOf, type SketchEntity } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import type { PickFlags, PickHit } from '../../../viewer/types';
 import type { EditedSketch, SketchEditor } from '../sketch-editor';
 import { addTool } from '../tools/table';
-import { addCurves } from './flatten';
+import { addCurves, flatCurves } from './flatten';
 import { bodyOf, edgesOfHit, faceOfHit } from './under-click';
 
 addTool('project', {
@@ -120,6 +120,15 @@ function addCopies(s: Within, curves: SketchEntity[]): void {
   const fresh = curves.filter(curve => !isHeld(curve));
   if (curves.length && !fresh.length) toast('That is in the sketch already');
   addCurves(s, inTheTimeline(s, fresh));
+}
+
+/** Of a curve that was trimmed a part is wanted, not the whole edge. */
+function isWhole(e: SketchEntity): boolean {
+  const [line] = polylinesOf(e);
+  const { at } = e.source as CurveSource;
+  return (
+    e.t === 'circle' || [at[0], at[2]].every(p => [line[0], line.at(-1)!].some(end => dist(end, p) < 0.01))
+  );
 }
 
 /**
