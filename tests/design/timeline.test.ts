@@ -57,15 +57,21 @@ test('the marker follows one drag across every redraw, and stops behind the chip
   expect(await state()).toBe('ab|cde');
 });
 
-test('Delete takes the clicked feature out of the timeline, or the body that was selected since', async () => {
-  const { left, y } = await chip('b');
-  await page.mouse.click(left + 8, y);
+test('Delete takes the clicked feature out of the timeline, unless something else was clicked since', async () => {
+  const clickChip = async (id: string) => page.mouse.click((await chip(id)).left + 8, (await chip(id)).y);
+  const types = () => run('A.features.map(f => f.type).join()');
+  await run(`A.selection = [{ kind: 'body', body: A.result.bodies[0].key }]; 0`);
+  await clickChip('b');
   await page.keyboard.press('Delete');
   expect(await state()).toBe('acde');
-  await page.mouse.click((await chip('c')).left + 8, y);
+  await clickChip('c');
+  await page.click('#view canvas', { offset: { x: 9, y: 300 } });
+  await page.keyboard.press('Delete');
+  expect(await types()).toBe('box,box,box,box');
+  await page.waitForSelector('.toast::-p-text(Select a body to delete)');
   await run(`A.selection = [{ kind: 'body', body: A.result.bodies[0].key }]; 0`);
   await page.keyboard.press('Delete');
-  expect(await run('A.features.map(f => f.type).join()')).toBe('box,box,box,box,remove');
+  expect(await types()).toBe('box,box,box,box,remove');
 });
 
 test('features deleted, moved and rolled back from their menu leave the marker where it belongs', async () => {

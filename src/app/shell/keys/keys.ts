@@ -29,7 +29,11 @@ import { currentWorkspace, editorNow, manifestNow, workspaceRing } from '../../w
 /** A screen that covers the window keeps the keys for itself. */
 export const screenOpen = hook(() => false);
 
+/** Delete is for a chip only as long as nothing else is clicked. */
+let lastPressed: Element | null = null;
+
 export function bindKeys(): void {
+  addEventListener('pointerdown', ({ target }) => (lastPressed = target as Element), true);
   addEventListener('keydown', event => {
     if (event.defaultPrevented || event.isComposing) return;
     if ((event.ctrlKey || event.metaKey ? withControl : plain)(event)) event.preventDefault();
@@ -213,8 +217,8 @@ function stepBack(): void {
 function remove(): void {
   if (A.mode === 'sketch') A.sketcher.deleteSelected();
   else if (editorNow()?.remove) editorNow()!.remove!();
-  // The chip that was clicked, unless something in the view was clicked since.
-  else if (A.tlSel && !A.tlSel2 && !A.selection.length && !A.cmd) deleteFeature(A.tlSel);
+  else if (A.tlSel && !A.tlSel2 && !A.cmd && lastPressed?.closest('.chip[aria-pressed=true]'))
+    deleteFeature(A.tlSel);
   else deleteSelection();
 }
 
