@@ -252,11 +252,15 @@ test('what a deleted component held goes to the design, and the user is told', a
     ...[part('Base'), box('a', [60, 40, 8], [0, 0, 0]), part('Jaw'), box('b', [20, 12, 5], [0, 0, 8])],
     { id: 'on', type: 'activate', comp: 'Jaw' },
     box('c', [9, 9, 9], [0, 0, 13]),
+    {
+      ...{ id: 'j', type: 'joint', name: 'Hinge', comp1: 'Base', comp2: 'Jaw' },
+      ...{ origin1: [0, 0, 8], origin2: [0, 0, 8] },
+    },
   ]);
   const comps = () => run('A.result.bodies.map(({ comp }) => comp ?? null)');
   await program.page.locator('::-p-text(Jaw)').click({ button: 'right' });
   await program.page.locator('.menu ::-p-text(Delete)').click();
-  await said('Jaw is deleted. Its 2 bodies belong to the design itself now');
+  await said('Jaw is deleted, and with it Hinge. Its 2 bodies belong to the design itself now');
   expect(await comps()).toEqual(['Base', null, null]);
   await program.page.keyboard.press('Delete');
   expect(await comps()).toEqual(['Base']);

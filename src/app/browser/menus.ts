@@ -4,7 +4,7 @@ import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
 import { editFeature } from '../commands/dialog/open';
 import { saveDesign, saveVersion } from '../document/commands';
-import { deleteFeature, deletePart, renameFeature } from '../document/features';
+import { deleteFeature, renameFeature } from '../document/features';
 import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { featureBehind } from '../document/timeline';
@@ -36,8 +36,8 @@ const inTimeline = (id: string) =>
   item('Find in Timeline', () => findInTimeline(featureBehind(id)?.id ?? id));
 const showHide = ({ flip }: { flip: () => void }) => item('Show/Hide', flip, 'eye', 'V');
 const edit = (id: string, icon: string, label = 'Edit Feature') => item(label, () => editFeature(id), icon);
-const ofFeature = (id: string, remove = deleteFeature) => [
-  item('Delete', () => remove(id), 'delete', 'Del'),
+const ofFeature = (id: string) => [
+  item('Delete', () => deleteFeature(id), 'delete', 'Del'),
   item('Rename', () => renameFeature(id)),
 ];
 
@@ -157,7 +157,7 @@ export function componentMenu(id: string, bodies: string[]): MenuItem[] {
     ['joint', 'asbuilt', 'rigid'],
     ['move', 'material', 'appearance', 'properties'].map(forBodies),
     [showHide(eyeOf('bodies', bodies)), item('Isolate', () => isolate(bodies), 'eye'), opacityMenu(bodies)],
-    ofFeature(id, deletePart),
+    ofFeature(id),
   );
 }
 

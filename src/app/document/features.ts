@@ -7,21 +7,15 @@ import { ask, toast } from '../../ui/messages';
 import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import { rebuild } from './rebuild';
-import { featureBehind, insertFeature, removeFeature } from './timeline';
+import { featureBehind, removeFeature } from './timeline';
 import { snapshot } from './undo';
 
+/** With the joints that placed what it made. */
 export function deleteFeature(id: string): void {
   const f = featureBehind(id);
   if (!f) return;
-  // Copies with their joints are made from it.
-  if (A.features.some(({ type, comp }) => type === 'dupjoints' && comp === id)) takeOut(id);
-  else takeAway(f, id);
-}
-
-/** With the joints that placed what it made. */
-function takeAway(f: FeatureRecord, id: string): void {
   const held = f.type === 'component' ? bodiesIn(id) : [];
-  const joints = A.features.filter(one => places(one, id));
+  const joints = A.features.filter(({ type, comp2 }) => PLACING.includes(type) && isMadeBy(id, comp2));
   snapshot();
   if (A.tlSel === id) A.tlSel = null;
   for (const joint of joints) removeFeature(joint.id);
@@ -38,30 +32,6 @@ function takeAway(f: FeatureRecord, id: string): void {
     toast(`${f.name ?? f.type} is deleted${along}.${whereNow(held)}${rest}`);
 }
 
-/** A part of an assembly. What is joined to it keeps its place, and so it is only left out from here on. */
-export function deletePart(id: string): void {
-  // Without its joints its bodies would go back to where they were drawn.
-  const isPlaced = featureBehind(id)?.type === 'component' && A.features.some(f => places(f, id));
-  if (isPlaced || Object.values(A.result.held).some(({ one }) => one?.comp === id)) takeOut(id);
-  else deleteFeature(id);
-}
-
-function takeOut(id: string): void {
-  const { list, active } = A.result.comps;
-  const name = list.find(comp => comp.id === id)?.name ?? 'The component';
-  const held = bodiesIn(id);
-  if (!held.length)
-    return void toast(`${name} has no bodies, but others are joined to it or made from it`, 'err');
-  snapshot();
-  for (const body of held)
-    insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body, unjoins: true });
-  if (active === id) insertFeature({ id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null });
-  A.selection = [];
-  rebuild();
-  updateSelInfo();
-  toast(`${name} is deleted, and what is joined to it or made from it stays`);
-}
-
 /** One of the copies that were made with their joints: the timeline has one feature for all. It keeps its number. */
 function changeCopy(f: FeatureRecord, id: string, change: (copy: CopyTarget) => CopyTarget[]): void {
   const { targets } = f as unknown as FeatureOf<'dupjoints'>;
@@ -75,7 +45,6 @@ const isCopy = (f: FeatureRecord, id: string): boolean => f.type === 'dupjoints'
 
 /** What puts a component in its place has nothing to move without it. */
 const PLACING = ['joint', 'constraint'];
-const places = ({ type, comp2 }: FeatureRecord, id: string) => PLACING.includes(type) && isMadeBy(id, comp2);
 const isMadeBy = (id: string, comp?: string): boolean => comp === id || !!comp?.startsWith(`${id}:`);
 
 const bodiesIn = (id: string): string[] =>

@@ -4,7 +4,7 @@ import { closeCommand, editFeature, openCommand } from '../../app/commands';
 import { typeNumber } from '../../app/commands/dialog/numbers';
 import { renameParameter, setExpression } from '../../app/params/edit';
 import { holeOptions } from '../../app/commands/kit/shared-fields';
-import { deleteFeature, deletePart } from '../../app/document/features';
+import { deleteFeature } from '../../app/document/features';
 import { docJSON, loadDoc, newDoc } from '../../app/document/file';
 import { rebuild } from '../../app/document/rebuild';
 import { redo, undo } from '../../app/document/undo';
@@ -110,8 +110,7 @@ test('a copy is the same one when another is taken out before it', () => {
   expect(places()).toEqual([second]);
   undo();
   deleteFeature(`${id}:0`);
-  deleteFeature('B');
-  expect([places(), A.result.bodies.some(({ key }) => key === 'b')]).toEqual([[second], false]);
+  expect(places()).toEqual([second]);
 });
 
 test('undoing a captured position shows the parts where they were driven to; other steps leave them', () => {
@@ -211,20 +210,6 @@ test('an as-built joint moves nothing, also after it is made a hinge', () => {
   fill({ at: point('b', [100, 0, 30]) });
   closeCommand(true);
   expect([last().comp1, last().kind, post()]).toEqual(['A', 'revolute', before]);
-});
-
-test('a part is deleted without moving what is joined to it', () => {
-  make('joint', hinge);
-  const before = post();
-  for (const id of ['A', 'B']) {
-    deletePart(id);
-    expect(A.result.errors).toEqual({});
-    if (id === 'A')
-      expect(A.result.bodies.map(({ shape }) => bodyInfo({ key: '', name: '', shape }).min)[1]).toEqual(
-        before.slice(0, 3),
-      );
-  }
-  expect([A.result.bodies.length, movingJoints().length]).toEqual([1, 0]);
 });
 
 test('a driven hinge that becomes a slide is not turned any more, and is called so', () => {
