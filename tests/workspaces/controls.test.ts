@@ -99,6 +99,7 @@ test('the meter reads the control voltage of the drawing, and a bit is switched 
   await see('#ctMeter output', '0 V DC');
   await page.click('#ctTags button.bit');
   await see('#ctMeter output', '24 V DC');
+  await see('#ctTags span.bit.on', '1');
   await command('ct_tags');
 });
 

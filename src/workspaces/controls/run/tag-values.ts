@@ -11,7 +11,6 @@ import {
   membersOf,
   type PlcSimState,
   type StateRecord,
-  setBit,
   setNum,
 } from '../../../engine/controls';
 import { numberField } from '../../../ui/number-field';
@@ -46,10 +45,7 @@ export function inputValue(st: PlcSimState, name: string) {
 
 export function bitValue(st: PlcSimState, name: string, kind: string) {
   const on = (kind === 'ons' ? st.ons.get(name) : undefined) ?? getBit(st, name);
-  if (kind === 'ons') return lamp(on ? '1' : '0', on);
-  // An imported program has no pushbuttons, only contacts of bits.
-  return html`<button class=${on ? 'bit on' : 'bit'} title="Switch this bit. A coil that writes it sets it again at the next scan."
-    @click=${() => operate(() => setBit(st, name, !getBit(st, name)))}>${on ? '1' : '0'}</button>`;
+  return lamp(on ? '1' : '0', on);
 }
 
 export function timerValue(st: PlcSimState, name: string) {
