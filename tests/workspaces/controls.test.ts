@@ -82,15 +82,19 @@ test('Erase takes the branch wire that is aimed at, not the device beside it; a 
   await command('ct_erase');
   await page.mouse.click(...(await at(135, 95)));
   expect(await run('[ui.sheet.links, Object.keys(ui.sheet.cells).length]')).toEqual([[{ r: 0, b: 2 }], 7]);
+  await command('fb_new');
   await command('ct_pbno');
+  await see('.toast', 'This tool draws on ladder sheets');
+  expect(await run('ui.sheet.kind')).toBe('fbd');
+  await run('ui.open(ui.proj.sheets[0])');
   await page.mouse.click(...(await cell(0, 5)), { count: 2 });
   await page.waitForSelector('#ct-tag:focus');
   expect(await run('ui.selected().tag')).toBe('PB3');
   await press('Escape', 'Escape');
 });
 
-test('the meter reads the control voltage of the drawing, and a bit is switched in the tag window', async () => {
-  await run(`ui.sheet.cells = { '0:0': { type: 'no', tag: 'GO' }, '0:7': { type: 'coil', tag: 'K1' } }; 0`);
+test('the meter reads the control voltage of the drawing, and an input is switched in the tag window', async () => {
+  await run(`ui.sheet.cells = { '0:0': { type: 'pbno', tag: 'GO' }, '0:7': { type: 'coil', tag: 'K1' } }; 0`);
   await command('ct_props');
   await page.click('#ct-voltage', { count: 3 });
   await page.keyboard.type('24 VDC\n');

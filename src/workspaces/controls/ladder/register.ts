@@ -8,8 +8,8 @@ import {
   SHEET_W,
   scanText,
 } from '../../../engine/controls/drawing';
+import { toast } from '../../../ui/messages';
 import { addActions, addSheetKind, on, ui } from '../core';
-import { showKind } from '../logic';
 import { meterOverlay } from '../run/meter';
 import { ctNewSheet, ctSample, switchStyle } from './edit';
 import { double, endDrag, hit, key, marks, menu, move, press, release } from './pointer';
@@ -51,8 +51,8 @@ addSheetKind('ladder', {
 on.letGo.push(endDrag);
 
 function arm(tool: string): void {
-  if (!isLadder(ui.sheet) && !showKind(ui, 'ladder')) ctNewSheet();
   ui.setTool(tool);
+  if (!isLadder(ui.sheet)) toast('This tool draws on ladder sheets: open one in the tree');
 }
 
 addActions(
