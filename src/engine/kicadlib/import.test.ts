@@ -137,30 +137,20 @@ test('symbols get footprints by name, else by pad numbers; a bad file costs only
     ],
     ['Chip', []],
   ]);
-  // A part with more pins than the chip that came with its footprint does not get that one.
-  const more = importFiles([
-    { name: 'a.kicad_sym', text: library(`(symbol "Big" ${two}${pin(3, 0, 5.08)})`) },
-    files[2],
-  ]);
-  expect([more.devices[0].fp, more.devices[0].notes!.at(-1)]).toEqual([
+  // One of each is a pair; of several, a part does not get those that lack pads for its pins.
+  const big = { name: 'a.kicad_sym', text: library(`(symbol "Big" ${two}${pin(3, 0, 5.08)})`) };
+  const withFiles = (...more: typeof files) => {
+    const [{ fp, notes }] = importFiles([big, ...more]).devices;
+    return [fp, notes];
+  };
+  expect(withFiles(files[2])).toEqual(['Chip', ['Footprint Chip: pin 3 has no pad.']]);
+  expect(withFiles(files[1], files[2])).toEqual([
     null,
-    expect.stringMatching(/^Footprint Chip was left out/),
+    expect.arrayContaining([expect.stringMatching(/^Footprint Chip was left out/)]),
   ]);
   expect([notes, unused]).toEqual([['d.kicad_mod: This footprint has no pads'], ['e.lib']]);
   expect(importFiles([files[2]])).toMatchObject({ devices: [], notes: [expect.stringContaining('(Chip)')] });
   expect(() => importFiles(files.slice(3))).toThrow('d.kicad_mod: This footprint has no pads');
-});
-
-test('a footprint that comes later goes to the part that waits for one', () => {
-  const symbol = { name: 'u.kicad_sym', text: library(`(symbol "Late" ${pin(1, 0, 0) + pin(2, 0, 2.54)})`) };
-  const chip = (name: string, ...pads: string[]) => ({
-    name: `${name}.kicad_mod`,
-    text: `(footprint "${name}" ${pads.join(' ')})`,
-  });
-  const { id } = registerDevice(importFiles([symbol]).devices[0])!;
-  expect(importFiles([chip('Small', pad(1))]).devices).toEqual([]);
-  expect(importFiles([chip('Fits', pad(1), pad(2))]).devices).toMatchObject([{ id, fp: 'Fits', notes: [] }]);
-  removeDevice(id);
 });
 
 test('a library that comes again replaces packages of the same name, and keeps the others', () => {

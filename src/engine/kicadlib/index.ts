@@ -1,7 +1,7 @@
 // A batch of KiCad files becomes devices: each symbol with the footprints that came with it.
 import { groupBy } from '../../base/maps';
 import { listInWords } from '../../base/words';
-import { importedDevices, withEarlierPackages } from '../elec/library/registry';
+import { withEarlierPackages } from '../elec/library/registry';
 import { soundDevices } from '../elec/normalise';
 import type { Device, Footprint } from '../elec/types';
 import type { ImportedSymbol } from './body';
@@ -38,12 +38,16 @@ const padNumbers = ({ pads }: Footprint) => new Set(pads.map(pad => pad.n).filte
 const pinNumbers = ({ symbol }: ImportedSymbol) => new Set(symbol.pins.map(pin => pin.n));
 const missingFrom = (numbers: Set<string>, others: Set<string>) => [...numbers].filter(n => !others.has(n));
 
-/** A footprint that lacks pads for some pins is for another part, unless this one names it. */
+/**
+ * A footprint that lacks pads for some pins is for another part, unless this one names it or both were chosen as a
+ * pair.
+ */
 function footprintsFor(symbol: ImportedSymbol, all: Footprint[], isOnlySymbol: boolean): Footprint[] {
   const hint = plain(symbol.footprintHint);
   // By the whole name: the id may have been cut short.
   const named = hint ? all.filter(footprint => plain(footprint.name) === hint) : [];
   if (named.length) return named;
+  if (isOnlySymbol && all.length === 1) return all;
   const pins = pinNumbers(symbol);
   return all.filter(footprint => {
     const pads = padNumbers(footprint);
@@ -86,18 +90,6 @@ function deviceOf(symbol: ImportedSymbol, all: Footprint[], isOnlySymbol: boolea
   };
 }
 
-/** A part whose symbol came earlier and alone gets the footprints that come now. */
-function completed(footprints: Footprint[]): Device[] {
-  const waiting = importedDevices().filter(device => !device.footprints.length);
-  return waiting
-    .map(({ notes = [], description = '', datasheet = '', ...device }) => {
-      const own = notes.filter(note => note !== NO_FOOTPRINT);
-      const symbol = { ...device, description, datasheet, notes: own, footprintHint: '' };
-      return deviceOf(symbol, footprints, waiting.length === 1);
-    })
-    .filter(device => device.footprints.length);
-}
-
 /** A file that cannot be read costs only itself. Throws when nothing at all could be read. */
 export function importFiles(files: LibraryFile[]): KicadImportResult {
   let symbols: ImportedSymbol[] = [];
@@ -118,13 +110,11 @@ export function importFiles(files: LibraryFile[]): KicadImportResult {
       notes[0] ??
         'No KiCad symbol (.kicad_sym) or footprint (.kicad_mod) was found. On the site, pick the KiCad format and download again.',
     );
-  const late = symbols.length ? [] : completed(footprints);
-  if (!symbols.length && !late.length) {
+  if (!symbols.length) {
     const ids = footprints.map(footprint => footprint.id).join(', ');
     notes.push(`Only a footprint came down (${ids}). Download the symbol too: a part needs both.`);
   }
-  const fresh = symbols.map(symbol => deviceOf(symbol, footprints, symbols.length === 1));
-  const devices = soundDevices([...fresh, ...late]);
+  const devices = soundDevices(symbols.map(symbol => deviceOf(symbol, footprints, symbols.length === 1)));
   const byId = groupBy(devices, device => device.id);
   for (const [id, alike] of byId) {
     const names = [...new Set(alike.map(({ name }) => name))];
