@@ -84,6 +84,9 @@ test('an imported part is routed, and is there at the next start; a refused grid
   await command('el_cam');
   await chooseFile('board.zip');
   await said('the slots of U1 are drilled as round holes');
+  const moved = files['Probe.kicad_sym'].replace('(at 0', '(at 5.08');
+  await run(`__KICAD.importFiles([{ name: 'a.kicad_sym', text: ${JSON.stringify(moved)} }])`);
+  await said('The pins of U1 have moved');
 
   page.on('dialog', question => question.accept());
   await reload();

@@ -182,6 +182,16 @@ function mergedByName(groups: Net[]): Net[] {
   );
 }
 
+/** By reference, the pins of each part that something is joined to, with their places. */
+export function joinedPins(sch: Schematic): Map<string, string> {
+  const count = ({ wires, pins, supplies, labels, passing }: Joint) =>
+    wires.length + pins.length + supplies.length + labels.length + passing;
+  const joined = islandsOf(sch).joints.filter(joint => count(joint) > 1);
+  const pins = joined.flatMap(({ p, pins }) => pins.map(({ ref, pin }) => [ref, `${pin} at ${placeKey(p)}`]));
+  const byPart = groupBy(pins.sort(), ([ref]) => ref);
+  return new Map([...byPart].map(([ref, own]) => [ref, own.join()]));
+}
+
 /** The nets of before that a change of the sheet has made one, by their names. */
 export function joinedNets(before: Schematic, after: Schematic): string[][] {
   const old = new Map(extractNets(before).nets.flatMap(net => net.pins.map(pin => [pinKey(pin), net.name])));

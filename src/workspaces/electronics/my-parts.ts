@@ -9,6 +9,7 @@ import { A } from '../../app/state';
 import { counted, listInWords } from '../../base/words';
 import { deviceById, footprintOf, importedDevices, registerDevice } from '../../engine/elec/library/registry';
 import { besideOthers, keepWhatFits } from '../../engine/elec/library/shelf';
+import { joinedPins } from '../../engine/elec/nets';
 import { soundDevices } from '../../engine/elec/normalise';
 import { syncBoard } from '../../engine/elec/sync';
 import type { Device } from '../../engine/elec/types';
@@ -134,12 +135,18 @@ export function elecImportFiles(files: LibraryFile[], from = ''): Imported | Pro
 const builtPackages = () =>
   new Map(A.elec.brd.parts.map(part => [part.ref, JSON.stringify(footprintOf(part))]));
 
-/** What an import has changed on a board that may be routed already. */
-function changesSince(before: Map<string, string>): string {
-  const now = builtPackages();
+const builtOf = () => ({ packages: builtPackages(), joined: joinedPins(A.elec.sch) });
+
+/** What an import has changed on a drawn sheet, and on a board that may be routed already. */
+function changesSince({ packages: before, joined }: ReturnType<typeof builtOf>, devices: Device[]): string {
+  const { packages: now, joined: joinedNow } = builtOf();
   const other = [...now.keys()].filter(ref => before.has(ref) && before.get(ref) !== now.get(ref));
   const gone = [...before.keys()].filter(ref => !now.has(ref));
+  const drawn = A.elec.sch.parts.filter(part => devices.some(({ id }) => id === part.dev));
+  const rewired = drawn.map(({ ref }) => ref).filter(ref => joined.get(ref) !== joinedNow.get(ref));
   return [
+    rewired.length &&
+      `The pins of ${listInWords(rewired)} have moved: wires there end on other pins now, or beside them`,
     other.length &&
       `${listInWords(other)} ${other.length > 1 ? 'have' : 'has'} other pads now: check the traces there`,
     gone.length && `${listInWords(gone)} ${gone.length > 1 ? 'are' : 'is'} no longer on the board`,
@@ -150,14 +157,14 @@ function changesSince(before: Map<string, string>): string {
 
 function takeIn(result: KicadImportResult, from: string): KicadImportResult {
   const { devices } = result;
-  const before = builtPackages();
+  const before = builtOf();
   for (const device of devices) registerDevice(device);
   // A new version of a part that is in use may have other pins.
   if (A.elec.sch.parts.some(part => devices.some(device => device.id === part.dev))) {
     syncBoard(A.elec.sch, A.elec.brd);
     elecRefresh();
   }
-  const changes = changesSince(before);
+  const changes = changesSince(before, devices);
   showAdded(result, from);
   toast(`Added ${namesOf(devices)} to your parts`);
   if (changes) toast(changes, 'err');
