@@ -58,10 +58,12 @@ test('a wire is a chain of terminals, and lands on the strip where it leaves the
 test('a further contact has terminals of its own; where there are none, the check says so', () => {
   expect(listed(sample())).toEqual(expect.arrayContaining(['100 PB2:3 M1:13', 'X1 PB1:1 M1:23']));
   expect(wiringIssues(sample())).toEqual([]);
-  const twice = ladder({ '0:0': 'ol OL1', '0:7': 'mcoil M1', '1:0': 'ol OL1', '1:7': 'mcoil M2' });
-  expect(wiringIssues(projectOf(twice))).toMatchObject([
-    { msg: expect.stringContaining('OL1:96 is on wires 100 and 101') },
-  ]);
+  for (const again of ['ol OL1', 'nc OL1']) {
+    const twice = ladder({ '0:0': 'ol OL1', '0:7': 'mcoil M1', '1:0': again, '1:7': 'mcoil M2' });
+    expect(wiringIssues(projectOf(twice))).toMatchObject([
+      { msg: expect.stringContaining('OL1:96 is on wires 100 and 101') },
+    ]);
+  }
 });
 
 test('with a controller, devices lie between a rail and its module', () => {

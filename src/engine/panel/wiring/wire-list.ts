@@ -210,10 +210,9 @@ const LATCHES = ['otl', 'otu', 'tgl'];
 
 /** Terminals that the list gives two wires, and latches that it wires like any relay. */
 function terminalIssues(ends: End[], { parts }: Program): WiringIssue[] {
-  const isScrew = ({ type, tag }: LadderDevice) =>
-    !!tag && (isHardware({ type }) || !!typeOf(type).coil || !!typeOf(type).drive);
+  // Devices without a tag only seem to be one.
   const byTerminal = groupBy(
-    ends.filter(({ device }) => !device || isScrew(device)),
+    ends.filter(({ device }) => device?.tag !== ''),
     ({ name }) => name,
   );
   const joined = new Set<string | undefined>();
