@@ -1,17 +1,20 @@
-// Chosen parts whose coil is made for another voltage than that of the rails.
+// Chosen relays, contactors and controllers that are made for another voltage than that of the rails.
 import { groupBy } from '../../../base/maps';
 import { listInWords } from '../../../base/words';
-import { type ControlProject, devicesOf, typeOf } from '../../controls';
+import { type ControlProject, devicesOf, partsOf, typeOf } from '../../controls';
 import { isDirect } from '../feed';
 import { voltsIn } from '../ratings';
+import { PLC_TAG } from '../wiring/devices';
 import { partFor } from './catalog';
 
 /** "120 VAC", "24–240 V AC/DC" */
 const RATING = /(?:(\d+) ?[–-] ?)?(\d+) ?V ?(AC\/DC|DC\/AC|UC|AC|DC)/gi;
 
-/** What a description says of the coil; a contactor's other voltages are those of its contacts. */
-const coilRatings = (desc: string, kind: string) =>
-  kind === 'cr' || kind === 'tr' || (kind === 'cont' && /coil/i.test(desc)) ? [...desc.matchAll(RATING)] : [];
+/** What a description says of the voltage that works a part; a contactor's others are those of its contacts. */
+const ratingsIn = (desc: string, kind: string) =>
+  ['cr', 'tr', 'plc'].includes(kind) || (kind === 'cont' && /coil/i.test(desc))
+    ? [...desc.matchAll(RATING)]
+    : [];
 
 /** The parts stay as they were chosen when the control voltage changes. */
 export function coilIssues(project: ControlProject): { msg: string }[] {
@@ -21,10 +24,11 @@ export function coilIssues(project: ControlProject): { msg: string }[] {
     volts >= 0.9 * Number(low ?? high) &&
     volts <= 1.1 * Number(high) &&
     (current.length > 2 || /UC/i.test(current) || /DC/i.test(current) === isDirect(project));
-  const coils = new Set(devicesOf(project).flatMap(({ e }) => (e.tag && typeOf(e.type).coil ? e.tag : [])));
-  const chosen = groupBy([...coils], tag => partFor(project, tag));
+  const fed = new Set(devicesOf(project).flatMap(({ e }) => (e.tag && typeOf(e.type).coil ? e.tag : [])));
+  if (partsOf(project).points.length) fed.add(PLC_TAG);
+  const chosen = groupBy([...fed], tag => partFor(project, tag));
   return [...chosen].flatMap(([part, tags]) => {
-    const ratings = part ? coilRatings(part.desc, part.kind) : [];
+    const ratings = part ? ratingsIn(part.desc, part.kind) : [];
     if (!ratings.length || ratings.some(fits)) return [];
     const [names, are] = [listInWords(tags), tags.length > 1 ? 'are' : 'is'];
     return [

@@ -341,6 +341,21 @@ test.each([
 });
 
 test.each([
+  ['120 VAC', '100–240 VAC', 0],
+  ['24 VDC', '100–240 VAC', 1],
+  ['24 VDC', '24 VDC', 0],
+  ['120 VAC', '24 VDC', 1],
+])('on rails of %s a controller for %s is checked', (voltage, rating, said) => {
+  const project = sample();
+  autoAssignIO(project, 'easy');
+  const plc = catalogOf(project).find(({ kind }) => kind === 'plc')!;
+  Object.assign(plc, { desc: `Controller, ${rating}, 8 in`, pn: '' });
+  Object.assign(project, { voltage, partsByTag: { PLC1: plc.id } });
+  const named = wiringIssues(project).filter(({ msg }) => msg.startsWith(`PLC1 is made for ${rating}`));
+  expect(named).toHaveLength(said);
+});
+
+test.each([
   ['480 VAC, 3Φ', 460, '480', []],
   ['400 V, 50 Hz', 460, '400', []],
   ['208Y/120 V', 208, '480/240', []],
