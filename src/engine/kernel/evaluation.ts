@@ -12,6 +12,8 @@ export interface CurrentFeature {
   remap: [Vec3, Vec3][];
   /** Bodies that a new solid touches. */
   touched?: string[];
+  /** The names of bodies that a new solid has made one. */
+  united?: string[];
   /** Bodies that a cut met without taking anything away. */
   spared?: string[];
   /** The bodies that a hole was put on, or a sketch. */

@@ -410,6 +410,8 @@ export interface FeatureNotes {
   pieces?: Record<string, Vec3[]>;
   /** Bodies that a new solid touches, of those that it may be joined to. */
   touched?: string[];
+  /** The names of those, where it has made several one. */
+  united?: string[];
   /** Bodies of before that it changed or took away. */
   changed?: string[];
   /** How many closed hollows it has left in them. */

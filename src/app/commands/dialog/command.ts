@@ -11,7 +11,6 @@ import { onDialogDrawn, openEdgeLoop } from '../hooks';
 import { isMovedFace } from '../kit/before';
 import { Wanted } from '../kit/needed';
 import { isShown, keepPickField, readExprs } from './numbers';
-import { turnedOperation } from './operation';
 import { editedRecord, makeRecord } from './record';
 import type { Command, CommandDef, DialogField, TypedText, Values } from '../types';
 
@@ -179,10 +178,6 @@ export class LiveCommand implements Command {
     setDialogError(failure?.message ?? '', asks ? 'info' : '');
     attempt(() => this.def.live?.(this));
     if (!this.def.sketch) rebuild();
-    if (turnedOperation(this)) {
-      this.build();
-      return;
-    }
     // Handles may stand on what the preview has made.
     onDialogDrawn();
     if (this.def.status) setStatus('Ready');

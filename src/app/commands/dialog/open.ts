@@ -93,8 +93,6 @@ export function closeCommand(ok: boolean): void {
   if (!cmd) return;
   crumb(`${ok ? 'OK' : 'cancel'} ${cmd.def.name ?? A.cmdId}`);
   const stale = cmd.cancelPreview();
-  // Whether it finds anything to cut is only known then.
-  if (ok && stale && cmd.turnedToCut) cmd._run();
   let committed: FeatureRecord | null = null;
   const said = notes.length;
   if (ok) {

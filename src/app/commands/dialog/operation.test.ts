@@ -1,10 +1,12 @@
 import { beforeAll, expect, test } from 'vitest';
+import { volOf } from '../../../engine/kernel/occt';
 import { loadKernel } from '../../../engine/kernel/occt/node';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { newDoc } from '../../document/file';
 import { rebuild } from '../../document/rebuild';
 import { notes } from '../../../ui/messages';
 import { A } from '../../state';
+import { typeNumber } from './numbers';
 import { closeCommand, openCommand } from './open';
 import '../families/solid/extrude';
 import '../families/solid/hole';
@@ -40,17 +42,41 @@ function post(z: number, h: number, chosen?: string) {
   cmd.cancelPreview();
   cmd._run();
   const { op } = cmd.values;
+  const said = cmd.error;
   closeCommand(true);
-  return { op, bodies: A.result.bodies.length, record: A.features.at(-1)! };
+  return { op, said, bodies: A.result.bodies.length, record: A.features.at(-1)! };
 }
 
-test.each<[string, number, number, string | undefined, object]>([
-  ['a boss on the board leaves the tray around it alone', 7.6, 3, undefined, { op: 'join', bodies: 2 }],
-  ['a post from tray to board is a body of its own', 2, 4, undefined, { op: 'new', bodies: 3 }],
-  ['a chosen Join welds them', 2, 4, 'join', { op: 'join', bodies: 1 }],
-])('%s', (_, z, h, chosen, wanted) => {
+test('a boss on the board leaves the tray around it alone', () => {
   tray();
-  expect(post(z, h, chosen)).toMatchObject(wanted);
+  expect(post(7.6, 3)).toMatchObject({ op: 'join', bodies: 2 });
+});
+
+test('a post from tray to board makes them one body, and calls them by the names that the user gave them', () => {
+  tray();
+  const [first] = A.result.bodies;
+  A.names = { [first.key]: 'Tray' };
+  const { op, bodies, said } = post(2, 4);
+  const told = 'This makes Tray and Body2 one body — choose New Body to keep them apart';
+  expect([op, bodies, said, notes.at(-1)]).toEqual(['join', 1, told, told]);
+  tray();
+  expect(post(2, 4, 'new')).toMatchObject({ bodies: 3, said: '' });
+});
+
+test('a distance into the part keeps its sign and Join: a collar', () => {
+  newDoc();
+  const plane = { o: [0, 0, 12.5], x: [1, 0, 0], n: [0, 0, 1], face: { p: [0, 0, 12.5] } };
+  const entities = [{ id: 'e0', t: 'rect', a: [-35, -25], b: [35, 25] }];
+  A.features = [
+    box('plate', [0, 0, 0], [60, 40, 12.5]),
+    { id: 'area', type: 'sketch', plane, entities },
+  ] as unknown as FeatureRecord[];
+  rebuild();
+  openCommand('extrude');
+  typeNumber(A.cmd!, 'distance', '-4.7');
+  closeCommand(true);
+  expect(A.features.at(-1)).toMatchObject({ op: 'join', distance: -4.7 });
+  expect(volOf(A.result.bodies[0].shape)).toBeCloseTo(60 * 40 * 12.5 + (70 * 50 - 60 * 40) * 4.7, 3);
 });
 
 test.each([
@@ -83,14 +109,6 @@ test('a web takes in what it touches, and says so where that is more than one bo
   };
   expect(web(24)).toEqual([2, undefined]);
   expect(web(10)).toEqual([1, expect.stringMatching(/^The web makes Body1 and Body2 one body /)]);
-});
-
-test('the bodies that it would weld are called by the names that the user gave them', () => {
-  tray();
-  const [first] = A.result.bodies;
-  A.names = { [first.key]: 'Tray' };
-  const { record } = post(2, 4, undefined);
-  expect(A.result.warnings[record.id]).toMatch(/^It touches Tray and /);
 });
 
 test('what a boss touches later on is not taken in', () => {

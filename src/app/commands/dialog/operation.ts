@@ -1,35 +1,12 @@
-// A new solid is joined to the one body that it touches. Where that is several and nobody chose Join, it
-// becomes a body of its own: a post between tray and board must not weld them together.
+// What a new solid does to the bodies that are there, beside what was asked for: dialogs tell of it.
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { listInWords, someInWords } from '../../../base/words';
 import { tellingBodyName } from '../../document/names';
 import { A } from '../../state';
-import type { Command } from '../types';
-
-/** True when the dialog has turned to another operation, and needs another preview. */
-export function turnedOperation(cmd: Command): boolean {
-  const { values, preview } = cmd;
-  if (!preview || cmd.editId || cmd.chosenOp) return false;
-  // Into a hollow something is added, as the lip of a lid.
-  if (cmd.turnedToCut && values.op === 'cut' && !A.result.notes[preview.id]?.changed?.length) {
-    cmd.turnedToCut = false;
-    values.op = 'join';
-    cmd.redraw();
-    return true;
-  }
-  if (!['join', 'new'].includes(values.op)) return false;
-  const several = (A.result.notes[preview.id]?.touched?.length ?? 0) > 1;
-  if (several === !!cmd.apart || (values.op === 'new' && !cmd.apart)) return false;
-  cmd.apart = several;
-  values.op = several ? 'new' : 'join';
-  cmd.redraw();
-  return true;
-}
 
 /** What it touches later on is not taken in. */
 export function settleJoins(record: FeatureRecord): void {
-  if (record.op === 'new') delete record.joins;
-  else record.joins = A.result.notes[record.id]?.touched ?? [];
+  record.joins = A.result.notes[record.id]?.touched ?? [];
 }
 
 function nameOf(key: string): string {
@@ -81,11 +58,15 @@ function missesPart(id: string): string {
     : '';
 }
 
+/** A post between tray and board welds them together. */
+const unites = (names: string[]): string =>
+  names.length ? `This makes ${listInWords(names)} one body — choose New Body to keep them apart` : '';
+
 /** What a feature has done beside what was asked for. */
 export function sideEffects(id: string): string {
-  const { changed = [] } = A.result.notes[id] ?? {};
+  const { changed = [], united = [] } = A.result.notes[id] ?? {};
   const behind = cutBehind(id, changed) || farWalls(id);
-  return [missesPart(id), hiddenChanges(changed), behind].filter(Boolean).join(' · ');
+  return [unites(united), missesPart(id), hiddenChanges(changed), behind].filter(Boolean).join(' · ');
 }
 
 /** What the dialog says of its preview. */

@@ -55,7 +55,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
 const joinsTouched = (cmd: Command, record: FeatureRecord, old?: FeatureRecord): boolean =>
   old
     ? record.op === 'join' && (old.op !== 'join' || (Array.isArray(old.joins) && !old.joins.length))
-    : record.op === 'join' || ALWAYS_JOINED.has(record.type) || !!cmd.apart;
+    : record.op === 'join' || ALWAYS_JOINED.has(record.type);
 const ALWAYS_JOINED = new Set(['emboss', 'rib', 'web']);
 
 /** Without what belongs to points that were picked anew: another edge may lie where a lost one was. */

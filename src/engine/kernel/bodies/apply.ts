@@ -1,5 +1,4 @@
 // The one place where a new solid meets the bodies that are there.
-import { listInWords } from '../../../base/words';
 import { calledBody, evaluation, nextBodyName, warn } from '../evaluation';
 import {
   area,
@@ -48,12 +47,8 @@ export function applyOp(
 ): void {
   const removes = op === 'cut' || op === 'intersect';
   if (!bodies.length && removes) throw new Error(`Nothing to ${op} — create a body first`);
-  const joined = !removes && !options.targets && evaluation.joins ? touching(bodies, shape) : undefined;
+  const joined = op === 'join' && !options.targets && evaluation.joins ? touching(bodies, shape) : undefined;
   if (!bodies.length || op === 'new') {
-    if (joined && joined.length > 1)
-      warn(
-        `It touches ${listInWords(joined.map(calledBody))}, so it is a body of its own — choose Join to unite them`,
-      );
     if (op === 'join') warnLeftAlone(bodies);
     pushNew(bodies, shape, key);
     return;
@@ -69,8 +64,10 @@ export function applyOp(
   if (op === 'join' && !hits.length) {
     warnLeftAlone(bodies);
     pushNew(bodies, shape, key);
-  } else if (op === 'join') join(bodies, hits, shape, key);
-  else if (op === 'cut') cutFrom(bodies, hits, shape);
+  } else if (op === 'join') {
+    if (hits.length > 1 && evaluation.CUR) evaluation.CUR.united = hits.map(calledBody);
+    join(bodies, hits, shape, key);
+  } else if (op === 'cut') cutFrom(bodies, hits, shape);
   else if (op === 'intersect') intersectWith(bodies, hits, shape);
   else throw new Error(`"${op}" is no operation — use new, join, cut or intersect`);
 }

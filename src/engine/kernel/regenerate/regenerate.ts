@@ -184,9 +184,9 @@ function notesOf(
   const changed = [...before].flatMap(([key, shape]) =>
     now.get(key) === shape || current.spared?.includes(key) ? [] : [key],
   );
-  const { pieces, touched, home, walls, unasked } = current;
+  const { pieces, touched, united, home, walls, unasked } = current;
   const hollows = countHollows(changed, now) - countHollows(changed, before);
-  return { lost: lostPicks(current), pieces, touched, changed, hollows, home, walls, unasked };
+  return { lost: lostPicks(current), pieces, touched, united, changed, hollows, home, walls, unasked };
 }
 
 const countHollows = (keys: string[], shapes: Map<string, KernelShape>): number =>

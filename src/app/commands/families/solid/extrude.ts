@@ -21,7 +21,6 @@ import {
 } from '../../kit/sketch-based';
 import { addCommands, command, made } from '../../table';
 import type { Command, FieldOf, ManipHandle } from '../../types';
-import { followOperation, followWay } from './into-part';
 import type { Picked, SelectionItem } from '../../../selection/types';
 
 // ---------- values
@@ -94,12 +93,6 @@ const solid = (v: Values) => v.type !== 'surface';
 const two = (v: Values) => solid(v) && v.dir === 'two';
 const extent = (kind: string) => (v: Values) => solid(v) && v.extent === kind;
 
-/** All goes on in the way of the distance. */
-function chooseExtent(kind: Values['extent'], cmd: Command<Values>): void {
-  waitForPick('object', 'toObj')(kind, cmd);
-  if (kind === 'all') cmd.values.flip = cmd.values.distance < 0;
-}
-
 const fields = (): FieldOf<Values>[] => [
   {
     key: 'type', type: 'icons', label: 'Type', when: solid,
@@ -131,13 +124,10 @@ const fields = (): FieldOf<Values>[] => [
   },
   { key: 'g1', type: 'group', label: 'Side 1', when: two },
   {
-    key: 'extent', type: 'select', label: 'Extent Type', when: solid, onChange: chooseExtent,
+    key: 'extent', type: 'select', label: 'Extent Type', when: solid, onChange: waitForPick('object', 'toObj'),
     options: [['distance', 'Distance', 'dimension'], ['object', 'To Object', 'body'], ['all', 'All', 'extrude']],
   },
-  {
-    key: 'distance', type: 'number', label: 'Distance', when: v => !solid(v) || v.extent === 'distance',
-    onChange: (_, cmd) => followWay(cmd),
-  },
+  { key: 'distance', type: 'number', label: 'Distance', when: v => !solid(v) || v.extent === 'distance' },
   {
     key: 'toObj', type: 'sel', filter: 'faces', single: true, label: 'Object',
     hint: 'the face or plane to extrude up to', when: extent('object'),
@@ -147,7 +137,7 @@ const fields = (): FieldOf<Values>[] => [
     options: [['selected', 'presspull', 'To Selected Face'], ['adjacent', 'extrude', 'To Adjacent Faces']],
   },
   { key: 'toOffset', type: 'number', label: 'Offset', when: extent('object') },
-  { key: 'flip', type: 'check', label: 'Flip', when: extent('all'), onChange: (_, cmd) => followWay(cmd) },
+  { key: 'flip', type: 'check', label: 'Flip', when: extent('all') },
   { key: 'taper', type: 'number', label: 'Taper Angle', unit: 'deg', when: v => solid(v) && taperShown() },
   { key: 'g2', type: 'group', label: 'Side 2', when: two },
   { key: 'distance2', type: 'number', label: 'Distance', when: two },
@@ -158,10 +148,7 @@ const fields = (): FieldOf<Values>[] => [
     key: 'wallLoc', type: 'icons', label: 'Wall Location', when: v => v.type === 'thin',
     options: [['side1', 'offsetface', 'Side 1'], ['side2', 'offsetface', 'Side 2'], ['center', 'mirror', 'Center']],
   },
-  {
-    key: 'op', type: 'select', label: 'Operation', options: OPS, when: solid,
-    onChange: (_, cmd) => followOperation(cmd),
-  },
+  { key: 'op', type: 'select', label: 'Operation', options: OPS, when: solid },
   {
     key: 'targets', type: 'sel', filter: 'bodies', label: 'Objects To Cut',
     hint: 'the bodies to cut (all touched bodies when empty)',

@@ -2,7 +2,7 @@
 import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
 import { listInWords } from '../../../../base/words';
 import { applyOp, strokePoly, turnsSharply } from '../../bodies';
-import { atLeast, calledBody, lengthOr, orNone, sizeOr, warn } from '../../evaluation';
+import { atLeast, evaluation, lengthOr, orNone, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   circle,
@@ -75,12 +75,10 @@ const wall: FeatureCase = (f, bodies, sketches) => {
     warn(
       `The ${f.type} touches no body that it could be joined to, so it is one of its own — check its depth and direction`,
     );
-  const taken = before.filter(body => !bodies.includes(body));
-  const whole = bodies.find(({ took }) => taken.some(({ key }) => took?.includes(key)));
-  if (whole)
-    warn(
-      `The ${f.type} makes ${listInWords([whole, ...taken].map(calledBody))} one body — end its lines sooner if that is not meant`,
-    );
+  const { CUR } = evaluation;
+  if (!CUR?.united) return;
+  warn(`The ${f.type} makes ${listInWords(CUR.united)} one body — end its lines sooner if that is not meant`);
+  CUR.united = undefined;
 };
 feature('rib', wall);
 feature('web', wall);
