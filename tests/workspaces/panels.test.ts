@@ -69,17 +69,12 @@ test('a schedule reads units and says what it cannot read; the load from before 
   ]);
 });
 
-test('Enter and Tab go from the description to the wire on the right half, too, and on to the next row', async () => {
-  await type('[name="10:desc"]', 'Pump\n1200\n15\n14\nLamp');
-  await type('[name="12:desc"]', 'Fan');
-  await press('Tab');
-  await page.keyboard.type('600');
-  await press('Tab', 'Tab', 'Tab');
-  await page.keyboard.type('14');
-  expect(await run('[10, 11, 12].map(n => A.panels[0].circuits[n])')).toMatchObject([
-    { desc: 'Pump', va: 1200, amps: 15, wire: '14' },
+test('Enter goes from box to box as they stand, on the right half from the wire to the description', async () => {
+  await type('[name="13:wire"]', '10\n12\n15\n1200\nPump\nLamp');
+  expect(await run('[13, 14, 15].map(n => A.panels[0].circuits[n])')).toMatchObject([
+    { wire: '10' },
+    { desc: 'Pump', va: 1200, amps: 15, wire: '12' },
     { desc: 'Lamp' },
-    { desc: 'Fan', va: 600, amps: 20, wire: '14' },
   ]);
 });
 

@@ -2,7 +2,6 @@
 // is one undo step.
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { groupBy } from '../../base/maps';
 import { drawBrowser } from '../../app/document/hooks';
 import { redo, undo } from '../../app/document/undo';
 import type { Panel } from '../../engine/panel/board';
@@ -105,27 +104,16 @@ export function list<T>(
   );
 }
 
-type Field = HTMLInputElement | HTMLSelectElement;
-const circuitOf = (field: Field) => /of circuit (\d+)$/.exec(field.ariaLabel ?? '')?.[1];
-
-/** The right half of the table is a mirror image: its circuits, too, begin with their description. */
-const inTypingOrder = (fields: Field[]): Field[] =>
-  [...groupBy(fields, field => circuitOf(field) ?? field)].flatMap(([n, own]) =>
-    typeof n === 'string' && Number(n) % 2 === 0 ? own.toReversed() : own,
-  );
-
-/** Enter goes from box to box, Tab also to the lists. The box's own undo knows nothing of the circuit that typing made. */
+/** Enter goes from box to box. The box's own undo knows nothing of the circuit that typing made. */
 export function onBoxKey(event: KeyboardEvent): void {
-  const [target, tabs] = [event.target as Field, event.key === 'Tab' && !event.ctrlKey && !event.altKey];
-  const fields = (event.currentTarget as Element).querySelectorAll<Field>(tabs ? 'input, select' : 'input');
-  const order = inTypingOrder([...fields]);
-  const at = order.indexOf(target);
+  const boxes = [...(event.currentTarget as Element).querySelectorAll('input')];
+  const at = boxes.indexOf(event.target as HTMLInputElement);
   const shortcut = (event.ctrlKey || event.metaKey) && event.key.toLowerCase();
   if (at < 0) return;
-  const next = order[at + (event.shiftKey ? -1 : 1)];
-  if (event.key === 'Enter' || (tabs && next && circuitOf(target))) {
+  if (event.key === 'Enter') {
+    const next = boxes[at + (event.shiftKey ? -1 : 1)];
     next?.focus();
-    if (next instanceof HTMLInputElement) next.select();
+    next?.select();
   } else if (shortcut === 'z' && !event.shiftKey) undo();
   else if (shortcut === 'z' || shortcut === 'y') redo();
   else return;

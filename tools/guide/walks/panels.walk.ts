@@ -22,7 +22,13 @@ walk('panels', async you => {
   await into('7:desc', 'Lights\n1400');
   await into('9:desc', 'Bench\n2200');
   await you.press('+ 2-pole');
-  await you.type('Welder\n8320\n50\n8 AL');
+  await you.type('Welder');
+  for (const text of ['8320', '50', '8 AL']) {
+    await page.keyboard.down('Shift');
+    await page.keyboard.press('Enter');
+    await page.keyboard.up('Shift');
+    await you.type(text);
+  }
   await you.see('#panelws aside', '50 A breaker on 8 AWG aluminum (good for 40 A');
   await you.see('#panelws aside', 'load 18.3 A is over 80 %');
   await you.picture('panel-schedule');
