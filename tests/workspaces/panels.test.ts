@@ -84,7 +84,6 @@ test('a red box stores nothing, and what its first digits made goes again', asyn
   for (const [name, text, wrong] of [
     ['21:va', 'plenty', true],
     ['23:amps', '35 V', true],
-    ['aic', 'enough', true],
     ['25:desc', '', false],
   ] as const) {
     await type(`[name="${name}"]`, `${text}`);

@@ -12,7 +12,6 @@ import {
   SPACES,
   SYSTEMS,
 } from '../../engine/panel/board';
-import { interruptingProblem } from '../../engine/panel/ratings';
 import { box, list, numberBox } from './boxes';
 import { addCircuit, POLES, setPoles, setSpaces, slotMenu } from './circuits';
 import { edit, printPanel } from './panels';
@@ -25,13 +24,7 @@ export function particulars(panel: Panel) {
   const words = (caption: string, key: 'name' | 'fedFrom' | 'location' | 'aic') =>
     captioned(
       caption,
-      box(
-        key,
-        caption,
-        panel[key],
-        text => (panel[key] = text),
-        key === 'aic' ? interruptingProblem : undefined,
-      ),
+      box(key, caption, panel[key], text => (panel[key] = text)),
     );
   const amps = (caption: string, key: 'mainAmps' | 'busAmps') =>
     captioned(

@@ -66,6 +66,7 @@ test.each<[string, Panel, string[]]>([
     board({ 1: { ...free, poles: 2, va: 24000 } }, { mainAmps: 100 }),
     ['at 100 % of the 100 A'],
   ],
+  ['what is no interrupting rating', board({}, { aic: 'plenty' }), ['"plenty" not recognised']],
   ['no rating', board({ 1: { ...free, poles: 2, va: 1e6 } }, { mainAmps: 0, busAmps: 0 }), []],
   [
     'a lone load between two of three phases',

@@ -1,6 +1,7 @@
 // The connected load of a panelboard, without demand factors, and what is to be said about it.
 import { roundTo } from '../../../base/numbers';
 import { BREAKERS, isAluminum, sizeName, wireAmps, wireSize } from '../conductors';
+import { interruptingProblem } from '../ratings';
 import { circuitsOf, type Holder, type Panel, phaseOfSlot, type SupplySystem, slotsOf, sysOf } from './model';
 
 export interface PanelTotals {
@@ -116,6 +117,11 @@ function circuitChecks(panel: Panel, { start, circuit }: Holder): PanelCheck[] {
 
 export function checks(panel: Panel): PanelCheck[] {
   const found = breakersOf(panel).flatMap(held => circuitChecks(panel, held));
+  if (interruptingProblem(panel.aic))
+    found.push({
+      level: 'info',
+      msg: `Interrupting rating "${panel.aic}" not recognised (use 10,000, 22 kA …)`,
+    });
   const [limit, { total, imbalance, maxPhaseAmps: busiest }] = [ratingLimit(panel), totals(panel)];
   if (busiest > limit) {
     const word = panel.main === 'mlo' ? 'bus' : 'main';

@@ -12,7 +12,7 @@ import {
 import { voltsIn } from '../../../engine/panel';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
-import { checkedField, numberField, numberIn } from '../../../ui/number-field';
+import { numberField, numberIn } from '../../../ui/number-field';
 import { kindOf, type SheetSettings, ui } from '../core';
 
 const TITLE_BLOCK = [
@@ -56,14 +56,13 @@ function rename(sheet: ControlSheet, name: string): void {
   sheet.name = name;
 }
 
-const voltageProblem = (text: string) =>
-  text.trim() && !voltsIn(text) ? 'Say how many volts, as in 24 VDC' : undefined;
-
 /** The meter reads what the drawing says. */
 function setMeterVolts(project: ControlProject, voltage: string): void {
   const volts = voltsIn(voltage);
   if (volts) project.controlV = volts;
   else delete project.controlV;
+  if (voltage.trim() && !volts)
+    toast(`"${voltage}" does not say how many volts, as 24 VDC does: the meter goes by 120 V`, 'err');
 }
 
 export function ctProps(): void {
@@ -74,14 +73,7 @@ export function ctProps(): void {
     <div class="ct-form">
       <h3>Project</h3>
       ${field('Look', choice('ct-style', LOOKS, proj.style))}
-      ${TITLE_BLOCK.map(([key, label]) =>
-        field(
-          label,
-          key === 'voltage'
-            ? checkedField('ct-voltage', proj.voltage, voltageProblem)
-            : textBox(`ct-${key}`, proj[key]),
-        ),
-      )}
+      ${TITLE_BLOCK.map(([key, label]) => field(label, textBox(`ct-${key}`, proj[key])))}
       <h3>This sheet</h3>
       ${field('Sheet name', textBox('ct-sheet', sheet.name))}
       ${parts.map(part => part?.rows)}

@@ -98,8 +98,7 @@ function accept(motor: Motor, draft: Draft): boolean {
   if (withRung && !upper('starter')) return refuse('Give the starter a tag, or its rung cannot be drawn');
   if (hasTwoStarters(draft) && !draft.vfd && upper('starter2') && upper('starter2') === upper('starter'))
     return refuse('The second starter needs a tag of its own');
-  const wire = draft.wire === motor.wire ? undefined : wireProblem(draft.wire);
-  const problem = wire ?? TAGS.map(key => nameProblem(draft[key])).find(Boolean);
+  const problem = TAGS.map(key => nameProblem(draft[key])).find(Boolean);
   if (problem) return refuse(problem);
   ui.snap();
   const before = TAGS.map(key => motor[key] ?? '');
