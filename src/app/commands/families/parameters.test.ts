@@ -7,7 +7,7 @@ import { evaluateParams } from '../../params/propagate';
 import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { LiveCommand } from '../dialog/command';
-import { isShown, typeNumber } from '../dialog/numbers';
+import { isActing, typeNumber } from '../dialog/numbers';
 import { makeRecord } from '../dialog/record';
 import { CMDS } from '../table';
 import type { CommandDef, DialogField } from '../types';
@@ -87,7 +87,7 @@ test('a changed parameter makes of each feature what the dialog would make with 
     for (const choice of [undefined, ...choicesOf(opened(def))]) {
       const first = opened(def, choice);
       for (const { key, most = Number.POSITIVE_INFINITY } of first.fields.filter(
-        field => field.type === 'number' && isShown(field, first),
+        field => field.type === 'number' && isActing(field, first),
       )) {
         const was = Number(first.values[key]) || 0;
         const way = was + 2 > most ? -0.5 : 1;

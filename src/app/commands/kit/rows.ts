@@ -39,3 +39,5 @@ export const OPERATION = choice('op', 'Operation', ...OPS);
 
 /** For commands with `chainOpen`: while it is on, one free edge brings its whole loop. */
 export const CHAIN = check('chain', 'Chain Selection');
+/** For commands that follow connected curves by themselves. */
+export const IDLE_CHAIN = { ...CHAIN, idle: true } as const;

@@ -2,7 +2,7 @@
 import { centresOf, holeOnLine } from '../../kit/clicked-hole';
 import { needed, Wanted } from '../../kit/needed';
 import { axisRefOf, bodiesFor, pickedBody, storedBody } from '../../kit/picks';
-import { holeOptions, takeOnlyHole } from '../../kit/shared-fields';
+import { COMPUTE, holeOptions, PATTERN_TYPE, takeOnlyHole } from '../../kit/shared-fields';
 import { angle, choice, length, pickOne, plain } from '../../kit/rows';
 import { axisPicks, curvePicks, originAxis } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
@@ -39,13 +39,11 @@ const cpattern = command({
       atype: isFull ? 'full' : record?.sym ? 'sym' : 'partial',
       n: record?.n ?? 6,
       angle: total,
+      compute: 'optimized',
     };
   },
   fields: () => [
-    {
-      ...choice('ptype', 'Pattern Type', ['bodies', 'Bodies', 'body'], ['features', 'Features', 'extrude']),
-      onChange: takeOnlyHole,
-    },
+    { ...PATTERN_TYPE, onChange: takeOnlyHole },
     { ...OBJECTS, when: v => v.ptype !== 'features' },
     {
       ...choice('feat', 'Feature', ...holeOptions()),
@@ -74,6 +72,7 @@ const cpattern = command({
     ),
     QUANTITY,
     { ...angle('angle', 'Total Angle'), when: v => v.atype !== 'full' },
+    COMPUTE,
   ],
   build(v) {
     const ofHole = v.ptype === 'features';
@@ -97,14 +96,17 @@ const pathpattern = command({
   feature: 'pathpattern',
   presel: bodiesFor('body'),
   defaults: (record: Edited<'pathpattern'>) => ({
+    ptype: 'bodies',
     body: storedBody(record?.body),
     path: curvePicks(record?.path, record?.pathEntity),
     dtype: record?.extent === 'spacing' ? 'spacing' : 'extent',
     n: record?.n ?? 4,
     distance: record?.distance ?? 0,
     orientation: record?.orientation ?? 'identical',
+    compute: 'optimized',
   }),
   fields: () => [
+    { ...PATTERN_TYPE, idle: true },
     OBJECTS,
     pickOne('path', 'Path', 'curves', 'a sketch curve'),
     choice('dtype', 'Distance Type', ['extent', 'Extent', 'dimension'], ['spacing', 'Spacing', 'pattern']),
@@ -119,6 +121,7 @@ const pathpattern = command({
       ['identical', 'Identical', 'pattern'],
       ['path', 'Path Direction', 'sweep'],
     ),
+    COMPUTE,
   ],
   build(v) {
     const body = pickedBody(v);

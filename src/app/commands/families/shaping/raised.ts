@@ -28,7 +28,7 @@ function wall(type: 'rib' | 'web', name: string, tip: string) {
       length('thickness', 'Thickness'),
       length('depth', 'Depth'),
       check('sym', 'Symmetric'),
-      { ...check('flip', 'Flip Direction'), when: v => !v.sym },
+      { ...check('flip', 'Flip Direction'), idle: v => v.sym },
     ],
     build({ curve, thickness, depth, sym, flip }) {
       const { sketch, entity } = needed(curve, isRib ? 'Pick the rib curve' : 'Pick the web curves', 'curve');
@@ -52,11 +52,13 @@ const emboss = command({
   feature: 'emboss',
   defaults: (record: Edited<'emboss'>) => ({
     ...areasOf(record),
+    faces: [],
     depth: record?.depth ?? 1,
     effect: record?.deboss ? 'deboss' : 'emboss',
   }),
   fields: () => [
     pickMany('profiles', 'Sketch Profiles', 'profiles', 'text or closed shapes'),
+    { ...pickMany('faces', 'Faces', 'faces', 'the face (optional)'), idle: true },
     length('depth', 'Depth'),
     iconRow('effect', 'Effect', ['emboss', 'emboss', 'Emboss'], ['deboss', 'remove', 'Deboss']),
   ],

@@ -61,6 +61,7 @@ const coil = command({
   defaults(record: Edited<'coil'>) {
     const { height = 30, pitch = 5, turns, turnsWith } = record ?? {};
     return {
+      plane: 'XY',
       ...centreOf(record?.at),
       ctype: turnsWith === 'height' ? 'rh' : turnsWith === 'pitch' ? 'rp' : 'hp',
       dia: 2 * (record?.radius ?? 10),
@@ -74,6 +75,7 @@ const coil = command({
     };
   },
   fields: () => [
+    { ...choice('plane', 'Plane', ['XY', 'XY plane', 'plane']), idle: true },
     ...CENTRE,
     choice(
       'ctype',

@@ -12,7 +12,7 @@ import {
   splitToolOf,
   storedBody,
 } from '../../kit/picks';
-import { angle, check, info, pickMany, pickOne } from '../../kit/rows';
+import { angle, check, choice, iconRow, info, pickMany, pickOne } from '../../kit/rows';
 import { facePicks, planePicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
 import type { Edited } from '../../types';
@@ -23,12 +23,17 @@ const draft = command({
   feature: 'draft',
   presel: picksFor('faces', 'face'),
   defaults: (record: Edited<'draft'>) => ({
+    dtype: 'fixed',
     plane: record ? planePicks(record.plane ?? 'XY') : [],
     faces: (record?.faces ?? []).flatMap(point => facePicks(point)),
     angle: record?.angle ?? 5,
     flip: !!record?.flip,
   }),
   fields: () => [
+    {
+      ...choice('dtype', 'Type', ['fixed', 'Fixed Plane', 'plane'], ['parting', 'Parting Line', 'splitface']),
+      idle: true,
+    },
     pickOne('plane', 'Plane', 'planes', 'the neutral plane (flat face or plane)'),
     pickMany('faces', 'Faces', 'faces', 'faces to tilt'),
     angle('angle', 'Angle'),
@@ -58,8 +63,13 @@ const splitbody = command({
   defaults: (record: Edited<'splitbody'>) => ({
     body: storedBody(record?.body),
     tool: record ? splitToolItem(record) : [],
+    extend: true,
   }),
-  fields: () => [pickOne('body', 'Body to Split', 'bodies', 'a body'), TOOL],
+  fields: () => [
+    pickOne('body', 'Body to Split', 'bodies', 'a body'),
+    TOOL,
+    { ...check('extend', 'Extend Splitting Tool'), idle: true },
+  ],
   build: (v, { record }) =>
     made('splitbody', {
       name: 'Split Body',
@@ -79,7 +89,20 @@ const splitface = command({
     tool: record ? splitToolItem(record) : [],
     stype: record?.stype ?? 'along',
   }),
-  fields: () => [pickMany('faces', 'Faces to Split', 'faces', 'faces'), TOOL],
+  fields: () => [
+    pickMany('faces', 'Faces to Split', 'faces', 'faces'),
+    TOOL,
+    {
+      ...iconRow(
+        'stype',
+        'Split Type',
+        ['along', 'splitface', 'Split with Surface'],
+        ['vector', 'extrude', 'Along Vector'],
+        ['closest', 'offsetface', 'Closest Point'],
+      ),
+      idle: true,
+    },
+  ],
   build(v, { record }) {
     needed(v.faces, 'Select the faces to split');
     return made('splitface', {

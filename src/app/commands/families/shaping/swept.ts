@@ -5,7 +5,7 @@ import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { needed, neededAreas, Wanted } from '../../kit/needed';
 import { featProfiles } from '../../kit/profiles';
-import { check, choice, iconRow, length, OPERATION, pickMany, pickOne } from '../../kit/rows';
+import { check, choice, IDLE_CHAIN, iconRow, length, OPERATION, pickMany, pickOne } from '../../kit/rows';
 import { firstOp, lastSketchId, opOf, waitForPick } from '../../kit/shared-fields';
 import { hideSketches, showSketch } from '../../kit/sketch-based';
 import { curvePicks } from '../../kit/stored';
@@ -15,12 +15,13 @@ import type { Edited } from '../../types';
 const solidOrSurface = (icon: string) =>
   iconRow('type', 'Type', ['solid', icon, 'Solid'], ['surface', 'patch', 'Surface']);
 /** A surface is always a body of its own. */
-const SOLID_OPERATION = { ...OPERATION, when: (v: { type: string }) => v.type === 'solid' };
+const SOLID_OPERATION = { ...OPERATION, idle: (v: { type: string }) => v.type === 'surface' };
 
 const sweep = command({
   name: 'Sweep',
   tip: 'Leads a closed shape along a curve of another sketch.',
   feature: 'sweep',
+  tabs: ['Feature', 'Analysis'],
   defaults: (record: Edited<'sweep'>) => ({
     type: record?.surface ? 'surface' : 'solid',
     sweepType: record?.rail ? 'guide' : 'single',
@@ -28,6 +29,7 @@ const sweep = command({
     profiles: record ? featProfiles(record) : [],
     path: curvePicks(record?.path, record?.pathEntity),
     rail: curvePicks(record?.rail, record?.railEntity),
+    chain: true,
     orientation: record?.orientation ?? 'perpendicular',
     op: record ? (record.op ?? 'new') : firstOp(),
   }),
@@ -49,6 +51,7 @@ const sweep = command({
       ...pickOne('rail', 'Guide Rail', 'curves', 'a second curve the profile turns to follow'),
       when: v => v.sweepType === 'guide',
     },
+    IDLE_CHAIN,
     choice(
       'orientation',
       'Orientation',
@@ -93,9 +96,13 @@ const loft = command({
   name: 'Loft',
   tip: 'Makes a smooth body through shapes on different planes.',
   feature: 'loft',
+  tabs: ['Curves', 'Analysis'],
   defaults: (record: Edited<'loft'>) => ({
     type: record?.surface ? 'surface' : 'solid',
     profiles: record ? sectionsOf(record) : [],
+    rails: 'rails',
+    chain: true,
+    closed: false,
     ruled: !!record?.ruled,
     op: record ? (record.op ?? 'new') : firstOp(),
   }),
@@ -108,6 +115,12 @@ const loft = command({
       rows: ({ values }) =>
         values.profiles.map(({ sketch }, i) => `Profile ${i + 1} — ${sketchName(sketch)}`),
     },
+    {
+      ...choice('rails', 'Guide Type', ['rails', 'Rails', 'loft'], ['centerline', 'Centerline', 'spline']),
+      idle: true,
+    },
+    IDLE_CHAIN,
+    { ...check('closed', 'Closed'), idle: true },
     check('ruled', 'Tangent Edges (Ruled)'),
     SOLID_OPERATION,
   ],
@@ -132,6 +145,7 @@ const pipe = command({
   feature: 'pipe',
   defaults: (record: Edited<'pipe'>) => ({
     path: curvePicks(record?.path, record?.pathEntity),
+    chain: true,
     section: record?.sectionType ?? 'circle',
     size: record?.diameter ?? 6,
     hollow: !!record?.hollow,
@@ -140,6 +154,7 @@ const pipe = command({
   }),
   fields: () => [
     pickOne('path', 'Path', 'curves', 'a sketch curve'),
+    IDLE_CHAIN,
     choice('section', 'Section', ['circle', 'Circular', 'circle'], ['square', 'Square', 'rect']),
     { ...length('size', 'Section Size'), to: 'diameter' },
     check('hollow', 'Hollow'),

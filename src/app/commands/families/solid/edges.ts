@@ -3,6 +3,7 @@ import { Wanted } from '../../kit/needed';
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import { fmtVal, unitCaption } from '../../dialog/numbers';
 import { mids, storedEdge } from '../../kit/picks';
+import { check, choice } from '../../kit/rows';
 import { addCommands, command, made } from '../../table';
 import type { Command, DialogField, ManipHandle } from '../../types';
 import { isCornerItem } from '../../../selection/corners';
@@ -54,6 +55,9 @@ const edgeRule: DialogField<Edges> & { key: 'sel' } = {
   ],
 };
 
+/** A fillet or a chamfer always goes on along smooth edges. */
+const TANGENT_CHAIN = { ...check('chain', 'Tangent Chain'), idle: true } as const;
+
 /** One line that says what is rounded or cut: "4 Edges — 2 mm". */
 const summary = <K extends 'radius' | 'distance'>(
   size: K,
@@ -80,13 +84,23 @@ const ball =
     return o ? [{ o, n: [0, 0, 1], key, tip, unit: 'mm', ball: true }] : [];
   };
 
-const fillet = command<Edges & { ftype: string; radius: number }, 'fillet'>({
+const fillet = command<
+  Edges & { ftype: string; rtype: string; radius: number; chain: boolean; corner: string },
+  'fillet'
+>({
   name: 'Fillet',
   tip: 'Rounds edges.',
   icon: 'fillet',
   feature: 'fillet',
   presel: { key: 'edges', accept: isCornerItem },
-  defaults: record => ({ ftype: 'fillet', ...storedEdges(record), radius: record?.radius ?? 2 }),
+  defaults: record => ({
+    ftype: 'fillet',
+    ...storedEdges(record),
+    rtype: 'constant',
+    radius: record?.radius ?? 2,
+    chain: true,
+    corner: 'rolling',
+  }),
   fields: () => [
     {
       key: 'ftype',
@@ -98,9 +112,29 @@ const fillet = command<Edges & { ftype: string; radius: number }, 'fillet'>({
       ],
     },
     summary('radius'),
+    {
+      ...choice(
+        'rtype',
+        'Radius Type',
+        ['constant', 'Constant', 'fillet'],
+        ['chord', 'Chord Length', 'dimension'],
+        ['variable', 'Variable', 'spline'],
+      ),
+      idle: true,
+    },
     edgesField,
     { ...edgeRule, when: v => v.ftype === 'rule' || !byPick(v) },
     { key: 'radius', type: 'number', label: 'Radius', step: 0.5 },
+    TANGENT_CHAIN,
+    {
+      ...choice(
+        'corner',
+        'Corner Type',
+        ['rolling', 'Rolling Ball', 'sphere'],
+        ['setback', 'Setback', 'chamfer'],
+      ),
+      idle: true,
+    },
   ],
   build: v => made('fillet', { name: 'Fillet', edges: edgesOf(v), radius: v.radius }),
   manip: ball('radius', 'Specify radius'),
@@ -114,6 +148,8 @@ interface Chamfer extends Edges {
   distance2: number;
   angle: number;
   flip: boolean;
+  chain: boolean;
+  corner: string;
 }
 
 const ofType = (type: string) => (v: Chamfer) => v.ctype === type;
@@ -146,6 +182,8 @@ const chamfer = command<Chamfer, 'chamfer'>({
     distance2: record?.distance2 ?? record?.distance ?? 1,
     angle: record?.angle ?? 45,
     flip: !!record?.flip,
+    chain: true,
+    corner: 'chamfer',
   }),
   fields: () => [
     summary('distance'),
@@ -170,6 +208,17 @@ const chamfer = command<Chamfer, 'chamfer'>({
     { key: 'distance2', type: 'number', label: 'Distance 2', step: 0.5, when: ofType('two') },
     { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', when: ofType('angle') },
     { key: 'flip', type: 'check', label: 'Flip', when: v => !ofType('equal')(v) },
+    TANGENT_CHAIN,
+    {
+      ...choice(
+        'corner',
+        'Corner Type',
+        ['chamfer', 'Chamfer', 'chamfer'],
+        ['miter', 'Miter', 'chamfer'],
+        ['blend', 'Blend', 'fillet'],
+      ),
+      idle: true,
+    },
   ],
   build: buildChamfer,
   manip: ball('distance', 'Specify distance'),

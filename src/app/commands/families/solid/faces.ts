@@ -56,6 +56,7 @@ type Shell = FeatureOf<'shell'>;
 interface Values {
   stype: 'faces' | 'body';
   faces: SelectionItem[];
+  chain: boolean;
   rule: Shell['faces'] | null;
   body: SelectionItem[];
   thickness: number;
@@ -69,6 +70,7 @@ function shellDefaults(record: Shell | null): Values {
   return {
     stype: Array.isArray(faces) && !faces.length ? 'body' : 'faces',
     faces: picked.map(point => wall(record!, point)),
+    chain: true,
     rule: record && !Array.isArray(faces) ? (faces ?? { select: 'top' }) : null,
     body: storedBody(body),
     thickness,
@@ -115,6 +117,7 @@ const shell = command<Values, 'shell'>({
       hint: 'face(s) to open',
       when: v => !hollow(v),
     },
+    { key: 'chain', type: 'check', label: 'Tangent Chain', idle: true },
     {
       key: 'body',
       type: 'sel',

@@ -5,7 +5,7 @@ import type { SelectionItem } from '../../../selection/types';
 import { needed } from '../../kit/needed';
 import { mids, pickedNormal, picksFor, pts, storedEdge, storedFace } from '../../kit/picks';
 import { featProfiles } from '../../kit/profiles';
-import { CHAIN, length, pickMany, pickOne, plain } from '../../kit/rows';
+import { CHAIN, choice, IDLE_CHAIN, length, pickMany, pickOne, plain } from '../../kit/rows';
 import { hideSketch, showSketch } from '../../kit/sketch-based';
 import { curvePicks, edgePicks } from '../../kit/stored';
 import { addCommands, CMDS, command, made } from '../../table';
@@ -45,7 +45,10 @@ addCommands({
     'Turns the curves of a sketch about an axis into a surface.',
   ),
 
-  patch: command<{ edges: Picks; sketch: string | null; profiles: number[]; chain: boolean }, 'patch'>({
+  patch: command<
+    { edges: Picks; sketch: string | null; profiles: number[]; cont: string; chain: boolean },
+    'patch'
+  >({
     name: 'Patch',
     tip: 'Closes an opening, or fills a closed shape of a sketch, with a surface.',
     feature: 'patch',
@@ -54,11 +57,22 @@ addCommands({
       edges: (record?.edges ?? []).map(storedEdge),
       sketch: record?.sketch ?? null,
       profiles: record?.sketch ? featProfiles(record as FeatureRecord) : [],
+      cont: 'connected',
       chain: true,
     }),
     fields: () => [
       pickMany('edges', 'Boundary Edges', 'edges', 'the edges of the opening'),
       pickMany('profiles', 'Sketch Profile', 'profiles', 'or a closed sketch shape'),
+      {
+        ...choice(
+          'cont',
+          'Continuity',
+          ['connected', 'Connected (G0)', 'patch'],
+          ['tangent', 'Tangent (G1)', 'patch'],
+          ['curvature', 'Curvature (G2)', 'patch'],
+        ),
+        idle: true,
+      },
       CHAIN,
     ],
     build({ sketch, profiles, edges }) {
@@ -94,7 +108,7 @@ addCommands({
     },
   }),
 
-  offsetsurf: command<{ faces: Picks; distance: number }, 'offsetsurf'>({
+  offsetsurf: command<{ faces: Picks; chain: boolean; distance: number }, 'offsetsurf'>({
     name: 'Offset',
     tip: 'Makes a surface at a distance from faces.',
     feature: 'offsetsurf',
@@ -103,10 +117,12 @@ addCommands({
       faces: (record?.faces ?? []).map((p: Vec3) =>
         storedFace(p, { normal: pickedNormal(record as FeatureRecord, p) ?? [0, 0, 1] }),
       ),
+      chain: true,
       distance: record?.distance ?? 2,
     }),
     fields: () => [
       pickMany('faces', 'Faces', 'faces', 'faces to copy outward'),
+      IDLE_CHAIN,
       length('distance', 'Distance'),
     ],
     build({ faces, distance }) {

@@ -2,7 +2,7 @@
 import type { SelectionItem } from '../../../selection/types';
 import { needed, neededBodies } from '../../kit/needed';
 import { bodiesFor, bodyOf, mids, pickedBody, pts, storedBody } from '../../kit/picks';
-import { length, pickMany, pickOne } from '../../kit/rows';
+import { choice, IDLE_CHAIN, length, pickMany, pickOne } from '../../kit/rows';
 import { edgePicks, planePicks, pointPicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
 import { oneBodyCommand } from '../../kit/one-body';
@@ -41,17 +41,22 @@ addCommands({
     },
   }),
 
-  extendsurf: command<{ edges: Picks; distance: number }, 'extendsurf'>({
+  extendsurf: command<{ edges: Picks; type: string; distance: number }, 'extendsurf'>({
     name: 'Extend',
     tip: 'Lets a surface go on beyond its open edges.',
     icon: 'extend',
     feature: 'extendsurf',
     defaults: record => ({
       edges: (record?.edges ?? []).flatMap(mid => edgePicks(mid, record?.body)),
+      type: 'natural',
       distance: record?.distance ?? 5,
     }),
     fields: () => [
       pickMany('edges', 'Edges', 'edges', 'open edges of a surface'),
+      {
+        ...choice('type', 'Extend Type', ['natural', 'Natural', 'extend'], ['tangent', 'Tangent', 'extend']),
+        idle: true,
+      },
       length('distance', 'Distance'),
     ],
     build({ edges, distance }) {
@@ -68,30 +73,44 @@ addCommands({
       })),
   }),
 
-  untrim: oneBodyCommand('untrim', ['Surface', 'a surface body with holes', 'Pick the surface body'], {
-    name: 'Untrim',
-    tip: 'Fills the holes of a surface.',
-    icon: 'extend',
-    presel: undefined,
-  }),
+  untrim: oneBodyCommand(
+    'untrim',
+    ['Surface', 'a surface body with holes', 'Pick the surface body'],
+    { name: 'Untrim', tip: 'Fills the holes of a surface.', icon: 'extend', presel: undefined },
+    {
+      defaults: () => ({ loops: 'internal' }),
+      fields: [
+        {
+          ...choice('loops', 'Loop Type', ['internal', 'Internal Loops (holes)', 'boundary']),
+          idle: true,
+        },
+      ],
+      record: () => ({}),
+    },
+  ),
 
-  unstitch: oneBodyCommand('unstitch', ['Faces/Bodies', 'a body', 'Select a body'], {
-    name: 'Unstitch',
-    tip: 'Takes a body apart into one surface for each face.',
-  }),
+  unstitch: oneBodyCommand(
+    'unstitch',
+    ['Faces/Bodies', 'a body', 'Select a body'],
+    { name: 'Unstitch', tip: 'Takes a body apart into one surface for each face.' },
+    { defaults: () => ({ chain: true }), fields: [IDLE_CHAIN], record: () => ({}) },
+  ),
 
   reversenormal: oneBodyCommand('reversenormal', ['Faces', 'a surface body', 'Select a surface'], {
     name: 'Reverse Normal',
     tip: 'Swaps the inner and the outer side of a surface or a mesh.',
   }),
 
-  stitch: command<{ bodies: Picks }, 'stitch'>({
+  stitch: command<{ bodies: Picks; tol: number }, 'stitch'>({
     name: 'Stitch',
     tip: 'Sews surfaces into one; where they close, it is a solid.',
     feature: 'stitch',
     presel: bodiesFor('bodies'),
-    defaults: record => ({ bodies: (record?.bodies ?? []).flatMap(storedBody) }),
-    fields: () => [pickMany('bodies', 'Stitch Surfaces', 'bodies', 'surface bodies that touch')],
+    defaults: record => ({ bodies: (record?.bodies ?? []).flatMap(storedBody), tol: 0.01 }),
+    fields: () => [
+      pickMany('bodies', 'Stitch Surfaces', 'bodies', 'surface bodies that touch'),
+      { ...length('tol', 'Tolerance', 0.01), idle: true },
+    ],
     build: v => made('stitch', { name: 'Stitch', bodies: neededBodies(v.bodies, 'Select surfaces') }),
   }),
 });

@@ -4,7 +4,7 @@ import { type CellValues, cellList, cellTools } from '../../../selection/cells';
 import type { SelectionItem } from '../../../selection/types';
 import { needed, neededBodies } from '../../kit/needed';
 import { bodiesFor, picksFor, storedBody, storedFace } from '../../kit/picks';
-import { check, choice, length, OPERATION, pickMany, pickOne } from '../../kit/rows';
+import { check, choice, IDLE_CHAIN, length, OPERATION, pickMany, pickOne } from '../../kit/rows';
 import { opOf } from '../../kit/shared-fields';
 import { planePicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
@@ -36,19 +36,21 @@ function dropStaleTicks(v: Fill): void {
 }
 
 addCommands({
-  thicken: command<{ bodies: Picks; thickness: number; dir: string; op: string }, 'thicken'>({
+  thicken: command<{ bodies: Picks; chain: boolean; thickness: number; dir: string; op: string }, 'thicken'>({
     name: 'Thicken',
     tip: 'Gives surfaces a thickness, which makes them solid.',
     feature: 'thicken',
     presel: bodiesFor('bodies'),
     defaults: record => ({
       bodies: (record?.bodies ?? [record?.body]).flatMap(storedBody),
+      chain: true,
       thickness: record ? record.thickness || 1 : 2,
       dir: record?.symmetric ? 'sym' : 'one',
       op: record?.op ?? 'new',
     }),
     fields: () => [
       pickMany('bodies', 'Faces', 'bodies', 'surface bodies'),
+      IDLE_CHAIN,
       length('thickness', 'Thickness'),
       choice('dir', 'Direction', ['one', 'One Side', 'extrude'], ['sym', 'Symmetric', 'mirror']),
       OPERATION,
@@ -106,19 +108,21 @@ addCommands({
     },
   }),
 
-  replaceface: command<{ faces: Picks; target: Picks }, 'replaceface'>({
+  replaceface: command<{ faces: Picks; tchain: boolean; target: Picks }, 'replaceface'>({
     name: 'Replace Face',
     tip: 'Moves faces of a solid onto another face, a surface or a plane.',
     feature: 'replaceface',
     presel: picksFor('faces', 'face'),
     defaults: record => ({
       faces: storedFaces(record?.faces),
+      tchain: true,
       target: record?.target?.p
         ? [storedFace(record.target.p, { planar: true })]
         : planePicks(record?.target?.plane),
     }),
     fields: () => [
       pickMany('faces', 'Source Faces', 'faces', 'the faces to replace'),
+      { ...check('tchain', 'Tangent Chain'), idle: true },
       {
         ...pickOne('target', 'Target Faces', 'planes', 'a face, surface or construction plane'),
         anyFace: true,
