@@ -100,7 +100,7 @@ export const isDimension = kinds(
   {
     ...attached,
     text: maybe(isText),
-    ...optional(isNumber, 'offX offY off tx ty ang len jog rad'),
+    ...optional(isNumber, 'told offX offY off tx ty ang len jog rad'),
     tol: maybe(having({ ...optional(isNumber, 'plus minus'), fit: maybe(isText), prec: maybe(decimals) })),
   },
   {

@@ -77,6 +77,27 @@ function toleranceText(tol: Tolerance, value: number, decimals: number, units: s
   return limits ? ` ${fit} (${limits.join('/')})` : ` ${fit}`;
 }
 
+/** Typed text stays as it is. True when it holds the size that was there as it was typed, and not the one of now. */
+export function isOutdated(dim: DrawingDimension, { units, precision = 2 }: Style): boolean {
+  if (dim.lost || !dim.text || dim.told === undefined) return false;
+  const f = dim.kind === 'angular' ? 1 : unitFactor(units);
+  const [then, now] = [f * dim.told, Math.abs(dimValue(dim, units))];
+  return [...dim.text.matchAll(/\d+(?:[.,](\d+))?/g)].some(([digits, decimals = '']) => {
+    const rounded = (value: number) => roundTo(value, Math.max(decimals.length, Math.min(1, precision)));
+    const typed = Number(digits.replace(',', '.'));
+    return typed === rounded(then) && typed !== rounded(now);
+  });
+}
+
+/** Empty while no typed text holds a former size. */
+export function outdatedWords(dims: DrawingDimension[], style: Style): string {
+  const old = dims.filter(dim => isOutdated(dim, style));
+  const each = old.map(
+    dim => `"${dim.text}" measures ${dimText({ ...dim, text: '', tol: null }, style)} now`,
+  );
+  return old.length ? `${each.join(', ')}: type ${old.length > 1 ? 'these texts' : 'its text'} anew` : '';
+}
+
 export function dimText(dim: DrawingDimension, { units, precision, decimal }: Style): string {
   if (dim.text) return dim.text;
   const value = dimValue(dim, units);

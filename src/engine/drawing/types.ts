@@ -223,7 +223,14 @@ export interface AngleDimension {
 export type Measure = LengthDimension | RoundDimension | OrdinateDimension | AngleDimension;
 
 export type DrawingDimension = Attached &
-  Measure & { view: string; text?: string; tol?: Tolerance | null; brk?: boolean };
+  Measure & {
+    view: string;
+    text?: string;
+    /** In millimetres or degrees, when the text was typed. */
+    told?: number;
+    tol?: Tolerance | null;
+    brk?: boolean;
+  };
 
 export interface HolePattern {
   kind: 'pattern';

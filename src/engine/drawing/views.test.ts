@@ -21,7 +21,7 @@ import type { FeatureRecord, KernelShape } from '../kernel/types';
 import { angleBetween, armsOf, holePattern } from './constructions';
 import { followModel } from './follow/follow';
 import { holesOf } from './holes';
-import { dimText } from './measure';
+import { dimText, isOutdated, outdatedWords } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, partsList } from './parts';
 import { detailView, offPaper, projectedView, removeView, reorient, sectionView } from './views';
@@ -255,6 +255,25 @@ test.each<[string, Vec2[], Vec2[], boolean[]]>([
   seen(before);
   expect(seen(after)).toEqual(after.map((c, i) => lost[i] || near(c)));
   if (!lost[2]) expect(seen(before)).toEqual(before.map(near));
+});
+
+test('a typed text that holds a former size is told of, until it is typed anew', () => {
+  const plate = (r: number) => drawn(cut(block(100, 40, 10), [cylinder(r, 20, [5, 0, -10], [0, 0, 1])]));
+  const { sheet, d, front } = sheetOf([], { units: 'mm' }, { dir: 'top' });
+  const seen = (r: number) => {
+    sheet.engine.setModel(plate(r));
+    followModel(sheet);
+    return d.dims.flatMap(dim => (isOutdated(dim, d) ? dim.text : []));
+  };
+  seen(3.3);
+  for (const text of ['4x ⌀6,6', '7 mm drill', 'M8', '6.600 THRU'])
+    d.dims.push({ id: text, view: front.id, kind: 'diameter', c: [5, 0], r: 3.3, text });
+  expect(seen(3.3)).toEqual([]);
+  expect(seen(4.5)).toEqual(['4x ⌀6,6', '6.600 THRU']);
+  expect(outdatedWords(d.dims.slice(0, 2), d)).toBe('"4x ⌀6,6" measures ⌀9 now: type its text anew');
+  Object.assign(d.dims[0], { text: '4x ⌀9', told: undefined });
+  expect(seen(4.5)).toEqual(['6.600 THRU']);
+  expect(seen(3.3)).toEqual(['4x ⌀9']);
 });
 
 test('a section keeps the length and the wall of a tray whose corners were cut, whatever else is changed', () => {

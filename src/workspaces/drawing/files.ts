@@ -5,6 +5,7 @@ import { exportFile } from '../../app/document/write';
 import { saveDxfAsDwg } from '../../app/exporters/dwg';
 import { safeName } from '../../base/file-names';
 import type { Sheet } from '../../engine/drawing/sheet';
+import { outdatedWords } from '../../engine/drawing/measure';
 import { partsCSV } from '../../engine/drawing/parts';
 import type { Drawing } from '../../engine/drawing/types';
 import { offPaper } from '../../engine/drawing/views';
@@ -28,13 +29,20 @@ const FORMATS = new Map<string, [filter: string, write: (sheet: Sheet) => Conten
 ]);
 
 /** Empty while every dimension and symbol has its edge. */
-export function lostWords({ dims, notes, marks }: Drawing): string {
+function lostWords({ dims, notes, marks }: Drawing): string {
   const count = [...dims, ...notes, ...marks].filter(one => one.lost).length;
   if (count === 1) return 'A dimension or symbol has lost its edge and is shown in red: place it anew';
   return count
     ? `${count} dimensions or symbols have lost their edges and are shown in red: place them anew`
     : '';
 }
+
+/** What is wrong on the sheet since the model has changed. */
+export const wrongWords = (sheet: Sheet): string[] => [
+  lostWords(sheet.d),
+  outdatedWords(sheet.d.dims, sheet.d),
+  offPaper(sheet),
+];
 
 /** Empty while the views show all that they showed when they were placed. */
 function hiddenWords(sheet: Sheet): string | 0 {
@@ -52,8 +60,7 @@ async function finishedSheet(ui: DrawingUI): Promise<Sheet | null> {
   const { sheet } = ui;
   const trouble = sheet.d.views.map(v => sheet.geom(v).trouble).find(Boolean);
   if (trouble) throw new Error(trouble);
-  for (const words of [lostWords(sheet.d), offPaper(sheet), hiddenWords(sheet)])
-    if (words) toast(words, 'err');
+  for (const words of [...wrongWords(sheet), hiddenWords(sheet)]) if (words) toast(words, 'err');
   return sheet;
 }
 

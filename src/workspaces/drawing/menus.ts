@@ -33,7 +33,7 @@ function pictureWidth(picture: DrawingNote & { kind: 'image' }): void {
 const dimensionMenu = (dim: DrawingDimension): MenuItem[] => [
   item('Edit Dimension Text', () =>
     whenAnswered(ui, ask('Dimension text (blank = measured)', dim.text), text =>
-      ui.edit(() => (dim.text = text)),
+      ui.edit(() => Object.assign(dim, { text, told: undefined })),
     ),
   ),
   item(

@@ -7,14 +7,15 @@ import { clamp } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { inTitleBlock } from '../../engine/drawing/frame';
+import { isOutdated, outdatedWords } from '../../engine/drawing/measure';
+import { dimAt } from '../../engine/drawing/picking';
 import { openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { keepFromModel, pixelIn, wheelZoom } from '../../ui/sheet-view';
 import { showWork } from '../../ui/status';
 import { editView } from './dialogs';
 import { type Drag, grab } from './drag';
-import { offPaper } from '../../engine/drawing/views';
-import { lostWords } from './files';
+import { wrongWords } from './files';
 import { menuAt } from './menus';
 import { drawOverlay, drawPaper } from './paper';
 import { ui } from './session';
@@ -109,15 +110,22 @@ export class Surface {
       zoom: view.k,
     });
     this.part('dwgRoot').setAttribute('transform', `translate(${view.x} ${view.y}) scale(${view.k})`);
-    this.part('dwgHint').textContent = ui.hint;
+    this.part('dwgHint').textContent = (selecting && this.tip()) || ui.hint;
     this.root.style.cursor = selecting ? '' : 'crosshair';
+  }
+
+  /** Why the dimension under the pointer is red, if only its text is. */
+  private tip(): string {
+    const outdated = ui.d.dims.some(dim => isOutdated(dim, ui.d));
+    const dim = outdated && ui.mouseQ && dimAt(ui.sheet, ui.mouseQ);
+    return dim ? outdatedWords([dim], ui.d) : '';
   }
 
   private settle(): void {
     ui.catchUp();
-    const lost = lostWords(ui.d) || offPaper(ui.sheet);
-    const warned = `${ui.d.id} ${lost}`;
-    if (lost && warned !== this.warned) toast(lost, 'err');
+    const wrong = wrongWords(ui.sheet).find(Boolean);
+    const warned = `${ui.d.id} ${wrong}`;
+    if (wrong && warned !== this.warned) toast(wrong, 'err');
     this.warned = warned;
     drawBrowser();
   }

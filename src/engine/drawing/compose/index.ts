@@ -6,6 +6,7 @@ import { border, titleBlock } from './border';
 import { dimensionPrims, withGaps } from './dimensions';
 import { notePrims } from './notes';
 import { COLORS, type Palette, Pen } from './pen';
+import { isOutdated } from '../measure';
 import { markPrims, viewCallouts, viewLines } from './view';
 
 export interface ComposeOptions {
@@ -29,8 +30,9 @@ export function annotationPrimitives(
   const colors = { ...COLORS, ...options.colors };
   const { views, marks, dims, notes } = sheet.d;
   const prims: SheetPrimitive[] = [];
-  const penFor = ({ id, lost }: Annotation, color: string, layer: Layer, onto = prims) =>
-    new Pen(onto, id === selected ? colors.sel : (lost && colors.lost) || color, layer);
+  const isWrong = (a: Annotation) => a.lost || ('told' in a && isOutdated(a, sheet.d));
+  const penFor = (a: Annotation, color: string, layer: Layer, onto = prims) =>
+    new Pen(onto, a.id === selected ? colors.sel : (isWrong(a) && colors.lost) || color, layer);
 
   for (const v of views) viewCallouts(sheet, v, prims, colors);
   for (const mark of marks) {

@@ -176,6 +176,7 @@ function isTurned(sheet: Sheet, v: DrawingView, dim: DrawingDimension): boolean 
 function checkSide(sheet: Sheet, v: DrawingView, dim: DrawingDimension): void {
   if (dim.lost) return;
   const [value, { held }] = [Math.abs(dimValue(dim, 'mm')), dim];
+  if (dim.text) dim.told ??= held?.value ?? value;
   // Some have nothing to measure along their way any more.
   const isNothing = !!held && value < SAME && held.value > SAME;
   if (isNothing || (held && Math.abs(value - held.value) > SAME && isTurned(sheet, v, dim))) dim.lost = true;
