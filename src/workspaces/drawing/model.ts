@@ -7,7 +7,7 @@ import { regenerateFlat, sayWhatIsMissing } from '../../app/sheet-metal/flat-pat
 import { A } from '../../app/state';
 import type { DrawnBody } from '../../engine/drawing/lines/engine';
 import type { FlatResult } from '../../engine/drawing/lines/flat';
-import { holesOf } from '../../engine/drawing/holes';
+import { asDrawn, holesOf } from '../../engine/drawing/holes';
 import type { Part } from '../../engine/drawing/parts';
 import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
 import type { Sheet } from '../../engine/drawing/sheet';
@@ -64,12 +64,16 @@ export const parts = (): Part[] =>
     material: A.looks[body.key]?.material ?? '',
   }));
 
-/** Of the bodies that the views of the sheet show; without one, of all that are visible. */
+/** Of the bodies that the views of the sheet show, as the first of them has each; without one, of all that are visible. */
 export function holeTable(sheet?: Sheet): string[][] {
   const views = sheet?.d.views ?? [];
-  const drawn = new Set(views.flatMap(view => sheet!.bodies(view).map(({ key }) => key)));
+  const drawn = new Map(views.toReversed().flatMap(view => sheet!.bodies(view).map(one => [one.key, one])));
   const isShown = (key: string) => (views.length ? drawn.has(key) : !A.hidden.bodies.has(key));
-  const bodies = A.result.bodies.filter(({ key, surface }) => !surface && isShown(key));
+  // A storyboard takes the parts apart, and holes are measured as they are put together.
+  const poseOf = (key: string) => (sheet?.d.anim ? undefined : drawn.get(key)?.pose);
+  const bodies = A.result.bodies
+    .filter(({ key, surface }) => !surface && isShown(key))
+    .map(({ key, shape }) => asDrawn({ key, shape }, poseOf(key)));
   const corners = bodies.map(({ shape }) => bounds(shape)[0]);
   const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));
   return holeRows(bodies.flatMap(holesOf), [x, y], designUnit());

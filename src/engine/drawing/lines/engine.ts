@@ -52,6 +52,8 @@ export interface ViewBody extends ProjectionBody, Pick<DrawnBody, 'key' | 'item'
   shape?: KernelShape;
   /** From where it was modelled to where it is drawn. */
   at?: Mat4;
+  /** From where it stands in the model, if it is drawn elsewhere. */
+  pose?: Mat4;
 }
 
 /** What a view looks at, and from where. */
@@ -242,7 +244,9 @@ function viewBody(drawn: DrawnBody, plane?: CuttingPlane): ViewBody[] {
     plane && back ? { o: m4Pt(back, plane.o), x: m4Dir(back, plane.x), n: m4Dir(back, plane.n) } : plane;
   const body = atHome ? behind(shape, atHome, facets) : modelOf(shape, facets);
   const at = m4Mul(pose ?? m4I(), drawn.carried ?? m4I());
-  return body ? [{ ...(moved ? posed(body, pose) : { ...body, shape }), key, item, cutFrom, at }] : [];
+  return body
+    ? [{ ...(moved ? { ...posed(body, pose), pose } : { ...body, shape }), key, item, cutFrom, at }]
+    : [];
 }
 
 function trailOf({ shape, facets, pose, trail }: DrawnBody): Vec3[] {
