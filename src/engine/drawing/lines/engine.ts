@@ -146,7 +146,9 @@ export class DrawingEngine {
 
   /** What a view leaves out, with the pieces of it that have been cut off since. */
   leftOut({ without }: Pick<DrawingView, 'without'>): string[] | undefined {
-    return without && this.model.filter(body => this.isOf(without, body)).map(({ key }) => key);
+    if (!without) return undefined;
+    const pieces = this.model.filter(body => !without.includes(body.key) && this.isOf(without, body));
+    return [...without, ...pieces.map(({ key }) => key)];
   }
 
   private isOf(keys: string[], { key, cutFrom }: Pick<DrawnBody, 'key' | 'cutFrom'>): boolean {
