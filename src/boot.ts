@@ -35,6 +35,7 @@ import { A } from './app/state';
 import './app/timeline';
 import { startUpdates } from './app/updates';
 import { reopenAfterUpdate } from './app/updates/restart';
+import { loadEditorsWhenIdle } from './app/workspace/editors';
 import { APP_VERSION } from './base/version';
 import { initKernel } from './engine/kernel';
 import { startScripting } from './scripting';
@@ -112,6 +113,7 @@ export async function boot(): Promise<void> {
   document.body.classList.add('ready');
   void tellOfCrash();
   performance.mark('ready');
+  void loadEditorsWhenIdle();
 }
 
 async function loadKernel(): Promise<void> {

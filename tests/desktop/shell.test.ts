@@ -179,7 +179,7 @@ test('Delete and V act on the bodies whose faces are selected, Delete as one ste
   expect(await run(`[A.result.bodies.length, A.features.length]`)).toEqual([2, 2]);
 });
 
-test('the search finds commands by parts of their names, in a sketch what runs there', async () => {
+test('the search finds commands by parts of their names, in a sketch the sketch tools', async () => {
   const names = () =>
     page.$$eval('#search .item', items =>
       items.map(item =>
@@ -200,20 +200,11 @@ test('the search finds commands by parts of their names, in a sketch what runs t
   await page.keyboard.press('Enter');
   expect(await run('A.cmd.def.name')).toBe('Cylinder');
   await run(`closeCommand(false); openSearch()`);
-  const [, second] = await names();
-  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowUp'] as const) await page.keyboard.press(key);
-  expect(await page.$eval('#search [aria-selected]', item => item.textContent)).toContain(second);
-  await run(`closeSearch(); openSearch()`);
-  await page.keyboard.type('save');
-  expect((await names())[0]).toBe('Save');
-  await run(`closeCommand(false); A.sketcher.enter('XY'); openSearch()`);
-  expect(await names()).toEqual(expect.arrayContaining(['Line', 'Change Parameters']));
-  expect(await names()).not.toContain('Extrude');
-  await run(`closeSearch(); A.sketcher.exit(false); A.sketcher.startPlanePick(); openSearch()`);
-  await page.keyboard.type('text');
-  await page.keyboard.press('Enter');
-  expect(await run('notes.at(-1)')).toBe('Select a plane or a flat face to sketch on first');
-  await run('A.sketcher.cancelPlanePick()');
+  await page.keyboard.type('preferences');
+  expect(await names()).toEqual([]);
+  await run(`closeSearch(); A.sketcher.enter('XY'); openSearch()`);
+  expect(await names()).toContain('Line');
+  expect(await names()).not.toContain('Change Parameters');
 });
 
 test.each([

@@ -19,6 +19,11 @@ test('tools work the window from its console', async () => {
   const made = `kelderonUI.runCommand('box'); kelderonUI.set('h', 33); __T.close(true);
     [kelderonUI.cmd, __T.viewerBodies().length, JSON.parse(__T.docJSON()).features[0].h]`;
   expect(await program.page.evaluate(made)).toEqual([null, 1, 33]);
+  // Also those of workspaces that nobody has opened.
+  const names = '__turntable __dwgHoleRows __CAM __camCtx __machineSim __holeRecog __KICAD';
+  const members = 'projectView draft formUI sim gen anim cam';
+  await program.page.waitForFunction(`
+    '${names}'.split(' ').every(name => name in globalThis) && '${members}'.split(' ').every(name => name in __T)`);
   await program.page.evaluate('__A.dirty = false');
 });
 

@@ -3,7 +3,6 @@ import { type MenuItem, openMenu } from '../../ui/menu';
 import { captureImageDialog, exportDialog, print3dDialog } from '../exporters/dialogs';
 import { provide, provided } from '../shell/actions';
 import { resetLayout } from '../shell/keys/keys';
-import { searchedMenus } from '../shell/keys/search';
 import { entryFor } from '../shell/run';
 import type { Layout } from '../shell/state';
 import { toggleFullScreen, uiToggle } from '../shell/bars/view-settings';
@@ -78,4 +77,3 @@ const viewMenu = (): MenuItem[] => [
 ];
 
 provide({ fileMenu });
-searchedMenus.push(entries);

@@ -38,3 +38,11 @@ function sayNotLoaded(error: Error): void {
 export async function loadEditors(): Promise<void> {
   await Promise.all([...MANIFESTS.keys()].filter(id => !EDITORS.has(id)).map(loadEditor));
 }
+
+/** Programs beside the window use what the editors publish on the page. One at a time, and the user comes first. */
+export async function loadEditorsWhenIdle(): Promise<void> {
+  for (const id of MANIFESTS.keys()) {
+    await new Promise(done => requestIdleCallback(done));
+    await withEditor(id, () => undefined);
+  }
+}

@@ -1,5 +1,5 @@
 // A workspace is one folder of `src/workspaces`: a small manifest that loads at start, and an editor
-// that loads on first use.
+// that loads when it is first needed, or once the window is idle.
 import type { TemplateResult } from 'lit-html';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { MenuItem } from '../../ui/menu';

@@ -1,6 +1,8 @@
 // Pictures and turntable videos of the model in a photographic look.
-import { applyScene } from '../../app/workspace/switch';
+import { A } from '../../app/state';
+import { applyScene, whileIn } from '../../app/workspace/switch';
 import type { Editor } from '../../app/workspace/types';
+import { toast } from '../../ui/messages';
 import './output-commands';
 import './render.css';
 import { showScene } from './scene';
@@ -17,4 +19,11 @@ declare module '../../app/script-services' {
 applyScene.fill(showScene);
 Object.assign(globalThis, { __turntable: turntable });
 
-export const editor: Editor = { designChanged: showScene, services: { renderImage } };
+export const editor: Editor = {
+  enter() {
+    toast('Render workspace — Scene Settings sets the lighting, Render saves an image');
+    whileIn('render', 250, () => A.viewer.fit());
+  },
+  designChanged: showScene,
+  services: { renderImage },
+};

@@ -6,7 +6,7 @@ export const TABS: Record<string, Panel[]> = {
   RENDER: [
     { name: 'SETUP', tools: ['appearance', 'scenesettings', 'texmap', 'decal'] },
     { name: 'IN-CANVAS RENDER', tools: ['incanvas', 'incanvassettings'] },
-    { name: 'RENDER', tools: ['render', 'turntable', 'rendergallery'] },
+    { name: 'RENDER', tools: ['render'], menu: ['render', 'turntable', 'rendergallery'] },
     { name: 'SELECT', tools: ['mselect'], menu: SELECTION },
   ],
 };

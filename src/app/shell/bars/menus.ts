@@ -9,7 +9,6 @@ import { provided, type WindowActions } from '../actions';
 import { showErrorLog } from '../windows/error-log';
 import { uiSizeMenu } from '../interface-size';
 import { entryFor } from '../run';
-import { searchedMenus } from '../keys/search';
 import { showShortcuts } from '../keys/shortcuts';
 import { setTheme, theme } from '../theme';
 import { user } from '../user';
@@ -30,20 +29,19 @@ const entry = (label: string, name: keyof WindowActions): MenuEntry => ({
   run: provided(name) as () => void,
 });
 
-const helpEntries = (): MenuItem[] => [
-  { label: 'User Guide (PDF)', run: openUserGuide },
-  { label: 'Keyboard Shortcuts', run: showShortcuts },
-  { label: 'Mouse Controls', run: showShortcuts },
-  '-',
-  entryFor('scripts', 'Scripting API (AUTOMATION.md)'),
-  entry("What's New", 'whatsNew'),
-  { label: 'Error Log', run: showErrorLog },
-  '-',
-  entry('Check for Updates…', 'checkUpdates'),
-  entry('About Kelderon', 'about'),
-];
-
-export const helpMenu = (event: MouseEvent): void => toggleMenu(event, helpEntries);
+export const helpMenu = (event: MouseEvent): void =>
+  toggleMenu(event, () => [
+    { label: 'User Guide (PDF)', run: openUserGuide },
+    { label: 'Keyboard Shortcuts', run: showShortcuts },
+    { label: 'Mouse Controls', run: showShortcuts },
+    '-',
+    entryFor('scripts', 'Scripting API (AUTOMATION.md)'),
+    entry("What's New", 'whatsNew'),
+    { label: 'Error Log', run: showErrorLog },
+    '-',
+    entry('Check for Updates…', 'checkUpdates'),
+    entry('About Kelderon', 'about'),
+  ]);
 
 /** The preferences decide at the next start, so they have to know. */
 function chooseTheme(name: 'dark' | 'light'): void {
@@ -51,28 +49,31 @@ function chooseTheme(name: 'dark' | 'light'): void {
   setPref('general.theme', name === 'dark' ? 'Dark' : 'Light');
 }
 
-function accountEntries(): MenuItem[] {
-  const { name, email } = user();
-  const sizes: MenuItem[] = globalThis.kelderonHost?.uiZoom ? ['-', ['Interface size', uiSizeMenu()]] : [];
-  return [
-    { head: name },
-    ...(email ? [{ head: email }] : []),
-    '-',
-    entry('Switch user…', 'switchUser'),
-    '-',
-    { label: 'Dark theme', check: theme() === 'dark', run: () => chooseTheme('dark') },
-    { label: 'Light theme', check: theme() === 'light', run: () => chooseTheme('light') },
-    ...sizes,
-    '-',
-    entry('Preferences…', 'preferences'),
-    entry('Check for Updates…', 'checkUpdates'),
-    entry('About Kelderon', 'about'),
-  ];
-}
-
-export const accountMenu = (event: MouseEvent): void => toggleMenu(event, accountEntries, 220);
-
-searchedMenus.push(helpEntries, accountEntries);
+export const accountMenu = (event: MouseEvent): void =>
+  toggleMenu(
+    event,
+    () => {
+      const { name, email } = user();
+      const sizes: MenuItem[] = globalThis.kelderonHost?.uiZoom
+        ? ['-', ['Interface size', uiSizeMenu()]]
+        : [];
+      return [
+        { head: name },
+        ...(email ? [{ head: email }] : []),
+        '-',
+        entry('Switch user…', 'switchUser'),
+        '-',
+        { label: 'Dark theme', check: theme() === 'dark', run: () => chooseTheme('dark') },
+        { label: 'Light theme', check: theme() === 'light', run: () => chooseTheme('light') },
+        ...sizes,
+        '-',
+        entry('Preferences…', 'preferences'),
+        entry('Check for Updates…', 'checkUpdates'),
+        entry('About Kelderon', 'about'),
+      ];
+    },
+    220,
+  );
 
 export const jobMenu = (event: MouseEvent): void =>
   toggleMenu(

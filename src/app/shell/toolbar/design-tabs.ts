@@ -7,8 +7,7 @@ export const TAB_ORDER = ['SOLID', 'SURFACE', 'MESH', 'SHEET METAL', 'PLASTIC', 
 // biome-ignore format: menus are written in their groups
 const MODIFY_TAIL: MenuItem[] = [
   '-', 'move', 'align', 'delete', '-', 'arrange', ['Simplify', ['simp1', 'simp2', 'simp3']],
-  '-', 'material', 'appearance', 'managemat', 'sim_filaments',
-  '-', 'params', 'computeall',
+  '-', 'material', 'appearance', 'managemat', '-', 'params', 'computeall',
 ];
 
 // biome-ignore format: menus are written in their groups
