@@ -240,10 +240,12 @@ test('a sketch is seen and clicked on the driven part that it lies on', async ()
   ]);
   await run('A.drive = { j: { angle: -90, dist: 0 } }; __knRebuild()');
   await look([0.2, 1, 0.4]);
-  await command('hole');
+  await command('joint');
+  await program.page.select('#dialog [data-key=jtype] select', 'path');
+  await program.page.click('#dialog [data-key=path] .pick button');
   // Turned about the edge at y = 20, z = 10.
-  await clickAt([5.5, 25, 37.3]);
-  expect(await run('A.cmd.values.points')).toMatchObject([{ point: [5.5, -7.3, 15], on: { sketch: 's' } }]);
+  await clickAt([8.5, 25, 37.3]);
+  expect(await run('A.cmd.values.path')).toMatchObject([{ kind: 'curve', sketch: 's', entity: 'c' }]);
   await press('Cancel');
 });
 

@@ -36,7 +36,8 @@ export function dialogs(program: () => Program) {
       await command(thing.command);
       for (const [key, choice] of Object.entries(thing.choose ?? {}))
         await page().select(`#dialog [data-key=${key}] select`, choice);
-      await clickAll(thing, seen, stand, drawn);
+      const rests = drawn && !(await run('__V.bodies.some(({ away }) => away)'));
+      await clickAll(thing, rests ? drawn : seen, stand, drawn);
       await typeAll(thing.set);
     },
 

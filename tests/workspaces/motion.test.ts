@@ -155,21 +155,33 @@ test('touching parts are named, and pictures and explosions go by where a driven
   await run(`__setWs('design')`);
 });
 
-test('a hole in a driven part has its dot and its arrow where the part is shown', async () => {
+test('a joint origin on a driven part has its dot and its arrow where the part is shown', async () => {
   await script(`${PARTS} kn.joint('B', [100, 0, 0], [100, 0, 0], { kind: 'slider', align: false, name: 'Lift' });
     kn.driveJoint('Lift', 60)`);
-  const top = [102, 1, 30 + (await shift(1))[2]];
   await look([0.3, -0.5, 1]);
-  await command('hole');
-  await program.page.select('#dialog [data-key=extents] select', 'distance');
-  await clickAt(top);
-  await type('depth', '5');
+  await command('jointorigin');
+  await clickAt([100, 0, 90]);
   const [[dot], [arrow]] = await run(`[__V.overlay, __V.manipGroup].map(group =>
     group.children.filter(mark => mark.isGroup || mark.geometry.type === 'SphereGeometry')
       .map(({ position }) => position.toArray().map(Math.round)))`);
-  expect([top[2], dot, arrow]).toEqual([90, top, [102, 1, 85]]);
-  await clickAt(top);
-  expect(await run('A.cmd.values.points')).toEqual([]);
+  expect([dot, arrow]).toEqual([
+    [100, 0, 90],
+    [100, 0, 90],
+  ]);
+  await press('Cancel');
+});
+
+test('driven parts rest while a dialog is open that changes several of them', async () => {
+  expect(await shift(1)).toEqual([0, 0, 60]);
+  for (const id of ['hole', 'rigid', 'pattern', 'cylinder']) {
+    await command(id);
+    await said('open, driven parts stand at their resting place');
+    expect([id, await shift(1)]).toEqual([id, [0, 0, 0]]);
+    await press('Cancel');
+    expect(await shift(1)).toEqual([0, 0, 60]);
+  }
+  await command('fillet');
+  expect(await shift(1)).toEqual([0, 0, 60]);
   await press('Cancel');
 });
 

@@ -14,8 +14,8 @@ export const openEdgeLoop = hook((_edge: SelectionItem): SelectionItem[] => []);
 
 export const editSketch = hook((_sketch: SketchFeature): void => undefined);
 
-/** A command has opened: notices that lie over its dialog go. */
-export const onCommandOpen = hook((): void => undefined);
+/** A command has opened: notices that lie over its dialog go, and driven parts may have to rest. */
+export const afterOpening: (() => void)[] = [];
 
 /** False while the user wants no taper angles in Extrude. */
 export const taperShown = hook(() => true);

@@ -1,5 +1,5 @@
 // Release notes at the start, and the quiet checks for updates from then on.
-import { onCommandOpen } from '../commands/hooks';
+import { afterOpening } from '../commands/hooks';
 import { provide } from '../shell/actions';
 import { readStore } from '../shell/store';
 import { showAbout } from './about';
@@ -13,7 +13,7 @@ const autoUpdate = () => readStore('autoupd') !== '0';
 
 export function startUpdates(): void {
   provide({ whatsNew: showWhatsNew, about: showAbout, checkUpdates: () => checkForUpdates(true) });
-  void showNotice().then(hide => hide && onCommandOpen.fill(hide));
+  void showNotice().then(hide => hide && afterOpening.push(hide));
   if (!globalThis.kelderonHost) return;
   const check = () => autoUpdate() && checkForUpdates(false);
   setTimeout(check, FIRST_CHECK_MS);

@@ -1,3 +1,4 @@
+import { afterOpening } from '../../app/commands/hooks';
 import { afterBodies } from '../../app/display/bodies';
 import { workspaceShown } from '../../app/workspace/table';
 import type { Editor } from '../../app/workspace/types';
@@ -22,5 +23,6 @@ declare module '../../app/script-services' {
 
 afterBodies.push(placeDriven);
 workspaceShown.push(placeDriven);
+afterOpening.push(placeDriven);
 
 export const editor: Editor = { services: { applyDrive, camTable } };

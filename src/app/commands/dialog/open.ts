@@ -17,7 +17,7 @@ import { manifestEditing } from '../../workspace/table';
 import { idOfNew, LiveCommand } from './command';
 import { dialogPanel, renderDialog, setDialogError } from './dialog';
 import { rememberCommand } from '../last-command';
-import { closeDialog, editSketch, enterPressed, onCommandOpen } from '../hooks';
+import { afterOpening, closeDialog, editSketch, enterPressed } from '../hooks';
 import { showStored } from '../kit/before';
 import { areasAfter } from '../kit/profiles';
 import { problemOf, standsFor, unreadable } from './numbers';
@@ -47,7 +47,7 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
   if (!record) preselect(cmd);
   A.selection = [];
   updateSelInfo();
-  onCommandOpen();
+  for (const run of afterOpening) run();
   if (!def.sketch) comeClose();
   def.onOpen?.(cmd);
   renderDialog();

@@ -19,6 +19,7 @@ import { counted } from '../../../base/words';
 import type { BodyRecord, FeatureRecord } from '../../../engine/kernel/types';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
+import { isDriven } from '../motion/resting';
 import { compsOf } from './picks';
 
 /** As one step to undo. */
@@ -97,6 +98,7 @@ function asBuiltJoint(): void {
     ...still,
   });
   toast('As-built joint added (the components stay where they are)');
+  if (isDriven()) toast('It joins the parts as they rest, not as they were driven');
 }
 
 export async function insertComponentFile(): Promise<void> {
