@@ -54,6 +54,7 @@ function made(ctx: MachiningContext, thread = 0, chamfered = false) {
     const tool = toolOf(op, ctx.tools)!;
     const ran = remover.run(tool, op.toolpath?.moves ?? []);
     const { error } = op;
+    if (op.type === 'contour2d') remover.dropLoose(part);
     // Drills may be a little wider than their hole, and sharp edges are broken beyond the model.
     if (op.type === 'contour2d' || (op.type === 'chamfer2d' && chamfered))
       gouge = remover.against(part, 6.8).gouge;

@@ -1,7 +1,7 @@
 // What the operations of a setup have to do with each other: each works on what those before it left.
 import { inBore } from '../turning';
-import { ADAPTIVE, isTurning } from './kinds';
-import { makesHoles, rivalsOf } from './recognition/made-holes';
+import { isTurning } from './kinds';
+import { rivalsOf } from './recognition/made-holes';
 import { tellsUnmade } from './recognition/unmade';
 import { toolOf } from './tools';
 import type { CamOperation, CamSetup, MachiningContext } from './types';
@@ -18,9 +18,6 @@ export const onLathe = ({ machine, ops }: CamSetup): boolean =>
   ops.some(({ type }) => isTurning(type)) ||
   ops.every(({ type }) => type === 'drill');
 
-export const isCleared = (op: CamOperation, setup: CamSetup): boolean =>
-  before(op.id, setup).some(({ type }) => ADAPTIVE.includes(type));
-
 /** Stands for all in the other operations that changes the path of this one. */
 export function leansOn(
   op: CamOperation,
@@ -28,7 +25,6 @@ export function leansOn(
 ): unknown {
   const others = (list: CamOperation[]) =>
     list.map(one => [one.type, toolOf(one, tools)?.dia, one.skipHoles, one.minDia, one.maxDia]);
-  if (op.type === 'contour2d') return [isCleared(op, setup), ...others(setup.ops.filter(makesHoles))];
   if (op.type === 'drill') {
     const told = tellsUnmade(op, { setup }) ? others(setup.ops.filter(one => !one.suppressed)) : [];
     const rivals = rivalsOf(op, { setup, tools }).map(({ dia, op: { skipHoles } }) => [dia, skipHoles]);

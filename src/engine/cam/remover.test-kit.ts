@@ -77,6 +77,24 @@ export class Remover {
       }
   }
 
+  /** What was cut off all round falls out. */
+  dropLoose(part: HeightField): void {
+    const { nx, h } = this;
+    const floor = this.box.min[2] + 1e-6;
+    const model = (k: number) => part.H[Math.floor(k / nx) * part.nx + (k % nx)];
+    const held = h.map((stands, k) => +(stands > floor && model(k) > floor));
+    const open = [...held.keys()].filter(k => held[k]);
+    for (let k = open.pop(); k !== undefined; k = open.pop())
+      for (const next of [k - nx, k + nx, k % nx ? k - 1 : k, (k + 1) % nx ? k + 1 : k])
+        if (h[next] > floor && !held[next]) {
+          held[next] = 1;
+          open.push(next);
+        }
+    held.forEach((is, k) => {
+      if (!is) h[k] = this.box.min[2];
+    });
+  }
+
   /** What stands above all that a flat mill of this size could reach, and how deep the part was cut into. */
   against(part: HeightField, dia: number) {
     const { nx, ny, cell, h } = this;

@@ -62,7 +62,7 @@ export const milledHoles = (op: CamOperation, tool: CamTool, ctx: MachiningConte
   );
 
 /** True for an operation that makes holes in solid metal. */
-export const makesHoles = (op: CamOperation): boolean =>
+const makesHoles = (op: CamOperation): boolean =>
   !op.suppressed && (op.type === 'bore' || op.type === 'circular' || isDrilling(op));
 
 export const isAmong = (made: RecognizedHole[], hole: RecognizedHole): boolean =>

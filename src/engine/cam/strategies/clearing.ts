@@ -144,7 +144,7 @@ interface Clearing {
 }
 
 /** All of a region, from the inside out, one level after the other. */
-export function clearRegion(path: Path3, free: Region, { r, step, top, levels }: Clearing): void {
+function clearRegion(path: Path3, free: Region, { r, step, top, levels }: Clearing): void {
   const { op } = path;
   const zone = new Zone(offsetRegion(free, RIM));
   const slope = slopeOf(op);

@@ -4,24 +4,13 @@ import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { faceHeight, faceLoops, grownBox, upFaces } from '../context';
 import { cutLoop, cutRuns, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
-import {
-  loopArea,
-  offsetRegion,
-  orient,
-  piecesOf,
-  pointInLoop,
-  rect,
-  regionMinus,
-  unite,
-} from '../geometry/regions';
-import { isCleared } from '../order';
+import { loopArea, offsetRegion, orient, rect, regionMinus, unite } from '../geometry/regions';
 import { pickedFaces } from '../picked';
 import { goodRuns } from '../geometry/runs';
-import { madeHoles } from '../recognition/made-holes';
 import { toolRadius } from '../tools';
 import type { CamOperation, MachiningContext, Region } from '../types';
 import { keepOut } from '../geometry/zone';
-import { clearRegion, cutSlot } from './clearing';
+import { cutSlot } from './clearing';
 import { isDrilled, narrowParts, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
 
@@ -33,44 +22,6 @@ const levelsOf = (op: CamOperation, h: Heights) =>
   op.multiDepth ? zLevels(h.top, h.bottom, positive(op.stepdown, 1)) : [h.bottom];
 
 const pickedLoops = (op: CamOperation): Region => (pickedFaces(op) ?? []).flatMap(faceLoops);
-
-/** What the clearing of an opening leaves for the contour, as the stock does outside. */
-const SKIN = 1;
-
-/**
- * Right through the part, openings and notches are cleared first where nothing has done that: one pass round
- * them would plunge into solid metal, and leave a loose piece. Round several parts, or in a stock of fixed size,
- * what reaches the edge of the stock stays as a frame.
- */
-function clearOpenings(path: Path3, part: Region, distance: number, ctx: MachiningContext): void {
-  const { op, tool, heights: h } = path;
-  if (h.bottom > ctx.modelBox.min[2] + ABOVE || isCleared(op, ctx.setup)) return;
-  const [r, { min, max }] = [toolRadius(tool), ctx.stock];
-  const stock = rect(min[0], min[1], max[0], max[1]);
-  const outside = ([x, y]: Vec2) => Math.min(x - min[0], max[0] - x, y - min[1], max[1] - y) < 1e-3;
-  const framed = ctx.setup.stock.mode === 'fixed' || ctx.bodies.length > 1;
-  const top = Math.min(h.top, max[2]);
-  for (const piece of piecesOf(regionMinus([stock], offsetRegion(part, distance)))) {
-    if (framed && piece[0].some(outside)) continue;
-    const inner = offsetRegion(piece, -SKIN);
-    clearRegion(path, inner.length ? inner : piece, {
-      r,
-      step: 0.4 * tool.dia,
-      top,
-      levels: zLevels(top, h.bottom, Math.max(1, r)),
-    });
-  }
-}
-
-/** The openings that drills and boring cutters of this setup make are theirs. */
-function withoutMadeHoles(part: Region, ctx: MachiningContext): Region {
-  const made = madeHoles(ctx);
-  const isMade = (opening: Vec2[]) =>
-    made.some(
-      ({ x, y, dia }) => pointInLoop([x, y], opening) && -loopArea(opening) < 1.02 * Math.PI * (dia / 2) ** 2,
-    );
-  return part.filter(loop => loopArea(loop) > 0 || !isMade(loop));
-}
 
 /**
  * Slots through the part, and notches, that leave the tool no room to go round: where it just fits, it goes down
@@ -105,7 +56,7 @@ export const opContour: Strategy = (op, tool, ctx) => {
   const path = new Path3(op, tool, h);
   const distance = toolRadius(tool) + (op.stockToLeave || 0);
   const picked = pickedLoops(op);
-  const part = withoutMadeHoles(ctx.shadow(h.bottom + ABOVE), ctx);
+  const part = ctx.shadow(h.bottom + ABOVE);
   const whole = keepOut(part, distance);
   // The outline of a picked face may run into other parts of the body, and differently at each level.
   const floors = picked.length ? floorsBeside(op, h, ctx) : [];
@@ -116,7 +67,6 @@ export const opContour: Strategy = (op, tool, ctx) => {
   const climb = op.direction !== 'conventional';
   const lead = op.leadIn === false ? 0 : (climb ? -0.5 : 0.5) * toolRadius(tool);
 
-  if (!picked.length) clearOpenings(path, part, distance, ctx);
   const warning = picked.length ? undefined : cutSlots(path, part, ctx);
   for (const grown of offsetRegion(picked.length ? unite(picked) : part, distance)) {
     const loop = climb ? grown.toReversed() : grown;

@@ -164,22 +164,19 @@ test('a hole that is no longer of the size of its drill names both', () => {
   ]);
 });
 
-test('a contour clears the window of a part, and leaves the frame between two', () => {
-  const reach = (ctx: MachiningContext, x: number, y: number) =>
-    Math.min(...feeds(machined(ctx, 'contour2d', 1)).map(move => Math.hypot(move.x - x, move.y - y)));
-  expect(reach(contextOf(cut(block(60, 50, 5), [block(40, 30, 5, [10, 10, 0])])), 30, 25)).toBeLessThan(8);
-  expect(reach(contextOf(block(20, 20, 5), block(20, 20, 5, [60, 0, 0])), 40, 10)).toBeGreaterThan(16);
-});
-
-test('a contour leaves the holes alone that Hole Recognition drills, and goes round the others', () => {
-  const ctx = contextOf(cut(block(60, 40, 10), [post(8, 15, 20, 0, 10), post(12, 45, 20, 0, 10)]));
-  const inHoles = () =>
-    [15, 45].map(x =>
-      feeds(machined(ctx, 'contour2d', 2)).some(move => Math.hypot(move.x - x, move.y - 20) < 6),
-    );
-  expect(inHoles()).toEqual([true, true]);
-  ctx.setup.ops.push(...drillingOps(holeGroups(ctx), ctx.tools, true, [1]).made);
-  expect(inHoles()).toEqual([false, true]);
+test('a contour goes once round each opening, also round a hole that a drill makes', () => {
+  const ctx = contextOf(cut(block(70, 50, 5), [block(40, 30, 5, [6, 10, 0]), post(8, 58, 25, 0, 5)]));
+  ctx.setup.ops.push(...drillingOps(holeGroups(ctx), ctx.tools, true).made);
+  const { moves } = machined(ctx, 'contour2d', 1).toolpath!;
+  const length = (x0: number, x1: number) =>
+    moves.reduce((sum, { k, x, y }, i) => {
+      const inside = k === 'c' && x > x0 && x < x1 && y > 10 && y < 40;
+      return inside ? sum + Math.hypot(x - moves[i - 1].x, y - moves[i - 1].y) : sum;
+    }, 0);
+  expect([length(6, 46), length(54, 62)]).toEqual([
+    expect.closeTo(2 * (34 + 24), 0),
+    expect.closeTo(2 * Math.PI, 0),
+  ]);
 });
 
 test('a drill that would leave a cone where the head of a screw sits says so', () => {
