@@ -102,7 +102,7 @@ test('frictionless faces hold their own axis only, which the pre-check finds too
   await press('Close');
 });
 
-test('after a change of the part a solve shows the same as before, and undo takes back step by step', async () => {
+test('results come back with their view when a change is undone; a new solve begins with its own view', async () => {
   await script(`${BAR} kn.simLoad([[50, 10, 5]], 2000, { flip: true }); await kn.simSolve()`);
   await run(`__A.units = 'mm'; __V.fit([1, -1, 1])`);
   await command('sim_displacement');
@@ -131,7 +131,11 @@ test('after a change of the part a solve shows the same as before, and undo take
   await undo();
   expect(await seen()).toEqual(['coarse', ['disp', [50, 50]], true]);
   await script(`kn.setParam(__A.features[0].id, 'size', [140, 20, 10]); await kn.simSolve()`);
-  expect(await seen()).toEqual(['coarse', ['disp', [70, 70]], true]);
+  expect(await run(`(({ field, scale, probes }) => [field, scale, probes ?? 0])(${STUDY}.results)`)).toEqual([
+    'sf',
+    'adjusted',
+    0,
+  ]);
 });
 
 test('a solve that Escape ends says so, and does not ask for its pre-check', async () => {
@@ -163,6 +167,7 @@ test('only bodies whose faces meet are in contact, and the first visible one giv
       // The upper cube stands beside the top of the fourth.
       expect.stringContaining('Sharp inner edge'),
       expect.stringContaining('different materials'),
+      expect.stringContaining('hidden now: Body1'),
     ],
   ]);
   await command('sim_contactp');
@@ -188,28 +193,18 @@ test('loads on a bent sheet are there again when its flat pattern was left open'
   await press('Cancel');
 });
 
-test('a study stays with the bodies that it was made for, until another one is loaded', async () => {
-  const solve = async (more = '') => {
+test('a study takes the bodies that are visible when it is solved, and names the others', async () => {
+  const solve = async (more: string) => {
     await script(`${more}; await kn.simSolve()`);
     return [await run(`${STUDY}.results.bodies.length`), await run(`${STUDY}.results.warnings.join()`)];
   };
-  const made = `kn.newDocument(); kn.box(10, 10, 10); kn.box(10, 10, 10, { z: 10 });
-    __A.hidden.bodies.add(kn.bodies()[1].key); __knRebuild();
+  const made = `kn.newDocument(); kn.box(10, 10, 10); kn.box(10, 10, 10, { z: 10 }); kn.hide('Body2');
     kn.simStudy({ mesh: 'coarse' }); kn.simConstraint([[0, 0, 0]]); kn.simLoad([[5, 0, 5]], 100)`;
-  expect(await solve(made)).toEqual([1, '']);
-  const shown = await solve('__A.hidden.bodies.clear(); __knRebuild(); kn.simGravity(true)');
-  expect(shown).toEqual([1, expect.stringContaining('Left out')]);
-  await (await see('.pill', 'Body2')).click({ button: 'right' });
-  await click('.menu .item', 'Include in This Study');
-  expect(await run(`${STUDY}.without`)).toEqual([]);
-  await undo();
-  expect(await solve('kn.simLoad([[0, 0, 20]], 100)')).toEqual([2, '']);
+  expect(await solve(made)).toEqual([1, 'Left out, since they are hidden now: Body2']);
+  expect(await solve(`kn.show('Body2')`)).toEqual([2, '']);
   await expect(script('kn.hide("Body1"); await kn.simSolve()')).rejects.toThrow('pre-check');
   await see('#modal', 'Fixed1 is on Body1, which is hidden');
   await press('Close');
-  const one = `kn.newDocument(); kn.box(10, 10, 10); kn.box(10, 10, 10, { x: 10 }); kn.simStudy({ mesh: 'coarse' });
-    kn.simConstraint([[0, 0, 0]]); kn.simLoad([[0, 0, 10]], 100); kn.hide('Body2')`;
-  expect(await solve(one)).toEqual([1, 'Left out, since they are hidden now: Body2']);
 });
 
 test('the kept shape is promoted as a closed mesh, not the body that it was found in', async () => {

@@ -5,7 +5,7 @@ import { A } from '../state';
 export const visibleBodies = (): BodyRecord[] =>
   A.result.bodies.filter(body => !A.hidden.bodies.has(body.key));
 
-/** What a new study or view leaves out: none where nothing would be left. */
+/** What a new view leaves out: none where nothing would be left. */
 export function hiddenBodies(): string[] {
   const { bodies } = A.result;
   const hidden = bodies.map(({ key }) => key).filter(key => A.hidden.bodies.has(key));

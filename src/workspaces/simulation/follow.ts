@@ -1,10 +1,8 @@
-// Studies go with the model: injection locations with their spots, and what is left out in all its pieces.
+// Studies go with the model: injection locations with their spots, and preserved bodies in all their pieces.
 import { cutOff, followers } from '../../app/document/with-the-model/followers';
 import { keptFaces, placeSince } from '../../app/selection/kept';
 import { A } from '../../app/state';
-import type { Probe, StudyConstraint } from '../../engine/fem/study/types';
-
-import { allProbes } from './results/aside';
+import type { StudyConstraint } from '../../engine/fem/study/types';
 
 const AXES = ['ux', 'uy', 'uz'] as const;
 
@@ -21,23 +19,16 @@ function followSlide(constraint: StudyConstraint): void {
   if (constraint.turns) for (const axis of AXES) constraint[axis] = axis === now;
 }
 
-export function followProbe(probe: Probe): void {
-  if (!probe.body) return;
-  const { point: p, ...now } = placeSince(probe.body, { ...probe, point: probe.p }, 'a probe');
-  Object.assign(probe, { p, ...now });
-}
-
 export function followStudies(): void {
   for (const { constraints } of A.sim.studies) constraints.forEach(followSlide);
   for (const { type, name, faces } of A.sim.studies.flatMap(({ loads }) => loads))
     if (type === 'gate')
       for (const face of faces) if (face.body) Object.assign(face, placeSince(face.body, face, name));
-  allProbes().forEach(followProbe);
 }
 followers.push(followStudies);
 
 cutOff.push((key, from) => {
-  for (const { without, gen } of A.sim.studies)
-    for (const keys of [without, gen?.preserve, gen?.obstacles])
+  for (const { gen } of A.sim.studies)
+    for (const keys of [gen?.preserve, gen?.obstacles])
       if (keys?.includes(from) && !keys.includes(key)) keys.push(key);
 });

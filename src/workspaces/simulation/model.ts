@@ -12,24 +12,12 @@ import type { BodyRecord } from '../../engine/kernel/types';
 import { faceTris } from './faces';
 
 /** Sheets enclose nothing. */
-export const meshedBodies = ({ without = [] }: SimulationStudy): BodyRecord[] =>
-  visibleBodies().filter(body => !body.surface && !without.includes(body.key));
+export const meshedBodies = (): BodyRecord[] => visibleBodies().filter(({ surface }) => !surface);
 
-export function leftOut({ without = [] }: SimulationStudy): string[] {
+export function leftOut(): string[] {
   const shown = visibleBodies();
-  const namesOf = (bodies: BodyRecord[]) => bodies.map(bodyName).join(', ');
-  const since = namesOf(shown.filter(({ key }) => without.includes(key)));
-  const now = namesOf(
-    A.result.bodies.filter(body => !body.surface && !without.includes(body.key) && !shown.includes(body)),
-  );
-  return [
-    ...(since
-      ? [
-          `Left out, since they were hidden when the study was made: ${since}. To include one, right-click it under Model Components`,
-        ]
-      : []),
-    ...(now ? [`Left out, since they are hidden now: ${now}`] : []),
-  ];
+  const hidden = A.result.bodies.filter(body => !body.surface && !shown.includes(body));
+  return hidden.length ? [`Left out, since they are hidden now: ${hidden.map(bodyName).join(', ')}`] : [];
 }
 
 export function nameOfBody(key: string): string {
@@ -38,8 +26,7 @@ export function nameOfBody(key: string): string {
 }
 
 const physical = (key: string | undefined): string | undefined => A.looks[key ?? '']?.material;
-export const askedMaterial = (study: SimulationStudy) =>
-  study.material || physical(meshedBodies(study)[0]?.key);
+export const askedMaterial = (study: SimulationStudy) => study.material || physical(meshedBodies()[0]?.key);
 
 /** One material serves all bodies: the study's own, else that of the first body that is meshed. */
 export const studyMaterial = (study: SimulationStudy): StructuralMaterial =>
@@ -54,7 +41,7 @@ export function materialWarnings(study: SimulationStudy): string[] {
   if (asked && !knownMaterial(asked))
     return [`There are no strength figures for ${asked}, so it was solved as ${name}`];
   const differ =
-    !study.material && meshedBodies(study).some(({ key }) => materialFor(physical(key)).name !== name);
+    !study.material && meshedBodies().some(({ key }) => materialFor(physical(key)).name !== name);
   return differ ? [`The bodies have different materials; all were solved as ${name}`] : [];
 }
 

@@ -20,10 +20,7 @@ export function studyIssues(study: SimulationStudy): string[] {
   const [constraints, loads] = [active(study.constraints), active(study.loads)];
   const issues: string[] = [];
   const need = (met: unknown, text: string) => met || issues.push(text);
-  need(
-    (kindOf(study)?.bodies ? A.result.bodies : meshedBodies(study)).length,
-    'There is no body to analyse.',
-  );
+  need((kindOf(study)?.bodies ? A.result.bodies : meshedBodies()).length, 'There is no body to analyse.');
   issues.push(...(kindOf(study)?.issues?.(study) ?? []));
   if (type === 'thermal' || type === 'thermalstress')
     need(

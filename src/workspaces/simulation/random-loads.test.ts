@@ -214,7 +214,7 @@ test('loads act on all that is there of their faces, with the whole force, or ar
       const [study] = A.sim.studies;
       const issues = studyIssues(study).join();
       const due = faces(now, first.on);
-      const input = studyInput(study, meshedBodies(study));
+      const input = studyInput(study, meshedBodies());
       const { mesh } = studyMesh(input);
       const held = input.constraints.map(one => ({ ...one, ...LOADS.Press }) as (typeof input.loads)[0]);
       for (const one of [...held, ...input.loads]) {

@@ -7,7 +7,7 @@ import type { SimulationStudy, StudyResults } from '../../engine/fem/study/types
 import { worthOf } from '../../engine/filaments/material';
 import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
-import { partedContacts, simContactPressure } from './contacts';
+import { partedContacts } from './contacts';
 import { kindOf, type StudyKind } from './kind-table';
 import {
   leftOut,
@@ -59,7 +59,7 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
   const [begun, setup, model] = [performance.now(), setupText(study), modelSignature()];
   const doubts = kind.ownMaterials ? [] : [...materialWarnings(study), ...(await filamentDoubts(study))];
   toast('Meshing…');
-  const input = studyInput(study, kind.bodies?.(study) ?? meshedBodies(study));
+  const input = studyInput(study, kind.bodies?.(study) ?? meshedBodies());
   const parted = partedContacts(study);
   const solved = await kind.solve(input, study).catch(error => {
     throw new Error([error.message, ...parted].join(' · '));
@@ -68,10 +68,9 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
   if (!A.sim.studies.includes(study) || setup !== setupText(study) || modelChanged(model))
     throw new Error('The study or the model changed while it was being solved — solve it again');
   const ms = Math.round(performance.now() - begun);
-  const warnings = [...(solved.warnings ?? []), ...doubts, ...leftOut(study), ...parted];
+  const warnings = [...(solved.warnings ?? []), ...doubts, ...leftOut(), ...parted];
   const bodies = input.bodies.map(({ key }) => key);
   const results = putResults(study, { ...solved, warnings, ms, solvedAt: Date.now(), model, bodies });
-  if (results.field === 'contactp') simContactPressure(results, study);
   const message = solved.message.replace('{s}', (ms / 1000).toFixed(1));
   toast([message, ...warnings.map(text => `⚠ ${text}`)].join(' · '), solved.failed ? 'err' : undefined);
   stopProbing();

@@ -23,8 +23,7 @@ import { faceTris } from './faces';
 import { followStudies } from './follow';
 import { kindOf } from './kind-table';
 import { modelChanged } from './model';
-import { hiddenBodies } from '../../app/document/visible';
-import { copyView, dropResults, setupText, takeBack } from './results/aside';
+import { dropResults, setupText, takeBack } from './results/aside';
 import { stopProbing } from './results/probe';
 import { simJSON, simResults, simStudy } from './state';
 import { refresh, showSetup } from './view';
@@ -96,16 +95,13 @@ export function newStudy(type: StudyType = 'static', given: Partial<SimulationSt
     results: null,
     ...given,
   };
-  const hidden = kindOf(study)?.bodies ? [] : hiddenBodies();
-  if (hidden.length) study.without = hidden;
   kindOf(study)?.begin?.(study, { ...given.opts });
   return append(study);
 }
 
 export function cloneStudy(study: SimulationStudy): void {
   const name = nameOrNext(`${study.name.replace(NUMBER, freeNumber())} (copy)`, A.sim.studies);
-  const copy = append(structuredClone({ ...study, id: newId(), name, results: null }));
-  copyView(study, copy);
+  append(structuredClone({ ...study, id: newId(), name, results: null }));
   toast(`Cloned to ${name} — change loads or material and solve to compare`);
 }
 
@@ -134,9 +130,6 @@ function put<Item extends StudyItem>(study: SimulationStudy, list: Item[], item:
   const at = list.findIndex(({ id }) => id === item.id);
   changeSetup(study, () => {
     list[at < 0 ? list.length : at] = item;
-    // Who holds or loads a body wants it in.
-    const bodies = item.faces.map(({ body }) => body);
-    if (study.without) study.without = study.without.filter(key => !bodies.includes(key));
   });
   return item;
 }

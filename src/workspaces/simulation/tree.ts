@@ -50,9 +50,6 @@ function outcome(r: StudyResults | null): string {
   );
 }
 
-const include = (study: SimulationStudy, body: string): void =>
-  changeSetup(study, () => (study.without = study.without?.filter(key => key !== body)));
-
 function contents(study: SimulationStudy): Row[] {
   const { constraints, loads, gravity, results } = study;
   const bonds = () =>
@@ -64,11 +61,8 @@ function contents(study: SimulationStudy): Row[] {
   return [
     folder(BODIES, 'Model Components', () =>
       A.result.bodies.map(body => ({
-        ...{ label: bodyName(body), icon: 'body' },
-        ...(study.without?.includes(body.key) && {
-          dimmed: true,
-          menu: () => [item('Include in This Study', () => include(study, body.key))],
-        }),
+        label: bodyName(body),
+        icon: 'body',
       })),
     ),
     ...(kindOf(study)?.rows?.(study) ?? [

@@ -37,7 +37,6 @@ export function readStudies(found: unknown): { studies: SimulationStudy[]; dropp
     gravity: isGravity(study.gravity) ? study.gravity : { on: false, dir: '-Z', g: STANDARD_GRAVITY },
     meshRes: MESH_SIZES.includes(study.meshRes) ? study.meshRes : 'medium',
     ...('contacts' in study && { contacts: sieve.keep(study.contacts, isContact) }),
-    ...('without' in study && { without: listOf(isText)(study.without) ? study.without : [] }),
     ...('opts' in study && !isRecord(study.opts) && { opts: {} }),
     results: null,
   }));

@@ -147,19 +147,7 @@ export interface SimulationStudy {
   opts?: Partial<StudyOptions>;
   contacts?: StudyContact[];
   modes?: number;
-  /** Bodies that were hidden when it was made: they stay out of it, also when they are shown again. */
-  without?: string[];
   results: StudyResults | null;
-}
-
-/** A point of the undeformed part at which results are read. */
-export interface Probe {
-  p: Vec3;
-  /** Of one on the skin: by which it goes with the part, and whether its face has gone. */
-  body?: string;
-  normal?: Vec3;
-  seat?: PickFingerprint;
-  lost?: true;
 }
 
 /** How results are shown. */
@@ -174,7 +162,8 @@ export interface ResultView {
   legendMax?: number | null;
   showMesh?: boolean;
   showMinMax?: boolean;
-  probes?: Probe[];
+  /** Points of the undeformed part. */
+  probes?: { p: Vec3 }[];
   slice?: { ax: number; t: number } | null;
 }
 

@@ -1,18 +1,11 @@
-// Results go when the model or the setup changes. They are kept aside until the next solve: undo brings them back,
-// and the new ones are shown as these were, with the probes read anew.
+// Results go when the model or the setup changes. They are kept aside until the next solve: undo brings them back.
 import { A } from '../../../app/state';
-import type { Probe, ResultView, SimulationStudy, StudyResults } from '../../../engine/fem/study/types';
+import type { SimulationStudy, StudyResults } from '../../../engine/fem/study/types';
 import { simStudy } from '../state';
 
-const VIEW = [
-  ...(['field', 'comp', 'scale', 'mode', 'isoLevel', 'isoOff', 'legendMin', 'legendMax'] as const),
-  ...(['showMesh', 'showMinMax', 'probes', 'slice'] as const),
-] satisfies (keyof ResultView)[];
-
 interface Aside {
-  view: Partial<ResultView>;
-  results?: StudyResults;
-  setup?: string;
+  results: StudyResults;
+  setup: string;
   wereShown?: boolean;
 }
 /** By the ids of studies. */
@@ -22,17 +15,11 @@ const aside = new Map<string, Aside>();
 export const setupText = (study: SimulationStudy): string =>
   JSON.stringify({ ...study, name: '', contacts: undefined, results: null });
 
-function viewOf({ id, results }: SimulationStudy): Partial<ResultView> | undefined {
-  if (!results) return aside.get(id)?.view;
-  return Object.fromEntries(VIEW.flatMap(part => (part in results ? [[part, results[part]]] : [])));
-}
-
 /** `setup` is that which was solved, where the study has another one by now. */
 export function dropResults(study: SimulationStudy, setup = setupText(study)): void {
   const { id, results } = study;
   if (!results) return;
-  const wereShown = A.sim.showing && study === simStudy();
-  aside.set(id, { view: viewOf(study)!, results, setup, wereShown });
+  aside.set(id, { results, setup, wereShown: A.sim.showing && study === simStudy() });
   study.results = null;
 }
 
@@ -46,19 +33,10 @@ export function takeBack(study: SimulationStudy, suits: (results: StudyResults) 
 }
 
 export function putResults(study: SimulationStudy, results: StudyResults): StudyResults {
-  study.results = { ...results, ...viewOf(study) };
+  study.results = results;
   aside.delete(study.id);
-  return study.results;
-}
-
-export function copyView(from: SimulationStudy, to: SimulationStudy): void {
-  const view = viewOf(from);
-  if (view) aside.set(to.id, { view: structuredClone(view) });
+  return results;
 }
 
 /** Those of a design that is no longer open. */
 export const forgetAside = (): void => aside.clear();
-
-export const allProbes = (): Probe[] => [
-  ...new Set(A.sim.studies.flatMap(study => viewOf(study)?.probes ?? [])),
-];

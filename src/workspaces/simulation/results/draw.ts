@@ -126,8 +126,7 @@ function drawTags(r: StudyResults, { v, unit }: ShownField, moves: Moves): void 
     tag(pointAt(r.mesh, high), `Max ${withUnit(v[high], unit)}`, '#ff3b30');
     tag(pointAt(r.mesh, low), `Min ${withUnit(v[low], unit)}`, '#2f6bff');
   }
-  for (const { p, lost } of r.probes ?? []) {
-    if (lost) continue;
+  for (const { p } of r.probes ?? []) {
     const [value] = sampled(r.mesh, p, v);
     tag(p, Number.isNaN(value) ? 'Not meshed' : withUnit(value, unit), '#f5a623');
   }

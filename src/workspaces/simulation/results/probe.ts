@@ -2,11 +2,8 @@
 import { type BufferAttribute, type Mesh, Triangle, Vector3 } from 'three';
 import { A } from '../../../app/state';
 import type { Vec3 } from '../../../base/vec';
-import type { Probe, StudyResults } from '../../../engine/fem/study/types';
-import { faceItemAt } from '../../../app/selection/items';
-import { nearestGroup } from '../../../app/selection/nearest';
+import type { StudyResults } from '../../../engine/fem/study/types';
 import { toast } from '../../../ui/messages';
-import { followProbe } from '../follow';
 import { simGroup } from '../stage';
 import { isKept } from './draw';
 
@@ -35,19 +32,6 @@ function materialPoint({ clientX, clientY }: PointerEvent, results: StudyResults
     .find(point => isKept(results, point));
 }
 
-/** A curved face lies a little beside the triangles that were hit, in mm. */
-const NEAR = 0.3;
-
-function probeAt(p: Vec3): Probe {
-  const { body, faceId } = nearestGroup(A.viewer.bodies, p, NEAR) ?? {};
-  const face = body?.faces.get(faceId!);
-  if (!body || !face) return { p };
-  const { point, normal } = faceItemAt(body.key, faceId!, face, p);
-  const probe = { p: point, normal, body: body.key };
-  followProbe(probe);
-  return probe;
-}
-
 export function stopProbing(): void {
   if (!armed) return;
   armed.abort();
@@ -70,7 +54,7 @@ export function startProbing(results: StudyResults, redraw: () => void): void {
     if (!p && event.button !== 2) return;
     event.stopPropagation();
     if (!p) return probeOff();
-    results.probes = [...(results.probes ?? []), probeAt(p)];
+    results.probes = [...(results.probes ?? []), { p }];
     redraw();
   };
   container.addEventListener('pointerdown', press, { capture: true, signal: armed.signal });
