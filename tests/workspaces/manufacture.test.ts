@@ -275,7 +275,7 @@ test('what was drawn on a face is engraved where a move has taken the part', asy
   expect(after).toEqual([40, 15, 3].map((by, i) => expect.closeTo(before[i] + by, 2)));
 });
 
-test('feeds go down with a slower spindle, whether the machine comes before the tool or after it; a drill counts its holes anew', async () => {
+test('a slower spindle lowers speeds and feeds, in the operations where it is chosen after them; a drill counts its holes anew', async () => {
   await script(`kn.newDocument(); kn.box(90, 60, 8);
     for (const x of [-30, 0, 30]) kn.cylinder(2.1, 8, { x, op: 'cut' });
     kn.camSetup(); kn.camOperation('contour2d', { tool: 2 })`);
@@ -291,18 +291,15 @@ test('feeds go down with a slower spindle, whether the machine comes before the 
     await said(name);
     await press('Close');
   };
-  expect(await speeds()).toEqual(['S20000', 'F2000', 'F300']);
+  expect(await speeds()).toEqual(['S20000', 'F300', 'F2000']);
   await use('Haas Mini Mill');
-  await said('capped at 6000, and the feeds lowered with it');
-  expect([await speeds(), await speeds()]).toEqual([
-    ['S6000', 'F600', 'F90'],
-    ['S6000', 'F600', 'F90'],
+  await said('1 spindle speed capped at 6000, and the feeds lowered with it');
+  expect(await run('(({ rpm, feed, plunge }) => [rpm, feed, plunge])(A.cam.setups[0].ops[0])')).toEqual([
+    6000, 600, 90,
   ]);
-  await use('Generic CNC router');
-  expect(await speeds()).toEqual(['S20000', 'F2000', 'F300']);
-  await use('Haas Mini Mill');
+  expect(await speeds()).toEqual(['S6000', 'F90', 'F600']);
   await script("__A.cam.setups[0].ops = []; kn.camOperation('contour2d', { tool: 2 })");
-  expect(await speeds()).toEqual(['S6000', 'F600', 'F90']);
+  expect(await speeds()).toEqual(['S6000', 'F90', 'F600']);
   await said('the speed and the feed of 2D Contour1 are lowered to that');
 
   await command('mfg_holerecog');

@@ -1,17 +1,19 @@
 // The machine check and the Machine Library.
 import { html } from 'lit-html';
 import { row, table } from '../../../ui/table';
+import { roundTo } from '../../../base/numbers';
 import { counted } from '../../../base/words';
 import { axesOf, MACHINES, machineCheck, machineFor } from '../../../engine/cam/machines';
 import { dialectOf } from '../../../engine/cam/post/dialects';
 import { boxSize } from '../../../engine/cam/records';
 import { fmtTime } from '../../../engine/cam/setup-sheet';
+import { heldTo, speedsFor, toolOf } from '../../../engine/cam/tools';
 import type { CamMachine, CamSetup } from '../../../engine/cam/types';
 import { CLOSE, choice, field, liveWindow } from '../../../ui/form';
 import { closeModal, toast } from '../../../ui/messages';
 import { change } from '../changes';
-import { camCtx, generated } from '../generation';
-import { keepPostChoice } from '../library';
+import { camCtx, generated, invalidate } from '../generation';
+import { camTools, keepPostChoice } from '../library';
 import { camSetup } from '../state';
 import { verdict } from './frame';
 
@@ -83,9 +85,16 @@ function showCheck(setup: CamSetup, machine: CamMachine): void {
 function useMachine(setup: CamSetup, machine: CamMachine): void {
   const size = boxSize(camCtx(setup).stock);
   const tooBig = axesOf(machine).some(i => size[i] > machine.travel[i]);
-  // Their own speeds stay as they are, for the day when a faster machine is chosen.
   const capped = setup.ops.filter(({ rpm }) => machine.rpm > 0 && (rpm ?? 0) > machine.rpm);
-  change(() => (setup.machine = structuredClone(machine)));
+  change(() => {
+    setup.machine = structuredClone(machine);
+    for (const op of capped) {
+      const { rpm, feed, plunge } = heldTo(machine.rpm, speedsFor(op, toolOf(op, camTools())));
+      Object.assign(op, { rpm, feed: roundTo(feed, 1), plunge: roundTo(plunge, 1) });
+    }
+    // Their times change with the feeds.
+    invalidate(capped);
+  });
   keepPostChoice({ post: machine.post });
   const speeds = capped.length
     ? `, ${counted(capped.length, 'spindle speed')} capped at ${machine.rpm}, and the feeds lowered with ${capped.length > 1 ? 'them' : 'it'}`
