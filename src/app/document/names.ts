@@ -7,7 +7,7 @@ import { A } from '../state';
 /** The name the user gave the body, or the one that it got when it was made. */
 export const bodyName = ({ key, name }: Pick<BodyRecord, 'key' | 'name'>): string => A.names[key] || name;
 
-/** On paper and in files: a body that only has a number is known by its component. */
+/** On paper: a body that only has a number is known by its component. */
 export function partName(body: BodyRecord): string {
   const name = bodyName(body);
   const { bodies, comps } = A.result;

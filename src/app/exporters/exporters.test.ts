@@ -129,7 +129,9 @@ test('STEP leaves out only the body that it cannot hold, and names it', async ()
   await expect(exportSTEP2([odd])).rejects.toThrow('could not be written as STEP. Export a mesh');
 });
 
-test('STEP names each part after its body', async () => {
+test('STEP names each part after its body, also in a component', async () => {
+  A.features.unshift({ id: 'post', type: 'component', name: 'Post' });
+  rebuild();
   A.names = { b: "Bob's Tür" };
   for (const _again of [1, 2]) {
     const text = strFromU8(await exportSTEP2(A.result.bodies));

@@ -11,7 +11,7 @@ import {
 } from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { type Detail, detailOf, finenessOf } from '../display/meshes';
-import { partName } from '../document/names';
+import { bodyName } from '../document/names';
 
 export interface ExportMesh {
   name: string;
@@ -50,7 +50,7 @@ function eachBody<T>(
 ): (T & { name: string })[] {
   if (!bodies.length) throw new Error(NOTHING);
   return bodies.map(body => {
-    const name = partName(body);
+    const name = bodyName(body);
     const detail = refinement === 'medium' ? detailOf(body.key) : refinement;
     try {
       return { name, ...mesh(body.shape, finenessOf(dist(...roughBounds(body.shape)), detail)) };

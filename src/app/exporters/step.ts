@@ -1,7 +1,7 @@
 import { attempt, doubtfulInStep, isValid, writeStep } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
-import { partName } from '../document/names';
+import { bodyName } from '../document/names';
 import { meshesOf } from './meshes';
 
 /** The exact shapes, for other CAD programs. A solid whose faces do not close is refused, as for a mesh file. */
@@ -21,10 +21,10 @@ export async function exportSTEP2(bodies: BodyRecord[]): Promise<Uint8Array> {
   return whole ?? written(able);
 }
 
-const namesOf = (bodies: BodyRecord[]) => bodies.map(partName).join(', ');
+const namesOf = (bodies: BodyRecord[]) => bodies.map(bodyName).join(', ');
 
 const written = (bodies: BodyRecord[]) =>
   writeStep(
     bodies.map(body => body.shape),
-    bodies.map(partName),
+    bodies.map(bodyName),
   );
