@@ -2,6 +2,7 @@
 // sheets. Sizes follow the NEC. Panelboard schedules are in `board`.
 export * from './build/bill';
 export * from './build/catalog';
+export * from './build/chosen';
 export * from './build/heat';
 export * from './build/layout';
 export * from './build/parts';

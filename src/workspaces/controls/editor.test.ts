@@ -5,6 +5,8 @@ import { A } from '../../app/state';
 import { addManifest } from '../../app/workspace/add';
 import { getBit, type LadderSheet, newProject, TagNames, TYPES } from '../../engine/controls';
 import { ladder, projectOf, text } from '../../engine/controls/ladders.test-kit';
+import { keepPart } from '../../engine/panel';
+import { withMotors } from '../../engine/panel/panels.test-kit';
 import { SheetView, wheelZoom } from '../../ui/sheet-view';
 import { ui } from './core';
 import { fitSheet } from './core/surface';
@@ -54,13 +56,43 @@ test('undo marks the design changed and leaves what was typed without a step', (
   expect(ui.undo()).toBe(false);
   place(sheet(), { r: 0, c: 2 }, 'coil');
   const scores = { door: { stars: 3, passed: 6, total: 6 } };
-  Object.assign(ui.proj, { scores, partsByTag: { CR1: 'p1' } });
+  Object.assign(ui.proj, { scores, vdMax: 5 });
   A.dirty = false;
   ui.undo();
   expect([sheet().cells, ui.proj.scores, A.dirty]).toEqual([{}, scores, true]);
-  delete ui.proj.partsByTag;
+  delete ui.proj.vdMax;
   ui.redo();
-  expect([Object.keys(sheet().cells), ui.proj.partsByTag]).toEqual([['0:7'], undefined]);
+  expect([Object.keys(sheet().cells), ui.proj.vdMax]).toEqual([['0:7'], undefined]);
+});
+
+test('a chosen part goes with its device, away with it, and comes back with it', () => {
+  A.controls = withMotors({});
+  const motors = () => ui.proj.sheets.flatMap(one => (one.kind === 'power' ? one.motors : []));
+  const edit = (change: () => void) => {
+    ui.snap();
+    change();
+    ui.render();
+    return ui.proj.partsByTag;
+  };
+  const chosen = { M1: 'c3', OL1: 'o6', T1: 'g2' };
+  ui.proj.partsByTag = { ...chosen };
+  // The rung of the ladder still asks for M1 and OL1.
+  const renamed = edit(() => {
+    motors()[0].ol = 'OL7';
+    keepPart(ui.proj, 'OL1', 'OL7');
+  });
+  expect(renamed).toEqual({ M1: 'c3', OL7: 'o6', T1: 'g2' });
+  ui.undo();
+  expect(ui.proj.partsByTag).toEqual(chosen);
+  expect(edit(() => ui.proj.sheets.pop())).toEqual({ T1: 'g2' });
+  // Chosen since, for the coil that is left.
+  ui.proj.partsByTag!.M1 = 'c1';
+  expect(edit(() => (sheet().comments = {}))).toEqual({ M1: 'c1', T1: 'g2' });
+  ui.undo();
+  ui.undo();
+  expect(ui.proj.partsByTag).toEqual(chosen);
+  ui.redo();
+  expect(ui.proj.partsByTag).toEqual({ M1: 'c1', T1: 'g2' });
 });
 
 test('undoing an import brings the old project back with its own parts', () => {

@@ -1,14 +1,6 @@
 // The parts that a project may be built of. Each project has its own list, begun from a few common parts.
 import { type NumberKind, readNumber } from '../../../base/typed-number';
-import {
-  type CatalogPart,
-  type ControlProject,
-  devicesOf,
-  isField,
-  newId,
-  sheetsOf,
-  writesItsTag,
-} from '../../controls';
+import { type CatalogPart, type ControlProject, newId } from '../../controls';
 
 export const CT_KINDS = Object.entries({
   cont: 'Contactor',
@@ -67,17 +59,6 @@ export const newPart = (): CatalogPart => ({
 export function partFor(project: ControlProject, tag: string): CatalogPart | null {
   const id = project.partsByTag?.[tag];
   return (id && catalogOf(project).find(part => part.id === id)) || null;
-}
-
-/** A device that is renamed keeps the part chosen for it, and its place on the back panel. */
-export function keepPart(project: ControlProject, before: string, after: string): void {
-  if (!before || !after || before === after) return;
-  const others = devicesOf(project).some(({ e }) => e.tag === before && (writesItsTag(e) || isField(e.type)));
-  // Another device has the old name, and the part with it.
-  if (others) return;
-  const tables = [project.partsByTag, ...sheetsOf(project, 'layout').map(({ place }) => place)];
-  for (const table of tables as (Record<string, unknown> | undefined)[])
-    if (table && Object.hasOwn(table, before)) table[after] ??= table[before];
 }
 
 const MM: NumberKind = { unit: 'mm', fixed: true, least: 0 };

@@ -5,15 +5,7 @@ import type { ControlProject } from '../../../engine/controls';
 import { on, tell } from './hooks';
 
 /** These are changed without an undo step, so no undo may take them back. */
-const WITHOUT_STEP = [
-  'catalog',
-  'partsByTag',
-  'heatOpts',
-  'vdMax',
-  'scores',
-  'linkInv',
-  'linkMarkers',
-] as const;
+const WITHOUT_STEP = ['catalog', 'heatOpts', 'vdMax', 'scores', 'linkInv', 'linkMarkers'] as const;
 
 interface Snapshot {
   text: string;

@@ -20,6 +20,7 @@ import {
 import { type Cell, rowHeight, xOf, yOf } from '../../../engine/controls/drawing/grid';
 import { type PlcSimSession, resetSession } from '../../../engine/controls/session';
 import { Fbd } from '../../../engine/fbd';
+import { watchParts } from '../../../engine/panel';
 import { Sfc } from '../../../engine/sfc';
 import { ask, toast } from '../../../ui/messages';
 import { setStatus } from '../../../ui/status';
@@ -66,6 +67,7 @@ export class ControlsUI implements LogicHost {
   private made: Surface | null = null;
   private drawnSheet: string | null = null;
   private readonly derived = new Map<unknown, unknown>();
+  private dropParts = (): void => undefined;
 
   // ---------- the project
 
@@ -105,6 +107,7 @@ export class ControlsUI implements LogicHost {
   /** Once before every change of the project. */
   snap(): void {
     this.history.push();
+    this.dropParts = watchParts(this.proj);
     this.changed();
   }
 
@@ -227,6 +230,7 @@ export class ControlsUI implements LogicHost {
 
   /** After an edit. */
   render(): void {
+    this.dropParts();
     this.derived.clear();
     this.redraw();
   }

@@ -19,11 +19,14 @@ import {
   money,
   newPart,
   partFor,
+  restoreParts,
 } from '../../../engine/panel';
 import { CLOSE, choice, liveWindow } from '../../../ui/form';
 import { checkedField } from '../../../ui/number-field';
-import { ui } from '../core';
+import { on, ui } from '../core';
 import { bold, dim, entry, tickBox } from './parts';
+
+on.carryOver.push(restoreParts);
 
 /** A layout on show takes up the new sizes. */
 function changed(redraw: () => void): void {

@@ -4,7 +4,6 @@ import { readNumber } from '../../../base/typed-number';
 import { listInWords } from '../../../base/words';
 import {
   hasTwoStarters,
-  highOverload,
   lineNo,
   type Motor,
   nameProblem,
@@ -25,6 +24,7 @@ import {
   NO_WIRE_SIZE,
   overloadOf,
   partFor,
+  partTags,
   protectionFor,
   sizeName,
   starterCoils,
@@ -78,8 +78,7 @@ function addRung(motor: Motor): void {
 
 /** Parts are chosen by hand, and nothing else tells that they were chosen for another current. */
 function sayWhatStays(motor: Motor, before: Motor['fla']): void {
-  const { starter, fuseTag, disc, ol } = motor;
-  const parts = [starter, secondStarter(motor), ol, highOverload(motor), fuseTag, disc].flatMap(tag => {
+  const parts = partTags(motor).flatMap(tag => {
     const part = tag && partFor(ui.proj, tag);
     return part ? `${tag} (${part.pn || part.desc})` : [];
   });
@@ -101,10 +100,9 @@ function accept(motor: Motor, draft: Draft): boolean {
   const problem = TAGS.map(key => nameProblem(draft[key])).find(Boolean);
   if (problem) return refuse(problem);
   ui.snap();
-  const before = TAGS.map(key => motor[key] ?? '');
+  const before = partTags(motor);
   const current = motor.fla;
   for (const key of TAGS) motor[key] = upper(key);
-  for (const [i, key] of TAGS.entries()) keepPart(ui.proj, before[i], motor[key] ?? '');
   for (const key of ['desc', 'prot', 'kind', 'wire'] as const) motor[key] = draft[key].trim();
   motor.fuseSize = String(ampsIn(draft.fuseSize) || draft.fuseSize.trim());
   Object.assign(motor, {
@@ -115,6 +113,7 @@ function accept(motor: Motor, draft: Draft): boolean {
     vfd: draft.vfd,
   });
   if (hasTwoStarters(motor)) motor.starter2 ||= nextTag(ui.proj, motor.kind === 'rev' ? 'MR' : 'MH');
+  for (const [i, tag] of partTags(motor).entries()) keepPart(ui.proj, before[i], tag);
   if (withRung) addRung(motor);
   if (motor.fla !== current) sayWhatStays(motor, current);
   ui.refresh();

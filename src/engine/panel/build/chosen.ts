@@ -1,0 +1,70 @@
+// The catalog parts that were chosen for devices. They are stored by tag, and go with the device that has it.
+import {
+  type ControlProject,
+  devicesOf,
+  highOverload,
+  isHardware,
+  type Motor,
+  secondStarter,
+  sheetsOf,
+  writesItsTag,
+} from '../../controls';
+import { motorsOf } from '../motors/motor';
+
+/** The tags that parts are chosen for, each at its place in the list, which is empty where there is none. */
+export const partTags = (motor: Motor): string[] => {
+  const { starter, ol, fuseTag, disc } = motor;
+  return [starter, secondStarter(motor), ol, highOverload(motor), fuseTag, disc];
+};
+
+/** A device that is renamed keeps the part chosen for it, and its place on the back panel. */
+export function keepPart(project: ControlProject, before: string, after: string): void {
+  if (!before || !after || before === after) return;
+  const part = project.partsByTag?.[before];
+  // The old name loses it by `watchParts`, unless another device has that name, too.
+  if (part) project.partsByTag![after] ??= part;
+  for (const { place = {} } of sheetsOf(project, 'layout')) {
+    if (!place[before]) continue;
+    place[after] ??= place[before];
+    delete place[before];
+  }
+}
+
+const LADDER = ['ladder'];
+
+/** By tag: the ids of the motors that have it, else `LADDER`. A contact only asks for a tag. */
+function ownersOf(project: ControlProject): Map<string, string[]> {
+  const owners = new Map<string, string[]>();
+  for (const motor of motorsOf(project))
+    for (const tag of partTags(motor)) owners.set(tag, [...(owners.get(tag) ?? []), motor.id]);
+  for (const { e } of devicesOf(project))
+    if (!owners.has(e.tag) && (writesItsTag(e) || isHardware(e))) owners.set(e.tag, LADDER);
+  return owners;
+}
+
+/** A coil on the ladder stays what it is when its motor is added, but not when its motor goes. */
+const isThere = (before: string[], now: string[] = []): boolean =>
+  before === LADDER ? now.length > 0 : before.some(id => now.includes(id));
+
+/** Call it before a change, and what it answers afterwards: the parts of devices that are gone then go as well. */
+export function watchParts(project: ControlProject): () => void {
+  let before = ownersOf(project);
+  return () => {
+    const now = ownersOf(project);
+    for (const tag of Object.keys(project.partsByTag ?? {}))
+      if (before.has(tag) && !isThere(before.get(tag)!, now.get(tag))) delete project.partsByTag![tag];
+    before = now;
+  };
+}
+
+/** Choosing a part takes no undo step, so it outlasts one; a device that undo brings back has the part that it had. */
+export function restoreParts(now: ControlProject, restored: ControlProject): void {
+  if (!now.partsByTag && !restored.partsByTag) return;
+  const [present, back] = [ownersOf(now), ownersOf(restored)];
+  const returns = (tag: string) => back.has(tag) && !isThere(back.get(tag)!, present.get(tag));
+  const leaves = (tag: string) => present.has(tag) && !back.has(tag);
+  restored.partsByTag = Object.fromEntries([
+    ...Object.entries(now.partsByTag ?? {}).filter(([tag]) => !returns(tag) && !leaves(tag)),
+    ...Object.entries(restored.partsByTag ?? {}).filter(([tag]) => returns(tag)),
+  ]);
+}
