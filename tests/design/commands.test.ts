@@ -255,7 +255,7 @@ test('what is clicked next is taken by the next field: a path after its profile,
   expect(await run('Object.values(A.result.planes)[0].o[2]')).toBeCloseTo(32, 6);
 });
 
-test('a profile turns about the line that was drawn for it, wherever that goes, and an area can still be left out', async () => {
+test('a profile turns about the line that was drawn for it, wherever that goes; areas are clicked first', async () => {
   const line = { id: 'l', t: 'line', a: [20, -5], b: [20, 40], cons: true };
   const rect = (id: string, x: number) => ({ id, t: 'rect', a: [x, 0], b: [x + 6, 9] });
   await start([
@@ -264,10 +264,9 @@ test('a profile turns about the line that was drawn for it, wherever that goes, 
   await run('A.viewer.fit()');
   await tool('revolve');
   await page.waitForFunction('A.result.bodies.length === 2');
+  await pick(37, 0, 4);
   await pick(20, 0, 35);
   const ring = (r: number) => Math.PI * ((r + 6) ** 2 - r ** 2) * 9;
-  expect(await volume()).toBeCloseTo(ring(4) + ring(14), 1);
-  await pick(37, 0, 4);
   expect(await volume()).toBeCloseTo(ring(4), 1);
   await ok();
   await run('A.features[0].entities[0].a[0] = A.features[0].entities[0].b[0] = 15; rebuild()');

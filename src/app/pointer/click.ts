@@ -7,7 +7,7 @@ import { sameItem } from '../selection/same-item';
 import { select } from '../selection/select';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
-import { fieldPick, profileAt } from './fields';
+import { fieldPick } from './fields';
 import { itemAt } from './pick';
 
 /** `add` keeps what is selected: Shift or Control was held. */
@@ -28,24 +28,17 @@ export function clickAt(x: number, y: number, add: boolean) {
   if (!isTaken && !forNextField(cmd, field, x, y) && picked) toast(picked);
 }
 
-/** Who has picked a profile and clicks its path means the next field, which is still empty; areas have one field. */
+/** Who has picked a profile and clicks its path means the next field, which is still empty. */
 function forNextField(cmd: Command, field: DialogField, x: number, y: number): boolean {
   const isEmpty = ({ key }: DialogField) => !cmd.values[key]?.length;
   const fields = shownPicks(cmd);
   const next = isEmpty(field) ? undefined : fields.slice(fields.indexOf(field) + 1).find(isEmpty);
-  if (!next) return field.sketchLines === true && takeArea(cmd, x, y);
+  if (!next) return false;
   cmd.activeField = next;
   const picked = fieldPick({ x, y, filter: currentFilter(), field: next, cmd });
   if (picked && typeof picked === 'object') cmd.addSelection(next, picked);
   else if (isEmpty(next)) cmd.activeField = field;
   return !isEmpty(next);
-}
-
-function takeArea(cmd: Command, x: number, y: number): boolean {
-  const area = profileAt(x, y);
-  if (area?.kind !== 'profile' || area.sketch !== cmd.values.sketch) return false;
-  cmd.toggleProfile(area.region);
-  return true;
 }
 
 function chosen(before: SelectionItem[], item: SelectionItem | null, add: boolean): SelectionItem[] {

@@ -131,12 +131,7 @@ addCommands({
     defaults,
     fields,
     build,
-    onOpen(cmd) {
-      showSketch(cmd);
-      // The profile is chosen, so what is clicked next is the axis.
-      if (!cmd.editId && cmd.values.profiles.length)
-        cmd.activeField = cmd.fields.find(({ key }) => key === 'axisPick') ?? null;
-    },
+    onOpen: showSketch,
     after: hideSketch,
   }),
 });
