@@ -118,7 +118,7 @@ test('a changed rule reaches sheets that were made by dialog, and its window nam
   await page.locator('#modal .mfoot .btn:last-child').click();
 });
 
-test('a flange on a sheet is bent as that sheet is, whichever rule is active by then', async () => {
+test('a flange on a sheet goes by the rule of that sheet, whichever is active by then', async () => {
   await run(`kelderon.newDocument(); kelderon.sketch('XY').rect(97.4, 53.2);
     A.smRules = { Thin: { thickness: 1.2, radius: 1, k: 0.4 } }; A.smActive = 'Thin'`);
   await command('flange');
@@ -133,7 +133,7 @@ test('a flange on a sheet is bent as that sheet is, whichever rule is active by 
   await ok();
   const [, width] = await flatSize();
   expect(width).toBeCloseTo(53.2 + 10 - 2 * (1 + 1.2) + (Math.PI / 2) * (1 + 0.4 * 1.2), 3);
-  // What was typed stays, and the next flange takes it over.
+  // What was typed holds for that flange alone.
   await command('flange');
   await type('radius', '1.7');
   await clickAt([0, 26.6, 1.2]);
@@ -141,5 +141,5 @@ test('a flange on a sheet is bent as that sheet is, whichever rule is active by 
   await command('flange');
   await clickAt([48.7, 0, 1.2]);
   await ok();
-  expect(await run('A.result.bends.map(bend => bend.R)')).toEqual([1, 1.7, 1.7]);
+  expect(await run('A.result.bends.map(bend => bend.R)')).toEqual([1, 1.7, 1]);
 });

@@ -68,7 +68,7 @@ export type FieldOf<V> = string extends keyof V
   : DialogField<V> & ({ key: keyof V } | { type: Valueless });
 
 /** A path such as "at.0" and, for a number that is converted on its way, by what. */
-export type RecordPlace = string | { path: string; times?: number; plus?: number };
+export type RecordPlace = string | { path: string; times?: number };
 
 /** Value, caption, icon id, and the caption of the option that it does the same as. */
 export type Option = [value: any, caption: string, icon?: string, sameAs?: string];

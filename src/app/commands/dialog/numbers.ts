@@ -140,14 +140,11 @@ export function keepPickField(cmd: Command): void {
 
 function place({ to, key }: DialogField, { values }: Command) {
   const found = (typeof to === 'function' ? to(values) : to) ?? key;
-  return { times: 1, plus: 0, ...(typeof found === 'string' ? { path: found } : found) };
+  return { times: 1, ...(typeof found === 'string' ? { path: found } : found) };
 }
 
 /** What gives the record's number when the text gives the one in the dialog. */
-function converted(text: string, times: number, plus: number): string {
-  const multiple = times === 1 ? text : `(${text}) * ${times}`;
-  return plus ? `(${multiple}) ${plus < 0 ? '-' : '+'} ${Math.abs(plus)}` : multiple;
-}
+const converted = (text: string, times: number): string => (times === 1 ? text : `(${text}) * ${times}`);
 
 const same = (a: unknown, b: unknown) =>
   typeof a === 'number' && typeof b === 'number' && Math.abs(a - b) <= 1e-9 * Math.max(1, Math.abs(a));
@@ -178,11 +175,10 @@ export function recordExprs(
     if (!dropped && getAt(record, path) === getAt(old, path)) exprs[path] = text;
   }
   for (const field of numbers) {
-    const { path, times, plus } = place(field, cmd);
+    const { path, times } = place(field, cmd);
     const text = liveExpr(cmd, field);
     if (text === undefined || !isShown(field, cmd)) continue;
-    if (same(getAt(record, path), cmd.values[field.key] * times + plus))
-      exprs[path] = converted(text, times, plus);
+    if (same(getAt(record, path), cmd.values[field.key] * times)) exprs[path] = converted(text, times);
   }
   return Object.keys(exprs).length ? exprs : undefined;
 }

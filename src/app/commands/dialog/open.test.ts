@@ -73,24 +73,6 @@ test('a parameter that is 0 now may turn a body later', () => {
   expect(bodyInfo(A.result.bodies[0]).size[0]).toBeCloseTo(20);
 });
 
-test('a parameter gives the place that a point of a body moves to', () => {
-  A.features = [{ id: 'b', type: 'box', w: 10, d: 20, h: 5 }];
-  A.params = { x: { expr: '30' } };
-  rebuild();
-  const [{ key: body }] = A.result.bodies;
-  openCommand('move');
-  Object.assign(A.cmd!.values, {
-    mtype: 'p2pos',
-    body: [{ kind: 'body', body }],
-    from: [{ kind: 'point', body, point: [-5, -10, 0] }],
-  });
-  typeNumber(A.cmd!, 'x', 'x');
-  closeCommand(true);
-  A.params.x.expr = '40';
-  rebuildFromParams();
-  expect(bodyInfo(A.result.bodies[0]).min[0]).toBeCloseTo(40);
-});
-
 test.each([
   ['pattern', 'nx', '-3', 'This has to be at least 1'],
   ['pattern', 'ny', '0', 'This has to be at least 1'],
@@ -106,11 +88,11 @@ test('no field waits for picks that nobody sees', () => {
   expect(A.cmd!.activeField!.key).toBe('body');
   openCommand('move');
   const cmd = A.cmd!;
-  cmd.values.mtype = 'p2pos';
-  const from = cmd.fields.find(field => field.key === 'from')!;
-  cmd.activeField = from;
-  cmd.addSelection(from, { kind: 'point', body: 'b', point: [0, 0, 0] });
-  expect(cmd.activeField).toBe(from);
+  cmd.values.mtype = 'p2p';
+  const to = cmd.fields.find(field => field.key === 'to')!;
+  cmd.activeField = to;
+  cmd.addSelection(to, { kind: 'point', body: 'b', point: [0, 0, 0] });
+  expect(cmd.activeField).toBe(to);
 });
 
 test.each<[string, (edge: KernelShape) => boolean, object]>([

@@ -44,7 +44,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   }
   const touching = touchingRefs(values, cmd);
   if (touching) record.refs = { ...record.refs, ...touching };
-  if (joinsTouched(cmd, record, old)) record.joins = cmd.chosenOp ? 'touching' : 'own';
+  if (joinsTouched(record, old)) record.joins = cmd.chosenOp ? 'touching' : 'own';
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
   const stamped = stampProfiles(record);
@@ -52,7 +52,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
 }
 
 /** A new join takes in only what it touches. What an older record unites stays so until its operation is changed. */
-const joinsTouched = (cmd: Command, record: FeatureRecord, old?: FeatureRecord): boolean =>
+const joinsTouched = (record: FeatureRecord, old?: FeatureRecord): boolean =>
   old
     ? record.op === 'join' && (old.op !== 'join' || (Array.isArray(old.joins) && !old.joins.length))
     : record.op === 'join' || ALWAYS_JOINED.has(record.type);

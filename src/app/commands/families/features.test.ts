@@ -173,7 +173,7 @@ describe('construction', () => {
     expectSameAfterEditing('cpattern', record);
   });
 
-  test('a click on the hole that a pattern repeats names it, and is no axis', () => {
+  test('the rim of a hole is the axis of a circular pattern of holes, whichever is chosen by then', () => {
     start(bored);
     openCommand('cpattern');
     const { values, fields } = A.cmd!;
@@ -181,7 +181,7 @@ describe('construction', () => {
     const [rim] = edge(5, 2.5, 10);
     noteEdgeAxis(rim, { a: [5, 0, 10], b: [5, 0, 9] });
     A.cmd!.addSelection(fields.find(({ key }) => key === 'axis')!, rim);
-    expect([values.feat, values.axis]).toEqual(['h', []]);
+    expect([values.feat, values.axis]).toEqual(['', [rim]]);
   });
 
   test('a name takes the first number that is free among its own type', () => {

@@ -7,11 +7,11 @@ import { A } from '../../state';
 import type { Command } from '../types';
 import { axisRefOf } from './picks';
 
-export const centresOf = (f: FeatureRecord): Vec3[] =>
+const centresOf = (f: FeatureRecord): Vec3[] =>
   f.type === 'hole' ? holeCentres(f as FeatureOf<'hole'>, A.result.sketches) : [];
 
 /** The last one with a centre on a line through two points. */
-export const holeOnLine = (a: Vec3, b: Vec3): FeatureRecord | undefined =>
+const holeOnLine = (a: Vec3, b: Vec3): FeatureRecord | undefined =>
   A.features.findLast(f => centresOf(f).some(p => len(cross(sub(p, a), sub(b, a))) < 0.001 * dist(a, b)));
 
 /** The normal of a wall points to the middle of its hole; other holes may lie square to it, too, but farther off. */

@@ -14,7 +14,12 @@ export const HOLE_SIZES: Record<string, number> = {
 }; // biome-ignore format: a table
 
 /** How deep a counterbore and how wide a countersink is that takes a screw's head whole. */
-export function roomForHead(size: string): { cbdepth: number; csd: number } | undefined {
+export interface HeadRoom {
+  cbdepth: number;
+  csd: number;
+}
+
+export function roomForHead(size: string): HeadRoom | undefined {
   const screw = Object.hasOwn(THREADED, size) ? THREADED[size] : undefined;
   if (!screw?.shcs || !screw.csk) return undefined;
   const [, height] = screw.shcs;

@@ -1,26 +1,15 @@
 // Circular Pattern and Pattern on Path.
-import { centresOf, holeOnLine } from '../../kit/clicked-hole';
 import { needed, Wanted } from '../../kit/needed';
 import { axisRefOf, bodiesFor, pickedBody, storedBody } from '../../kit/picks';
 import { COMPUTE, holeOptions, PATTERN_TYPE, takeOnlyHole } from '../../kit/shared-fields';
 import { angle, choice, length, pickOne, plain } from '../../kit/rows';
 import { axisPicks, curvePicks, originAxis } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
-import type { Command, Edited } from '../../types';
+import type { Edited } from '../../types';
 
 const OBJECTS = pickOne('body', 'Objects', 'bodies', 'a body');
 const QUANTITY = plain('n', 'Quantity');
 const whole = (quantity: number): number => Math.max(1, Math.trunc(quantity));
-
-/** A click on the hole that is to be repeated means the hole: around its own axis all copies would lie in it. */
-function takeHole(_: unknown, { values: v }: Command): void {
-  const axis = v.axis.length && axisRefOf(v.axis[0]);
-  if (v.ptype !== 'features' || !axis?.a) return;
-  const hole = holeOnLine(axis.a, axis.b);
-  if (!hole || (v.feat && (v.feat !== hole.id || centresOf(hole).length > 1))) return;
-  v.feat = hole.id;
-  v.axis = [];
-}
 
 const cpattern = command({
   name: 'Circular Pattern',
@@ -49,10 +38,7 @@ const cpattern = command({
       ...choice('feat', 'Feature', ...holeOptions()),
       when: v => v.ptype === 'features',
     },
-    {
-      ...pickOne('axis', 'Axis', 'axes', 'an edge or construction axis (or pick one below)'),
-      onChange: takeHole,
-    },
+    pickOne('axis', 'Axis', 'axes', 'an edge or construction axis (or pick one below)'),
     {
       ...choice(
         'axisName',

@@ -6,12 +6,12 @@ import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import type { Picked, SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { pickedNormal, pts } from '../../kit/picks';
-import { HOLE_SIZES, roomForHead, tapDrill, THREADS } from '../../kit/sizes';
+import { HOLE_SIZES, type HeadRoom, roomForHead, tapDrill, THREADS } from '../../kit/sizes';
 import { addCommands, command, made } from '../../table';
 import type { Command, FieldOf, ManipHandle } from '../../types';
 
 type Centre = Extract<SelectionItem, { kind: 'point' }>;
-type Values = typeof FIRST & { points: Centre[]; lastSize: string };
+type Values = typeof FIRST & { points: Centre[]; lastSize: string; room: Partial<HeadRoom> };
 
 const FIRST = {
   extents: 'all', holetype: 'simple', drillpoint: 'flat',
@@ -25,10 +25,10 @@ const pointUnder = (on: Centre['on'] | null): Centre['on'] =>
   on && A.features.some(({ id, entities = [] }) => id === on.sketch && getPt(entities, on)) ? on : undefined;
 
 function defaults(record: FeatureOf<'hole'> | null): Values {
-  if (!record) return { ...FIRST, points: [], lastSize: FIRST.size };
+  if (!record) return { ...FIRST, points: [], lastSize: FIRST.size, room: FIRST };
   const { n, cbore, csink, diameter } = record;
   const size = Object.keys(HOLE_SIZES).find(name => HOLE_SIZES[name] === diameter) ?? 'custom';
-  const head = roomForHead(size);
+  const room = roomForHead(record.thread ?? size) ?? { cbdepth: 3, csd: 9 };
   return {
     points: holeCentres(record, A.result.sketches).map(
       (point, i): Centre => ({
@@ -50,9 +50,10 @@ function defaults(record: FeatureOf<'hole'> | null): Values {
     diameter,
     depth: record.depth || 10,
     cbd: cbore?.d ?? (size === 'custom' ? 8 : widthForHead(diameter)),
-    cbdepth: cbore?.depth ?? head?.cbdepth ?? 3,
-    csd: csink?.d ?? head?.csd ?? 9,
+    cbdepth: cbore?.depth ?? room.cbdepth,
+    csd: csink?.d ?? room.csd,
     csa: csink?.angle || 90,
+    room,
   };
 }
 
@@ -103,8 +104,8 @@ const fields = (): FieldOf<Values>[] => [
   { key: 'diameter', type: 'number', label: 'Hole Diameter', step: 0.1, onChange: matchSize },
   { key: 'depth', type: 'number', label: 'Hole Depth', when: blind },
   { key: 'cbd', type: 'number', label: 'Counterbore Diameter', to: 'cbore.d', when: kind('cbore') },
-  { key: 'cbdepth', type: 'number', label: 'Counterbore Depth', to: 'cbore.depth', when: kind('cbore') },
-  { key: 'csd', type: 'number', label: 'Countersink Diameter', to: 'csink.d', when: kind('csink') },
+  { key: 'cbdepth', type: 'number', label: 'Counterbore Depth', to: 'cbore.depth', when: kind('cbore'), onChange: typed('cbdepth') },
+  { key: 'csd', type: 'number', label: 'Countersink Diameter', to: 'csink.d', when: kind('csink'), onChange: typed('csd') },
   { key: 'csa', type: 'number', label: 'Countersink Angle', unit: 'deg', to: 'csink.angle', when: kind('csink') },
 ]; // biome-ignore format: a table
 
@@ -113,7 +114,7 @@ function setSize(size: string, { values: v }: Command<Values>): void {
   v.lastSize = size;
   v.diameter = HOLE_SIZES[size];
   v.cbd = widthForHead(v.diameter);
-  Object.assign(v, roomForHead(size));
+  fitHead(size, v);
 }
 
 const widthForHead = (bore: number): number => Math.round(bore * 18) / 10;
@@ -121,8 +122,22 @@ const widthForHead = (bore: number): number => Math.round(bore * 18) / 10;
 function setThread(size: string, { values: v }: Command<Values>): void {
   if (!Object.hasOwn(THREADS, size)) return;
   v.diameter = tapDrill(size);
-  Object.assign(v, roomForHead(size));
+  fitHead(size, v);
 }
+
+/** Depth and width go with the screw until they are typed. */
+function fitHead(size: string, v: Values): void {
+  const head = roomForHead(size);
+  if (!head) return;
+  for (const key of ['cbdepth', 'csd'] as const)
+    if (v[key] === v.room[key]) v.room = { ...v.room, [key]: (v[key] = head[key]) };
+}
+
+const typed =
+  (key: keyof HeadRoom) =>
+  (_: unknown, { values: v }: Command<Values>): void => {
+    v.room = { ...v.room, [key]: undefined };
+  };
 
 /** On the way to 6.6 the box holds 6, so the size that was picked is remembered. */
 function matchSize(diameter: number, { values: v }: Command<Values>): void {

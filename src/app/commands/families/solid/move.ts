@@ -8,7 +8,6 @@ import { middleOf, slider } from '../../../display/slide';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { onDialogDrawn } from '../../hooks';
-import { itemBefore } from '../../kit/before';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
 import { waitForPick, XYZ } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
@@ -76,12 +75,12 @@ const fields = (): FieldOf<Values>[] => [
       ['p2p', 'point', 'Point to Point'], ['p2pos', 'ptvertex', 'Point to Position'],
     ],
   },
-  point('from', 'Origin Point', 'the point on the body to move from (a vertex, edge or face centre)', ofType('p2p', 'p2pos')),
+  point('from', 'Origin Point', 'the point on the body to move from (a vertex, edge or face centre)', ofType('p2p')),
   point('to', 'Target Point', 'where that point should end up', ofType('p2p')),
   ...XYZ.map((field, i): FieldOf<Values> => ({
     ...field,
-    to: v => ({ path: `t.${i}`, plus: -(startOf(v)?.[i] ?? 0) }),
-    label: v => `${'XYZ'[i]} ${v.mtype === 'p2pos' ? 'Position' : 'Distance'}`,
+    to: `t.${i}`,
+    label: `${'XYZ'[i]} Distance`,
     when: ofType('free', 'translate', 'p2pos'),
   })),
   {
@@ -131,16 +130,11 @@ function wayOf(v: Values): Vec3 {
   if (v.mtype === 'rotate') return [0, 0, 0];
   const typed = [v.x, v.y, v.z].map(way => Number(way) || 0) as Vec3;
   const [from] = v.from;
-  if (v.mtype === 'p2pos' && from) return between(pointOf(from), typed);
   if (v.mtype !== 'p2p') return typed;
   if (!from) throw new Wanted('Pick the origin point on the body');
   if (!v.to.length) throw new Wanted('Pick the target point');
   return between(pointOf(from), pointOf(v.to[0]));
 }
-
-/** Typed positions count from here. */
-const startOf = ({ mtype, from: [from] }: Values): Vec3 | undefined =>
-  mtype === 'p2pos' && from && A.cmd ? pointOf(itemBefore(from, A.cmd)) : undefined;
 
 const rounded = (p: Vec3) => p.map(v => roundTo(v, 6)) as Vec3;
 const between = (from: Vec3, to: Vec3) => rounded(sub(to, from));

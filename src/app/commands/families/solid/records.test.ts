@@ -6,6 +6,7 @@ import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import '..';
 import { LiveCommand } from '../../dialog/command';
+import { typeNumber } from '../../dialog/numbers';
 import { makeRecord } from '../../dialog/record';
 import { CMDS } from '../../table';
 import type { Values } from '../../types';
@@ -40,6 +41,13 @@ test.each(['M3', 'M6', 'M8', 'M10'])(
   },
 );
 
+test('a counterbore depth that was typed stays when another size is chosen', () => {
+  const cmd = opened('hole', { points: point(0, 0, 0), holetype: 'cbore' });
+  typeNumber(cmd, 'cbdepth', '6.3');
+  cmd.fields.find(field => field.key === 'size')!.onChange!('M8', cmd);
+  expect(makeRecord(cmd)).toMatchObject({ diameter: 9, cbore: { d: 16.2, depth: 6.3 } });
+});
+
 test('OK takes a hole as it stands once its sketch is deleted', () => {
   const sketchPts = [{ sketch: 's', e: 'p', k: 'p' }];
   A.features = [{ id: 'h', type: 'hole', points: [[9, 0, 5]], sketchPts, diameter: 5, through: true }];
@@ -66,7 +74,7 @@ describe('move', () => {
   const from = point(0, 0, 0);
   test.each<[string, Values, object]>([
     ['point to point', { mtype: 'p2p', from, to: point(10, 0.1234567, 0) }, { t: [10, 0.123457, 0] }],
-    ['to a position', { mtype: 'p2pos', from: point(1, 2, 3), x: 5 }, { t: [4, -2, -3] }],
+    ['to a position', { mtype: 'p2pos', x: 5 }, { t: [5, 0, 0] }],
     ['free', { x: 5, axis: 'y', angle: 30, pivotPt: from }, { t: [5, 0, 0], ry: 30, pivot: [0, 0, 0] }],
     ['free, not turned', { x: 5, pivotPt: from }, { t: [5, 0, 0] }],
     ['translate', { mtype: 'translate', angle: 30, y: 2 }, { t: [0, 2, 0] }],

@@ -6,7 +6,7 @@ import { needed } from '../../kit/needed';
 import { mids, pickedNormal, picksFor, pts, storedEdge, storedFace } from '../../kit/picks';
 import { featProfiles } from '../../kit/profiles';
 import { CHAIN, choice, IDLE_CHAIN, length, pickMany, pickOne, plain } from '../../kit/rows';
-import { hideSketch, showSketch } from '../../kit/sketch-based';
+import { showSketch } from '../../kit/sketch-based';
 import { curvePicks, edgePicks } from '../../kit/stored';
 import { addCommands, CMDS, command, made } from '../../table';
 import type { CommandDef } from '../../types';
@@ -81,7 +81,6 @@ addCommands({
       return made('patch', { name: 'Patch', edges: mids(edges) });
     },
     onOpen: showSketch,
-    after: hideSketch,
   }),
 
   ruled: command<{ a: Picks; b: Picks }, 'ruled'>({
