@@ -288,7 +288,7 @@ test('a rack of pitch diameter 40 slides 31.416 for a quarter turn, and the link
   expect(A._effDrive[rack].dist).toBeCloseTo(31.416, 3);
 });
 
-test('a link goes by what its joints can do, whichever is named first', () => {
+test('a link keeps its joints in their order, and is refused where it would move nothing', () => {
   make('joint', { ...hinge, jtype: 'slider' });
   make('joint', { c1: point('plate', [0, 50, 2]), c2: point('a', [0, 0, 0]), jtype: 'revolute' });
   const [jaw, screw] = A.features.slice(-2).map(f => f.id);
@@ -296,6 +296,9 @@ test('a link goes by what its joints can do, whichever is named first', () => {
   expect([A.motionLinks, notes.at(-1)]).toEqual([[], expect.stringContaining('needs two joints that turn')]);
   closeCommand(false);
   make('motionlink', { kind: 'screw', lead: 4 });
+  expect([A.motionLinks, notes.at(-1)]).toEqual([[], expect.stringContaining('Joint 1 is the Sliding part')]);
+  fill({ from: 'dist' });
+  closeCommand(true);
   A.drive[jaw] = { angle: 0, dist: 1 };
   applyDrive();
   expect(A._effDrive[screw].angle).toBeCloseTo(90, 6);
@@ -325,6 +328,10 @@ test('components from bodies are one step to undo', () => {
   ]);
   runCommand('compfrombodies');
   expect(notes.at(-1)).toBe('Every body is already in a component');
+  A.selection = face('b');
+  runCommand('compfrombodies');
+  expect([notes.at(-1), A.result.comps.list.length]).toEqual(['Made 1 component from bodies', 4]);
+  undo();
   undo();
   expect(A.features).toHaveLength(features.length);
 });

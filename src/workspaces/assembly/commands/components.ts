@@ -16,7 +16,7 @@ import { updateSelInfo } from '../../../app/shell/info';
 import { A } from '../../../app/state';
 import { designName } from '../../../base/file-names';
 import { counted } from '../../../base/words';
-import type { BodyRecord, FeatureRecord } from '../../../engine/kernel/types';
+import type { FeatureRecord } from '../../../engine/kernel/types';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
 import { isDriven } from '../motion/resting';
@@ -61,23 +61,15 @@ function newComponent(): void {
 
 function componentsFromBodies(): void {
   const keys = selectedBodies();
-  const all = A.result.bodies;
-  const chosen = all.filter(body => (keys.length ? keys.includes(body.key) : !body.comp));
-  // One of them stays where it is, with its joints: else its component would be left empty.
-  const stays = ({ comp, key }: BodyRecord) =>
-    !!comp &&
-    all.find(body => body.comp === comp)!.key === key &&
-    all.every(body => body.comp !== comp || chosen.includes(body));
-  const bodies = chosen.filter(body => !stays(body));
+  const bodies = A.result.bodies.filter(body => (keys.length ? keys.includes(body.key) : !body.comp));
   if (!bodies.length) return void toast('Every body is already in a component', 'err');
-  const { list } = A.result.comps;
-  const made: FeatureRecord[] = [];
-  for (const body of bodies) {
-    // A copy is called after the part that it came from, unless it has a name of its own.
-    const home = A.names[body.key] ? undefined : list.find(({ id }) => id === body.comp)?.name;
-    const name = home ? nameOrNext(home, [...list, ...made]) : bodyName(body) || 'Component';
-    made.push({ id: A.nid('cp'), type: 'component', name, activate: false, bodies: [body.key] });
-  }
+  const made = bodies.map(body => ({
+    id: A.nid('cp'),
+    type: 'component',
+    name: bodyName(body) || 'Component',
+    activate: false,
+    bodies: [body.key],
+  }));
   insert(...made, { id: A.nid('ac'), type: 'activate', name: 'Activate', comp: null });
   toast(`Made ${counted(bodies.length, 'component')} from bodies`);
 }

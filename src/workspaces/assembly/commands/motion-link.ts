@@ -24,12 +24,12 @@ const KINDS: Record<Kind, { label: string; does: string; own(v: LinkValues): Par
   rack: {
     label: 'Rack and Pinion',
     does: 'The rack slides π × pitch diameter per turn of the pinion.',
-    own: v => ({ pitchDia: v.pitchDia || 40, from: fromOf(v) }),
+    own: ({ pitchDia, from }) => ({ pitchDia: pitchDia || 40, from }),
   },
   screw: {
     label: 'Screw (lead)',
     does: 'The nut slides one lead per turn of the screw.',
-    own: v => ({ lead: v.lead || 2, from: fromOf(v) }),
+    own: ({ lead, from }) => ({ lead: lead || 2, from }),
   },
   cam: {
     label: 'Cam and Follower',
@@ -50,25 +50,21 @@ const NEEDS: Record<Kind, string> = {
 
 const kindOf = (id: string): string => ownJoints().find(joint => joint.id === id)?.kind ?? 'rigid';
 
-/** What the first joint of a rack or a screw does, unless it can do both. */
-function fromOf({ j1, from }: LinkValues): LinkValues['from'] {
-  const kind = kindOf(j1);
-  return turns(kind) === slides(kind) ? from : turns(kind) ? 'angle' : 'dist';
-}
-
-/** Who turns a screw expects the nut to move. */
-function turningFirst(kind: Kind, { values: v }: Command<LinkValues>): void {
-  const isNut = !turns(kindOf(v.j1)) && turns(kindOf(v.j2));
-  if (isNut && ['rack', 'screw', 'cam'].includes(kind)) [v.j1, v.j2] = [v.j2, v.j1];
-}
-
-function moves(v: LinkValues): boolean {
+/** Why the link would move nothing; empty when it moves something. */
+function whyStill(v: LinkValues): string {
   const [one, two] = [v.j1, v.j2].map(kindOf);
+  const needs = `${KINDS[v.kind].label} needs ${NEEDS[v.kind]}`;
   const turnsOther = turns(one) && slides(two);
-  if (v.kind === 'cam') return turnsOther;
-  if (v.kind === 'rack' || v.kind === 'screw')
-    return fromOf(v) === 'angle' ? turnsOther : slides(one) && turns(two);
-  return (turns(one) && turns(two)) || (v.kind === 'ratio' && slides(one) && slides(two));
+  if (v.kind === 'cam') return turnsOther ? '' : needs;
+  if (v.kind === 'rack' || v.kind === 'screw') {
+    const slidesOther = slides(one) && turns(two);
+    if (v.from === 'angle' ? turnsOther : slidesOther) return '';
+    const other = slidesOther ? 'Sliding part' : 'Rotating part';
+    return turnsOther || slidesOther
+      ? `Joint 1 is the ${other} here: choose that, or change the joints`
+      : needs;
+  }
+  return (turns(one) && turns(two)) || (v.kind === 'ratio' && slides(one) && slides(two)) ? '' : needs;
 }
 
 const FIRST: Partial<Record<Kind, string>> = { cam: 'Cam (revolute joint)', rack: 'Driving joint' };
@@ -85,8 +81,9 @@ function addLink(cmd: Command<LinkValues>): boolean {
     toast('Pick two different joints');
     return false;
   }
-  if (!moves(v)) {
-    toast(`${KINDS[kind].label} needs ${NEEDS[kind]}`, 'err');
+  const why = whyStill(v);
+  if (why) {
+    toast(why, 'err');
     return false;
   }
   try {
@@ -120,7 +117,7 @@ const motionlink = command<LinkValues>({
   },
   // biome-ignore format: a field a line
   fields: () => [
-    { key: 'kind', type: 'select', label: 'Type', onChange: turningFirst, options: Object.entries(KINDS).map(([id, { label }]) => [id, label]) },
+    { key: 'kind', type: 'select', label: 'Type', options: Object.entries(KINDS).map(([id, { label }]) => [id, label]) },
     { key: 'j1', type: 'select', label: v => FIRST[v.kind] ?? 'Joint 1', options: joints() },
     { key: 'j2', type: 'select', label: v => (v.kind === 'cam' ? 'Follower (slider joint)' : 'Joint 2'), options: joints() },
     { key: 'ratio', type: 'number', label: 'Ratio (joint 2 per unit of joint 1)', unit: '×', when: is('ratio') },
@@ -129,7 +126,7 @@ const motionlink = command<LinkValues>({
     { key: 'internal', type: 'check', label: 'Internal (ring) gear — same direction', when: is('gear') },
     { key: 'pitchDia', type: 'number', label: 'Pinion Pitch Diameter', when: is('rack') },
     { key: 'lead', type: 'number', label: 'Lead (travel per turn)', when: is('screw') },
-    { key: 'from', type: 'select', label: 'Joint 1 is the', when: v => is('rack', 'screw')(v) && turns(kindOf(v.j1)) === slides(kindOf(v.j1)),
+    { key: 'from', type: 'select', label: 'Joint 1 is the', when: is('rack', 'screw'),
       options: [['angle', 'Rotating part'], ['dist', 'Sliding part']] },
     { key: 'reverse', type: 'check', label: 'Reverse' },
     { key: 'info', type: 'info', text: ({ values }) => KINDS[values.kind].does },
