@@ -105,7 +105,7 @@ export function labelOf(
 export const wayOf = ({ start = 0, length = 0 }: DatumAxis): [number, number] => [0 - start, length - start];
 
 /** Holds a drive within the joint's limits, which count from its own zero, and on its path. */
-export function clampDrive(joint: Partial<Joint> | undefined, drive: Partial<Drive>): Drive {
+export function clampDrive(joint: Joint | undefined, drive: Partial<Drive>): Drive {
   let [angle, dist] = [Number(drive.angle) || 0, Number(drive.dist) || 0];
   const { kind, limits, axis, captured = AT_REST } = joint ?? {};
   // It may have been driven before it became another kind.

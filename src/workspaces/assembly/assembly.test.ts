@@ -78,20 +78,15 @@ test('a part on a plane slides in that', () => {
   expect([Math.hypot(x, y), z]).toEqual([expect.closeTo(12.3, 9), 0]);
 });
 
-test('a part stands within its limits, as soon as they are set', () => {
-  const slide = { ...hinge, jtype: 'slider', limD: true, dmin: 12.5, dmax: 40 };
-  make('joint', slide);
-  expect(post()[2]).toBe(32.5);
-  for (const [dmin, at] of [
-    [5, 32.5],
-    [17, 37],
-  ]) {
-    // biome-ignore format: pairs
-    editFeature(last().id);
-    fill({ dmin });
-    closeCommand(true);
-    expect(post()[2]).toBe(at);
-  }
+test('limits move nothing, and hold a drive that goes beyond them', () => {
+  make('joint', { ...hinge, jtype: 'slider' });
+  const before = post();
+  editFeature(last().id);
+  fill({ limD: true, dmin: 12.5, dmax: 40 });
+  closeCommand(true);
+  expect([post(), last().driveDist]).toEqual([before, undefined]);
+  A.drive[last().id] = { angle: 0, dist: 3 };
+  expect(poseShown().values[last().id].dist).toBe(12.5);
 });
 
 test('a copy is the same one when another is taken out before it', () => {
