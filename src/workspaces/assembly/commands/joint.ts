@@ -3,12 +3,12 @@ import { Wanted } from '../../../app/commands/kit/needed';
 import { addCommands, command, made } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import type { SelectionItem } from '../../../app/selection/types';
-import { cross, dot, scale, sub, type Vec3 } from '../../../base/vec';
+import type { Vec3 } from '../../../base/vec';
 import type { FeatureOf, FeatureRecord } from '../../../engine/kernel/types';
 import { type JointKind, slides, turns } from '../../../engine/motion/kinds';
 import type { JointLimits } from '../../../engine/motion/types';
 import { posed } from '../motion/drives';
-import { alongEdge, movingComp, type Seat, seatOf, storedSeat, UP, wayToMiddle } from './picks';
+import { movingComp, type Seat, seatOf, storedSeat, UP } from './picks';
 
 interface JointValues {
   c1: SelectionItem[];
@@ -44,28 +44,6 @@ const turning = (v: JointValues) => turns(v.jtype);
 const sliding = (v: JointValues) => slides(v.jtype) && !onPath(v);
 const seatField = { type: 'sel', filter: 'cpoints', single: true, snap: true, seat: 'pins' } as const;
 
-/**
- * What turns and is held in the middle of an edge is a hinge along that, as a lid has it. A positive angle takes the
- * second part away from the first one.
- */
-function hingeAt(kind: JointKind, seat: Seat, parts: [Seat, Seat]): Vec3 | undefined {
-  const along = ['revolute', 'cylindrical'].includes(kind) ? alongEdge(seat) : undefined;
-  if (!along) return undefined;
-  const [first, second] = parts.map(wayToMiddle);
-  return dot(cross(along, second), sub(second, first)) < 0 ? scale(along, -1) : along;
-}
-
-/** The second part stays the way up that it has. */
-function hinged(kind: JointKind, ...seats: [Seat, Seat]): [Vec3, Vec3] | undefined {
-  const [first, second] = seats.map(seat => hingeAt(kind, seat, seats));
-  return first && second ? [first, dot(first, second) > 0 ? scale(second, -1) : second] : undefined;
-}
-
-function isHinge({ jtype, c1, c2 }: JointValues, { editId }: { editId: string | null }): boolean {
-  const [one, two] = [c1[0], c2[0]].map(seatOf);
-  return !editId && !!one && !!two && !!hinged(jtype, one, two);
-}
-
 // biome-ignore format: a field a line
 const POSITION: FieldOf<JointValues>[] = [
   { key: 'c1', ...seatField, label: 'Component 1', hint: 'a face (its point) or a Joint Origin on the first component' },
@@ -77,7 +55,6 @@ const POSITION: FieldOf<JointValues>[] = [
   { key: 'flip', type: 'check', label: 'Flip', when: v => !onPath(v) },
   { key: 'way', type: 'info', text: 'It slides the way that the clicked face looks, so click a face at the end of its way.', when: v => v.jtype === 'slider' },
   { key: 'slot', type: 'info', text: 'Pick the round end of a slot: the pin slides along it.', when: v => v.jtype === 'pinslot' },
-  { key: 'hinge', type: 'info', text: 'It turns about the edges in whose middles it was picked.', when: isHinge },
   { key: 'info', type: 'info',
     text: "Component 2 moves so its joint origin lands on Component 1's. Drive the joint later from Assemble › Drive Joints or by right-clicking the joint in the browser." },
 ];
@@ -153,13 +130,10 @@ const slidesAcross = (kind: JointKind, record: FeatureRecord | null): true | und
 
 /** Moves nothing by itself: both sides sit at the one point that was picked. */
 function asBuilt(v: JointValues, record: FeatureOf<'joint'>) {
-  const { comp1, comp2, carries, name, origin1 } = record;
+  const { comp1, comp2, carries, name } = record;
   const seat = seatOf(v.at[0]);
   if (!seat && v.jtype !== 'rigid') throw new Wanted('Pick the point about which the components move');
-  const { point = [0, 0, 0], at } = seat ?? {};
-  const parts = [comp1 ?? null, comp2].map(comp => ({ ...seat!, comp })) as [Seat, Seat];
-  const hinge = seat && seat.point !== origin1 && hingeAt(v.jtype, seat, parts);
-  const normal = hinge || seat?.normal;
+  const { point = [0, 0, 0], normal, at } = seat ?? {};
   return made('joint', {
     ...{ name: name ?? 'As-Built Joint', kind: v.jtype, comp1, comp2, asBuilt: true, align: false, carries },
     ...{ origin1: point as Vec3, n1: normal, at1: at, origin2: point as Vec3, n2: normal, at2: at },
@@ -187,17 +161,15 @@ const joint = command<JointValues, 'joint'>({
     if (!curve && one.comp === comp2) throw new Error('Pick two different components');
     // Components joined as they stood are turned to face each other once seats are picked for them.
     const asStored = one.point === record?.origin1 && two.point === record?.origin2;
-    const turnsAlready = asStored && !!record && turns(record.kind ?? 'rigid');
-    const [n1, n2] = (!turnsAlready && hinged(v.jtype, one, two)) || [one.normal, two.normal];
     return made('joint', {
       name: `${v.jtype[0].toUpperCase()}${v.jtype.slice(1)} Joint`,
       kind: v.jtype,
       comp1: curve ? null : one.comp,
       comp2,
       origin1: one.point,
-      n1,
+      n1: one.normal,
       origin2: two.point,
-      n2,
+      n2: two.normal,
       at1: one.at,
       at2: two.at,
       flip: v.flip,

@@ -1,11 +1,9 @@
 // Picks for joints and constraints. The view shows components where the preview, or the edited record and
 // those after it, have put them; a record holds their points from before that.
-import { bodiesBefore, clickedFor, wayBefore } from '../../../app/commands/kit/before';
+import { clickedFor, wayBefore } from '../../../app/commands/kit/before';
 import type { SelectionItem } from '../../../app/selection/types';
 import { A } from '../../../app/state';
-import { m4Dir, m4Pt, mid, near3, norm, sub, type Vec3 } from '../../../base/vec';
-import { SAME_IN_SOLIDS } from '../../../base/same-point';
-import { bounds, edgesOf, segmentOf } from '../../../engine/kernel/occt';
+import { m4Dir, m4Pt, type Vec3 } from '../../../base/vec';
 import type { Placement } from '../../../engine/kernel/types';
 
 export interface Seat {
@@ -56,26 +54,6 @@ function read(item: SelectionItem): Seat | null {
 function unmoved(seat: Seat, moves: Placement[] = []): Seat {
   const back = wayBefore(A.cmd ?? { editId: null, newId: null }, moves);
   return { ...seat, point: m4Pt(back, seat.point), normal: m4Dir(back, seat.normal) };
-}
-
-const bodiesOf = ({ comp, body }: Pick<Seat, 'comp' | 'body'>) =>
-  bodiesBefore(A.cmd ?? { editId: null }).filter(one => (comp ? one.comp === comp : one.key === body));
-
-/** The direction of the straight edge in whose middle a seat is. */
-export function alongEdge({ point, ...on }: Seat): Vec3 | undefined {
-  for (const { shape } of bodiesOf(on))
-    for (const edge of shape.faceted ? [] : edgesOf(shape)) {
-      const ends = segmentOf(edge);
-      if (ends && near3(mid(...ends), point, SAME_IN_SOLIDS)) return norm(sub(ends[1], ends[0]));
-    }
-  return undefined;
-}
-
-/** From a seat to the middle of its part. */
-export function wayToMiddle({ point, ...on }: Seat): Vec3 {
-  const corners = bodiesOf(on).flatMap(({ shape }) => bounds(shape));
-  const ends = [Math.min, Math.max].map(end => [0, 1, 2].map(i => end(...corners.map(p => p[i]))) as Vec3);
-  return sub(mid(ends[0], ends[1]), point);
 }
 
 export function movingComp({ comp }: Seat): string {
