@@ -85,6 +85,9 @@ test('a chosen part goes with its device, away with it, and comes back with it',
   ui.undo();
   expect(ui.proj.partsByTag).toEqual(chosen);
   expect(edit(() => ui.proj.sheets.pop())).toEqual({ T1: 'g2' });
+  ui.undo();
+  ui.redo();
+  expect(ui.proj.partsByTag).toEqual({ T1: 'g2' });
   // Chosen since, for the coil that is left.
   ui.proj.partsByTag!.M1 = 'c1';
   expect(edit(() => (sheet().comments = {}))).toEqual({ M1: 'c1', T1: 'g2' });

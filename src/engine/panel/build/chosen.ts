@@ -30,29 +30,31 @@ export function keepPart(project: ControlProject, before: string, after: string)
   }
 }
 
-const LADDER = ['ladder'];
+const LADDER = 'ladder';
 
-/** By tag: the ids of the motors that have it, else `LADDER`. A contact only asks for a tag. */
+/** By tag: the ids of the motors that have it, else `LADDER` alone. A contact only asks for a tag. */
 function ownersOf(project: ControlProject): Map<string, string[]> {
   const owners = new Map<string, string[]>();
   for (const motor of motorsOf(project))
     for (const tag of partTags(motor)) owners.set(tag, [...(owners.get(tag) ?? []), motor.id]);
   for (const { e } of devicesOf(project))
-    if (!owners.has(e.tag) && (writesItsTag(e) || isHardware(e))) owners.set(e.tag, LADDER);
+    if (!owners.has(e.tag) && (writesItsTag(e) || isHardware(e))) owners.set(e.tag, [LADDER]);
   return owners;
 }
 
-/** A coil on the ladder stays what it is when its motor is added, but not when its motor goes. */
-const isThere = (before: string[], now: string[] = []): boolean =>
-  before === LADDER ? now.length > 0 : before.some(id => now.includes(id));
+const share = (some: string[], others: string[] = []): boolean => some.some(id => others.includes(id));
 
 /** Call it before a change, and what it answers afterwards: the parts of devices that are gone then go as well. */
 export function watchParts(project: ControlProject): () => void {
   let before = ownersOf(project);
   return () => {
     const now = ownersOf(project);
-    for (const tag of Object.keys(project.partsByTag ?? {}))
-      if (before.has(tag) && !isThere(before.get(tag)!, now.get(tag))) delete project.partsByTag![tag];
+    for (const tag of Object.keys(project.partsByTag ?? {})) {
+      const [had, have = []] = [before.get(tag), now.get(tag)];
+      // A coil on the ladder that gets its motor is still the same contactor.
+      const stays = !had || share(had, have) || (had[0] === LADDER && have.length);
+      if (!stays) delete project.partsByTag![tag];
+    }
     before = now;
   };
 }
@@ -61,7 +63,7 @@ export function watchParts(project: ControlProject): () => void {
 export function restoreParts(now: ControlProject, restored: ControlProject): void {
   if (!now.partsByTag && !restored.partsByTag) return;
   const [present, back] = [ownersOf(now), ownersOf(restored)];
-  const returns = (tag: string) => back.has(tag) && !isThere(back.get(tag)!, present.get(tag));
+  const returns = (tag: string) => back.has(tag) && !share(back.get(tag)!, present.get(tag));
   const leaves = (tag: string) => present.has(tag) && !back.has(tag);
   restored.partsByTag = Object.fromEntries([
     ...Object.entries(now.partsByTag ?? {}).filter(([tag]) => !returns(tag) && !leaves(tag)),
