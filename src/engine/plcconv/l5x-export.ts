@@ -2,6 +2,7 @@
 import { escapeMarkup } from '../../base/escape';
 import {
   type BaseType,
+  cellKey,
   closedInputs,
   type ControlProject,
   dataOf,
@@ -17,10 +18,12 @@ import {
   programOf,
   programs,
   routineCalled,
+  type Rung,
   type StSheet,
   sheetsOf,
   stProgram,
   type TagInfo,
+  type TagKind,
   tagList,
   wiredLines,
   wiringOf,
@@ -119,7 +122,7 @@ export function claim(taken: Set<string>, name: string): string {
 
 function routines(
   project: ControlProject,
-  extraBit: RungContext['extraBit'],
+  extraTag: (name: string, unique: boolean, kind?: TagKind) => string,
   differs: RungContext['differs'],
 ): string[] {
   const [drawn, texts] = [ladders(project), sheetsOf(project, 'st')];
@@ -133,14 +136,22 @@ function routines(
     if (!found) differs(`JSR calls ${name || 'nothing'}, which is no subroutine in the file`);
     return found ?? asName(name);
   };
-  const program = programOf(project);
+  const [program, context] = [programOf(project), { routineName, extraBit: extraTag, differs }];
+  /** To the file, a relay that is read over an input is that input: what its wired line works has another name. */
+  const besideInputs = (sheet: LadderSheet, { outs }: Rung): LadderSheet => {
+    const read = outs.filter(({ e }) => program.parts.of({ type: 'no', tag: e.tag })?.addr);
+    const renamed = read.map(({ r, c, e, T }) => {
+      const kind = T.box === 'timer' || T.box === 'counter' ? T.box : 'bit';
+      return [cellKey(r, c), { ...e, tag: extraTag(`${e.tag}_wired`, false, kind) }];
+    });
+    return { ...sheet, cells: { ...sheet.cells, ...Object.fromEntries(renamed) } };
+  };
+  const written = (sheet: LadderSheet, rung: Rung): RungLine => ({
+    text: rungText(program.isWired(rung) ? besideInputs(sheet, rung) : sheet, rung.rows, context),
+    comment: sheet.comments?.[rung.rows[0]],
+  });
   const rungs = (sheet: LadderSheet): RungLine[] =>
-    wiringOf(sheet)
-      .rungs.filter(rung => !program.isWired(rung))
-      .map(({ rows }) => ({
-        text: rungText(sheet, rows, { routineName, extraBit, differs }),
-        comment: sheet.comments?.[rows[0]],
-      }));
+    wiringOf(sheet).rungs.flatMap(rung => (program.isLeftOut(rung) ? [] : written(sheet, rung)));
   for (const what of [...wiredLines(project, program), ...program.blind.map(({ msg }) => msg)]) differs(what);
   // A controller runs the main routine alone, so that one calls the other sheets in the order of the scan.
   const mainRungs = programs(project).flatMap((sheet): RungLine[] => {
@@ -202,13 +213,13 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
     }),
   );
   const taken = new Set(tags.keys());
-  const extraBit = (wanted: string, unique: boolean) => {
+  const extraTag = (wanted: string, unique: boolean, kind: TagKind = 'bit') => {
     const name = unique ? claim(taken, wanted) : wanted;
-    if (!tags.has(name)) tags.set(name, { name, kind: 'bit' });
+    if (!tags.has(name)) tags.set(name, { name, kind });
     return name;
   };
   const differs = new Set<string>();
-  const routineLines = routines(project, extraBit, what => differs.add(what));
+  const routineLines = routines(project, extraTag, what => differs.add(what));
   for (const what of tagDifferences(project, tags)) differs.add(what);
   for (const what of closedInputs(ioList(given))) differs.add(what);
   const { vars } = dataOf(project);

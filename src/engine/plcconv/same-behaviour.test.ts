@@ -1,23 +1,12 @@
 // Programs run side by side with what they were converted to, on the same random inputs.
 import { expect, test } from 'vitest';
 import { dice } from '../../base/dice.test-kit';
-import {
-  type ControlProject,
-  conducts,
-  execute,
-  getNum,
-  type LadderDevice,
-  type LadderSheet,
-  newProject,
-  newSimState,
-  type PlcSimState,
-} from '../controls';
+import { type ControlProject, getNum, type LadderDevice, type LadderSheet, newProject } from '../controls';
 import { ladder, projectOf, running, text } from '../controls/ladders.test-kit';
 import { BLOCKS, blockType, insOf, newBlock, newFbdSheet } from '../fbd';
 import { newSfcSheet } from '../sfc';
-import { cellOf, importL5X, parseRung, toST, writeL5X } from '.';
-import { readL5X } from './l5x-file';
-import { isOutput, type RungItem } from './parse-rung';
+import { importL5X, toST, writeL5X } from '.';
+import { controllerWith } from './controller.test-kit';
 
 const INPUTS = ['A', 'B', 'C', 'D'];
 const WATCHED = ['Y0', 'Y1', 'Y2', 'N', 'K', 'T1.ACC', 'T2.DN', 'C1.ACC'];
@@ -104,20 +93,6 @@ test('1,000 random ladders do the same after an export and import', () => {
   }
 });
 
-/** As a controller works a rung off: one instruction after the other, and never backwards. */
-function workOff(items: RungItem[], on: boolean, st: PlcSimState): boolean {
-  for (const item of items) {
-    if (Array.isArray(item)) on = item.map(branch => workOff(branch, on, st)).includes(true);
-    else if (isOutput(item)) execute(cellOf(item)!, on, st, 50);
-    else {
-      const [e, left] = [cellOf(item)!, on];
-      on &&= conducts(e, st);
-      if (e.type === 'ons') st.ons.set(e.tag, left);
-    }
-  }
-  return on;
-}
-
 test('an export that names no difference does the same in a controller', () => {
   for (let seed = 1; seed <= 1000; seed++) {
     const sheet = randomLadder(seed, ['ons OS', 'ons OS']);
@@ -126,12 +101,11 @@ test('an export that names no difference does the same in a controller', () => {
     const project = projectOf(sheet);
     const file = writeL5X(project);
     if (file.differs.some(what => !what.includes('DIV keeps'))) continue;
-    const rungs = readL5X(file.text).routines[0].rungs.map(rung => parseRung(rung.text));
-    const [sim, st, { below }] = [running(project), newSimState(), dice(seed)];
+    const [sim, { st, scan }, { below }] = [running(project), controllerWith(file.text), dice(seed)];
     for (let n = 0; n < 30; n++) {
       st.inputs = sim.st.inputs;
       sim.scan(Object.fromEntries(INPUTS.map(name => [name, below(3) > 0])));
-      for (const rung of rungs) workOff(rung, true, st);
+      scan();
     }
     expect(
       WATCHED.map(tag => getNum(st, tag)),

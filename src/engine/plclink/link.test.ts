@@ -182,3 +182,10 @@ test('moving a contact aside and back leaves every marker where it was', () => {
   delete sheet.cells['0:0'];
   expect(markerChanges(project)).toEqual(['M01 GO_SAW (it was GO_PUMP)']);
 });
+
+test('what is wired outside the controller is not looked for on its points', () => {
+  const at = (type: string, tag: string, addr: string) => ({ type, tag, addr });
+  const cells = { '0:0': at('pbno', 'PB1', 'I1'), '0:7': at('mcoil', 'M1', 'Q1') };
+  const { rows } = linkTable(projectOf(ladder({ ...cells, '1:0': 'pbno PB3', '1:7': 'mcoil M3' })));
+  expect([...rows.I, ...rows.Q].map(({ tag }) => tag)).toEqual(['PB1', 'M1']);
+});

@@ -21,13 +21,16 @@ export interface LinkTable {
 
 export function linkTable(project: ControlProject | null): LinkTable {
   const found = project ? easyMap(project) : undefined;
-  const operands = [...(found?.map ?? [])];
+  const parts = found?.program.parts.all ?? [];
+  // What is wired outside the controller has an operand on the program sheet, but nothing is connected to it.
+  const strange = new Set(parts.flatMap(part => (found!.program.knows(part) ? [] : part.name)));
+  const operands = [...(found?.map ?? [])].filter(([tag]) => !strange.has(tag));
   const rowsOf = (kind: string) =>
     operands
       .flatMap(([tag, op]) => (op?.[0] === kind ? [{ tag, op, n: Number(op.slice(1)) }] : []))
       .sort((a, b) => a.n - b.n);
   const rows = { I: rowsOf('I'), Q: rowsOf('Q'), M: rowsOf('M') };
-  const devices = new Map(found?.program.parts.all.map(({ name, device }) => [name, device]));
+  const devices = new Map(parts.map(({ name, device }) => [name, device]));
   const inputs = rows.I.flatMap(({ tag, n }) => {
     const device = devices.get(tag);
     return device ? [{ device, n }] : [];

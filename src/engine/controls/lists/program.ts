@@ -7,8 +7,8 @@ import { devicesOf, isLadder, ladders, lineNo } from '../project';
 import type { TagNames } from '../tags/names';
 import { isSystem } from '../tags/refs';
 import type { ControlProject, LadderDevice } from '../types';
-import { namesOf } from './names';
-import { type Parts, partsOf } from './points';
+import { namesOf, referencesIn } from './names';
+import { type Part, type Parts, partsOf } from './points';
 import { referencesOn } from './uses';
 import { writtenElsewhere } from './written';
 
@@ -31,8 +31,15 @@ export interface Program {
   rungs: ReadonlySet<Rung>;
   /** Whether relays do the work of a rung. Nothing is settled as long as nothing has an address. */
   isWired(rung: Rung): boolean;
+  /**
+   * Whether no program file may hold a wired rung: its relay is a safety relay, or the controller asks for it without
+   * an input. It would work without the stop buttons of that rung.
+   */
+  isLeftOut(rung: Rung): boolean;
   /** Whether a device can be touched; one without a name can. */
   exists(tag: string): boolean;
+  /** Whether the controller has to do with a part: over a wire, or in its program. */
+  knows(part: Part): boolean;
   /** Whether a contact of the program belongs to a device that the controller knows nothing of. */
   isBlind(e: LadderDevice): boolean;
   blind: LineIssue[];
@@ -75,13 +82,30 @@ function blindSheets(project: ControlProject, names: TagNames, isBlind: Program[
   });
 }
 
-/** The lines that no program holds, in words. */
-export const wiredLines = (project: ControlProject, { isWired }: Program): string[] =>
+/** What a program file does with the lines that are wired, in words. */
+export const wiredLines = (project: ControlProject, { isWired, isLeftOut }: Program): string[] =>
   ladders(project).flatMap(sheet => {
-    const rungs = wiringOf(sheet).rungs.filter(rung => rung.outs.length && isWired(rung));
-    const lines = rungs.map(({ rows }) => lineNo(sheet, rows[0])).join(', ');
-    return lines ? [`${sheet.name}, line ${lines}: wired outside the controller, and left out`] : [];
+    const wired = wiringOf(sheet).rungs.filter(rung => rung.outs.length && isWired(rung));
+    const say = (rungs: Rung[], words: string) => {
+      const lines = rungs.map(({ rows }) => lineNo(sheet, rows[0])).join(', ');
+      return lines ? [`${sheet.name}, line ${lines}: ${words}`] : [];
+    };
+    return [
+      ...say(wired.filter(isLeftOut), 'wired outside the controller, and left out'),
+      ...say(
+        wired.filter(rung => !isLeftOut(rung)),
+        'no I/O address, so the controller works nothing there. The wire list wires it outside',
+      ),
+    ];
   });
+
+/** What the rungs of the program, and its texts, diagrams and screens, name. */
+const namedIn = (project: ControlProject, program: Set<Rung>): string[] => [
+  ...[...program].flatMap(({ cells }) => cells.flatMap(({ e }) => referencesIn(e))),
+  ...project.sheets.flatMap(sheet =>
+    isLadder(sheet) || sheet.kind === 'machine' ? [] : referencesOn(sheet),
+  ),
+];
 
 /** The names of what the outputs of these rungs work, as `tagOf` gives them. */
 const drivenBy = (rungs: Iterable<Rung>, tagOf: (e: LadderDevice) => string): Set<string> =>
@@ -158,17 +182,28 @@ export function programOf(project: ControlProject): Program {
     sheets: project.sheets.filter(({ kind }) => kind !== 'machine'),
   });
   const known = new Set([...operated.map(tag => names.deviceOf(tag)), ...worked]);
+  const isWired = (rung: Rung) => hasPoints && !program.has(rung);
+  const outside = new Set(all.filter(isWired).flatMap(({ cells }) => cells.map(({ e }) => e)));
   const isBlind = (e: LadderDevice) =>
+    !outside.has(e) &&
     hasPoints &&
     !!typeOf(e.type).contact &&
     !parts.of(e)?.addr &&
     wiredTags.has(tagOf(e)) &&
     (hardware.has(tagOf(e)) || !known.has(tagOf(e)));
+  const unread = new Set(
+    namedIn(project, program).flatMap(tag =>
+      parts.of({ type: 'no', tag })?.addr ? [] : names.deviceOf(tag),
+    ),
+  );
   return {
     parts,
     rungs: program,
-    isWired: rung => hasPoints && !program.has(rung),
+    isWired,
+    isLeftOut: rung =>
+      isWired(rung) && rung.outs.some(({ e }) => e.type === 'srcoil' || unread.has(tagOf(e))),
     exists: tag => !isSystem(tag) && (!tag || real.has(tag) || wiredTags.has(tag)),
+    knows: ({ addr, cells }) => !!addr || !cells.every(({ e }) => outside.has(e)),
     isBlind,
     drives: tag => worked.has(tag),
     wires: tag => wired.has(tag),

@@ -71,6 +71,28 @@ test('a safety relay is always wired, and the program reads its contact over an 
   ]);
 });
 
+test('lines without addresses are in the program and named, except where that would run a stopped motor', () => {
+  const cells: Cells = {
+    ...{ '0:0': 'pbno PB1 I1', '0:7': 'mcoil M1 Q1', '1:0': 'pbno PB3', '1:7': 'mcoil M3' },
+    ...{ '2:0': 'estop ES2', '2:7': 'coil CR1', '3:0': 'no CR1', '3:1': 'ss SS2 I2', '3:7': 'mcoil M7 Q2' },
+  };
+  const rungs = (project: Project) =>
+    [...writeL5X(project).text.matchAll(/<Text><!\[CDATA\[(.*?);]]/g)].map(([, rung]) => rung);
+  const blind = design(cells);
+  expect(rungs(blind)).toEqual(['XIC(PB1)OTE(M1)', 'XIC(PB3)OTE(M3)', 'XIC(CR1)XIC(SS2)OTE(M7)']);
+  expect(entered(blind)).toEqual(['I1    Ä Q1', 'I3    Ä Q3', 'CR1 I2   Ä Q2']);
+  for (const said of [writeL5X(blind).differs, toEasyE4(blind).notes])
+    expect(said).toEqual(
+      expect.arrayContaining([
+        expect.stringMatching(/line 102: .*left out/),
+        expect.stringMatching(/line 101: no I\/O address/),
+      ]),
+    );
+  const read = design({ ...cells, '3:0': 'no CR1 I4' });
+  expect(rungs(read)[2]).toBe('XIO(ES2)OTE(CR1_wired)');
+  expect(entered(read).slice(2)).toEqual(['¬I5    Ä M01', 'I4 I2   Ä Q2']);
+});
+
 test('a text and a screen see no more than the controller does', () => {
   const project = design({
     '0:0': 'lsno LS1',
@@ -91,7 +113,7 @@ test('a relay with an output address is on that output, on paper and in the prog
     ...{ '0:0': 'ss SS5 I1', '0:7': 'coil CR5 Q3', '1:0': 'ss SS6 I2', '1:7': 'coil CR6 Q1' },
     ...{ '2:0': 'no CR5', '2:7': 'mcoil M5', '3:0': 'no CR6', '3:7': 'mcoil M6' },
   });
-  expect(entered(project)).toEqual(['I1    Ä Q3', 'I2    Ä Q1']);
+  expect(entered(project).slice(0, 2)).toEqual(['I1    Ä Q3', 'I2    Ä Q1']);
   expect(wires(project)).toEqual(
     expect.arrayContaining(['PLC1:Q3 CR5:A1', 'CR5:14 M5:A1', 'PLC1:Q1 CR6:A1']),
   );

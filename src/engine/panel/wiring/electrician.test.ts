@@ -11,10 +11,10 @@ import {
   storeDevice,
 } from '../../controls';
 import { ladder, running } from '../../controls/ladders.test-kit';
-import { easyHTML } from '../../plcconv';
+import { easyHTML, writeL5X } from '../../plcconv';
 import { wireList, wireListHTML, wiringIssues } from '..';
 import { withMotors } from '../panels.test-kit';
-import { buildPanel } from './electrician.test-kit';
+import { buildPanel, withFile, withSheet } from './electrician.test-kit';
 
 /** `PANELS=300 npm test -- electrician` for a longer run. */
 const COUNT = Number(process.env.PANELS) || 12;
@@ -149,10 +149,13 @@ const saidOf = (project: ControlProject): string[] =>
 const LOADS = /^(M|PL|SOL)\d/;
 const seeds = Array.from({ length: COUNT }, (_, i) => i + 1);
 
-/** The loads that are on in one of the two alone, in some state. */
+/** The loads that are on in some state only in the simulator, or only in the panel, whichever controller it has. */
 function differences(project: ControlProject, seed: number): string[] {
   const { below } = dice(seed);
-  const panel = buildPanel(wireListHTML(project), easyHTML(project).html);
+  const paper = wireListHTML(project);
+  const panels = [withSheet(easyHTML(project).html), withFile(writeL5X(project), paper)].map(controller =>
+    buildPanel(paper, controller),
+  );
   const sim = running(project);
   const devices = devicesOf(project).map(({ e }) => e);
   const loads = new Set(
@@ -170,14 +173,16 @@ function differences(project: ControlProject, seed: number): string[] {
     );
     for (const reset of [false, true, false]) {
       now.set(RESET, reset);
-      panel.operate(now);
+      for (const panel of panels) panel.operate(now);
       for (let n = 0; n < 25; n++) sim.scan(Object.fromEntries(now));
-      const on = panel.on();
-      for (const tag of loads) if (on.has(tag) !== sim.bit(tag)) found.add(tag);
-      for (const tag of on) if (LOADS.test(tag) && !loads.has(tag)) found.add(tag);
+      for (const [i, on] of panels.map(panel => panel.on()).entries()) {
+        const where = i ? 'L5X' : 'easyE4';
+        for (const tag of loads) if (on.has(tag) !== sim.bit(tag)) found.add(`${tag} (${where})`);
+        for (const tag of on) if (LOADS.test(tag) && !loads.has(tag)) found.add(`${tag} (${where})`);
+      }
     }
   }
-  return [...found, ...(panel.burnt() ? ['the rails are joined'] : [])];
+  return [...found, ...(panels.some(panel => panel.burnt()) ? ['the rails are joined'] : [])];
 }
 
 test(`${COUNT} sound designs are built as they run, and nothing is said against them`, () => {
