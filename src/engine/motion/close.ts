@@ -4,6 +4,7 @@ import {
   type Mat4,
   m4Dir,
   m4I,
+  m4Inverse,
   m4Move,
   m4Mul,
   m4Pt,
@@ -14,6 +15,7 @@ import {
   turnOnto,
   type Vec3,
 } from '../../base/vec';
+import type { DatumAxis, Slot } from '../kernel/types';
 import { graphOf, linkagesOf } from './graph';
 import { AT_REST, placementOf } from './joints';
 import { type Pose, poseWith } from './linkage';
@@ -23,6 +25,8 @@ import type { Drive, Joint, JointDrives, Mechanism } from './types';
 interface Closed extends Pose {
   stand: number[];
   lay: Mat4;
+  /** As it lies in the second part, which may have been turned over. */
+  slot?: Slot;
   /** Joints made before whose parts lie to each other as their pins or bores let them, not as they were joined. */
   eased: string[];
 }
@@ -45,6 +49,7 @@ export function closed(
   const wasPlain = stood?.length === new Loop(linkage).size;
   const loose = wasPlain ? [] : looseIn(linkage, last, isRound);
   last.lay = loose.length ? lay : levelled(linkage, last, lay);
+  last.axis = { ...last.axis, slot: slotAfter(last.axis, m4Mul(last.lay, m4Inverse(lay))) };
   const eased = new Map(loose.map(edge => [edge, { ...edge, joint: freed(edge.joint) }]));
   const loop = new Loop(linkage.map(edge => eased.get(edge) ?? edge));
   const stand = loop.close(stood, driven);
@@ -66,8 +71,12 @@ export function closed(
     if (joint === last.joint) last.lay = m4Mul(placementOf(axis, isPin ? more : own), last.lay);
   }
   const others = loose.filter(edge => edge !== last).map(({ joint }) => joint.id);
-  return { places, values, stand, lay: last.lay, eased: others };
+  return { places, values, stand, lay: last.lay, slot: last.axis.slot, eased: others };
 }
+
+/** A slot in the second part turns with that. */
+const slotAfter = ({ slot }: DatumAxis, turned: Mat4): Slot | undefined =>
+  slot?.inSecond ? { ...slot, d: m4Dir(turned, slot.d) } : slot;
 
 const freed = (joint: Joint): Joint => ({ ...joint, kind: 'cylindrical' });
 

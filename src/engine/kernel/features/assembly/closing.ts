@@ -78,7 +78,7 @@ export function closeLinkage(
   for (const id of found.eased) holdAnew(id, bodies, ctx);
   sayBeyond(parts, found.values, ctx);
   const beside = m4Mul(found.lay, m4Inverse(lay));
-  Object.assign(axis, gone(axis, found.values[f.id]));
+  Object.assign(axis, gone({ ...axis, slot: found.slot }, found.values[f.id]));
   for (const [id, value] of Object.entries(found.values))
     if (id !== f.id && (value.angle || value.dist))
       ctx.axes[id] = { ...ctx.axes[id], ...gone(ctx.axes[id], value) };

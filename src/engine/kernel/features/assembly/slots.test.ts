@@ -28,13 +28,13 @@ const slot = (id: string, y: number) => [
 class Stool extends KeptDesign {
   end = (comp: string, x: number, y: number): Vec3 => m4Pt(this.placeOf(comp), [x, y, 0]);
   private placeOf = (comp: string) => placeOf(this.result.bodies.find(body => body.comp === comp));
-  join(id: string, kind: string, one: [comp: string, x: number, y: number], two: typeof one) {
+  join(id: string, kind: string, one: [comp: string, x: number, y: number], two: typeof one, side = DOWN) {
     const [[comp1, ...a], [comp2, ...b]] = [one, two];
     const seats = {
       origin1: m4Pt(this.placeOf(comp1), [...a, 5]),
       n1: m4Dir(this.placeOf(comp1), UP),
       origin2: this.end(comp2, ...b),
-      n2: m4Dir(this.placeOf(comp2), DOWN),
+      n2: m4Dir(this.placeOf(comp2), side),
     };
     const joint = {
       id,
@@ -52,7 +52,14 @@ class Stool extends KeptDesign {
   }
 }
 
-test.each(['rail', 'leg'])('the pin of a folding stool runs in the slot that is in the %s', holder => {
+const STOOLS: [holder: string, drawn: number, side: Vec3][] = [
+  ['rail', 0, DOWN],
+  ['leg', 0, DOWN],
+  ['leg', 0, UP],
+  ['leg', 33.7, UP],
+];
+
+test.each(STOOLS)('a pin runs in the slot of the %s that was drawn at %s deg', (holder, drawn, side) => {
   const isRail = holder === 'rail';
   const d = new Stool([
     ...bar('rail', 150, 0),
@@ -61,10 +68,11 @@ test.each(['rail', 'leg'])('the pin of a folding stool runs in the slot that is 
     ...bar('one', 2 * HALF + 20, 40),
     ...bar('two', 2 * HALF + 20, 80),
     ...(isRail ? [drill('t', 2 * HALF, 80)] : slot('t', 80)),
+    { id: 'm', type: 'move', body: 'twox', t: [0, 0, 0], rz: drawn },
   ] as FeatureRecord[]);
   d.join('top', 'revolute', ['rail', 0, 0], ['one', 0, 40]);
   d.join('middle', 'revolute', ['one', HALF, 40], ['two', 30, 80]);
-  d.join('pin', 'pinslot', ['rail', FROM, 0], ['two', isRail ? 2 * HALF : FROM, 80]);
+  d.join('pin', 'pinslot', ['rail', FROM, 0], ['two', isRail ? 2 * HALF : FROM, 80], side);
   /** How far along its slot the pin is; it must be nowhere else. */
   const along = () => {
     // The second leg lies above the first one.
