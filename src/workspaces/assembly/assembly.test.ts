@@ -71,11 +71,16 @@ test('an edited joint keeps its components and what was captured', () => {
   expect([last().limits, A.drive, post()[3]]).toEqual([undefined, {}, 7.071]);
 });
 
-test('a part on a plane slides in that', () => {
+test('a part on a plane slides in that, and so does its copy', () => {
   make('joint', { ...hinge, jtype: 'planar' });
   A.drive[last().id] = { angle: 0, dist: 12.3 };
-  const [x, y, z] = [3, 7, 11].map(i => poseShown().places.get('B')![i]);
-  expect([Math.hypot(x, y), z]).toEqual([expect.closeTo(12.3, 9), 0]);
+  make('dupjoints', { comp: face('b'), targets: point('plate', [-40, 50, 2]) });
+  const copy = `${last().id}:0`;
+  A.drive[copy] = { angle: 0, dist: 12.3 };
+  for (const part of ['B', copy]) {
+    const [x, y, z] = [3, 7, 11].map(i => poseShown().places.get(part)![i]);
+    expect([Math.hypot(x, y), z]).toEqual([expect.closeTo(12.3, 9), 0]);
+  }
 });
 
 test('limits move nothing, and hold a drive that goes beyond them', () => {

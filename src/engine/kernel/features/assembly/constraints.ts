@@ -29,7 +29,15 @@ import { orZero } from '../../evaluation';
 import { notThere, PICK_ANOTHER } from '../../missing';
 import { moved, tagCopy } from '../../occt';
 import { follow, frameNow, type Seat, seatOn } from '../../picks';
-import type { BodyRecord, FeatureOf, Placement, RegenContext, Resolvers, Seated } from '../../types';
+import type {
+  BodyRecord,
+  DatumAxis,
+  FeatureOf,
+  Placement,
+  RegenContext,
+  Resolvers,
+  Seated,
+} from '../../types';
 import { bodiesIn, fixedBodies, placeComponent } from './components';
 import { hold, namingTorn } from './held';
 import { copyTurned, goAlong, keptAcross, turnedOnto } from './lay';
@@ -180,16 +188,18 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     // Where faces of two parts coincide, that of the picked one is meant.
     const pickedFirst = bodies.toSorted((a, b) => +(b.key === target.body) - +(a.key === target.body));
     const where = { bodies: pickedFirst, field: 'target', isWhole: ctx.isWhole };
-    const { p: o, n: d, on, comp }: Seat = frameNow(where, picked, false) ?? picked;
+    const { p: o, n: d, x, on, comp }: Seat = frameNow(where, picked, false) ?? picked;
     follow(picked.p, o);
     const under = seatFinder(bodies)({ on });
-    const axis = { o, d, name: `${joint?.name || 'Joint'} (${i + 2})`, id, joint: true, hidden: true };
+    const onPlane = joint?.kind === 'planar' && joint.slots && x && { slot: { d: x, inSecond: false } };
+    const name = `${joint?.name || 'Joint'} (${i + 2})`;
+    const axis: DatumAxis = { o, d, name, id, joint: true, hidden: true, ...onPlane };
     const turned = copyTurned(String(i), [unit(normal), d], seat, from, under);
     const driven = placementOf(axis, f.drives?.[i] ?? AT_REST);
     const steps = [turned, m4Move(sub(o, seat)), driven];
     const place = steps.reduce((done, step) => m4Mul(step, done));
-    const name = target.name ?? `${source.name} (${i + 2})`;
-    ctx.comps.list.push({ id, name, parent: source.parent, transform: null, dupOf: source.id });
+    const called = target.name ?? `${source.name} (${i + 2})`;
+    ctx.comps.list.push({ id, name: called, parent: source.parent, transform: null, dupOf: source.id });
     for (const body of originals) {
       const key = `${id}:${body.key}`;
       const shape = tagCopy(moved(body.shape, place), '', i + 1);
@@ -198,11 +208,6 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     }
     ctx.axes[id] = { ...axis, comp2: id, ...(comp && { comp1: comp }) };
     const sides = { one: { on, comp }, two: { comp: id }, copy: f.carries };
-    hold(
-      id,
-      { name: axis.name, kind: joint?.kind ?? 'rigid', ...sides, o: m4Pt(driven, o), d, n: d },
-      bodies,
-      ctx,
-    );
+    hold(id, { name, kind: joint?.kind ?? 'rigid', ...sides, o: m4Pt(driven, o), d, n: d }, bodies, ctx);
   });
 });
