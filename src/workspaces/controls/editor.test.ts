@@ -98,6 +98,19 @@ test('a chosen part goes with its device, away with it, and comes back with it',
   expect(ui.proj.partsByTag).toEqual({ M1: 'c1', T1: 'g2' });
 });
 
+test('a drive is not the contactor that was chosen for its starter, nor a breaker the holder of its fuses', () => {
+  A.controls = withMotors({});
+  const [motor] = ui.proj.sheets.flatMap(one => (one.kind === 'power' ? one.motors : []));
+  const chosen = { M1: 'c1', OL1: 'o3', FU1: 'g3', T1: 'g2' };
+  ui.proj.partsByTag = { ...chosen };
+  ui.snap();
+  Object.assign(motor, { vfd: true, prot: 'breaker' });
+  ui.render();
+  expect(ui.proj.partsByTag).toEqual({ T1: 'g2' });
+  ui.undo();
+  expect(ui.proj.partsByTag).toEqual(chosen);
+});
+
 test('undoing an import brings the old project back with its own parts', () => {
   ui.proj.partsByTag = { M1: 'mine' };
   ui.snap();

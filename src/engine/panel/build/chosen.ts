@@ -1,4 +1,5 @@
 // The catalog parts that were chosen for devices. They are stored by tag, and go with the device that has it.
+import { addTo } from '../../../base/maps';
 import {
   type ControlProject,
   devicesOf,
@@ -11,11 +12,20 @@ import {
 } from '../../controls';
 import { motorsOf } from '../motors/motor';
 
-/** The tags that parts are chosen for, each at its place in the list, which is empty where there is none. */
-export const partTags = (motor: Motor): string[] => {
-  const { starter, ol, fuseTag, disc } = motor;
-  return [starter, secondStarter(motor), ol, highOverload(motor), fuseTag, disc];
+/** What parts are chosen for, each at its place in the list; the tag is empty where there is none. */
+const devicesOfMotor = (motor: Motor): [tag: string, kind: string][] => {
+  const { starter, vfd, ol, prot, fuseTag, disc } = motor;
+  return [
+    [starter, vfd ? 'drive' : 'starter'],
+    [secondStarter(motor), 'starter'],
+    [vfd ? '' : ol, 'overload'],
+    [highOverload(motor), 'overload'],
+    [prot === 'none' ? '' : fuseTag, prot],
+    [disc, 'disconnect'],
+  ];
 };
+
+export const partTags = (motor: Motor): string[] => devicesOfMotor(motor).map(([tag]) => tag);
 
 /** A device that is renamed keeps the part chosen for it, and its place on the back panel. */
 export function keepPart(project: ControlProject, before: string, after: string): void {
@@ -32,11 +42,11 @@ export function keepPart(project: ControlProject, before: string, after: string)
 
 const LADDER = 'ladder';
 
-/** By tag: the ids of the motors that have it, else `LADDER` alone. A contact only asks for a tag. */
+/** By tag: the motors that have it, and as what, else `LADDER` alone. A contact only asks for a tag. */
 function ownersOf(project: ControlProject): Map<string, string[]> {
   const owners = new Map<string, string[]>();
   for (const motor of motorsOf(project))
-    for (const tag of partTags(motor)) owners.set(tag, [...(owners.get(tag) ?? []), motor.id]);
+    for (const [tag, kind] of devicesOfMotor(motor)) addTo(owners, tag, `${motor.id} ${kind}`);
   for (const { e } of devicesOf(project))
     if (!owners.has(e.tag) && (writesItsTag(e) || isHardware(e))) owners.set(e.tag, [LADDER]);
   return owners;

@@ -115,8 +115,8 @@ function accept(motor: Motor, draft: Draft): boolean {
   if (hasTwoStarters(motor)) motor.starter2 ||= nextTag(ui.proj, motor.kind === 'rev' ? 'MR' : 'MH');
   for (const [i, tag] of partTags(motor).entries()) keepPart(ui.proj, before[i], tag);
   if (withRung) addRung(motor);
-  if (motor.fla !== current) sayWhatStays(motor, current);
   ui.refresh();
+  if (motor.fla !== current) sayWhatStays(motor, current);
   return true;
 }
 
