@@ -73,7 +73,7 @@ function call(operation: Operation, kit: Kit, handed: any[]): unknown {
   const { js, idle, fresh, run, feature, signature } = operation;
   scriptChanges.fill(() => void kit.begin());
   if (fresh) kit.ensure();
-  const values = readArguments(js, signature, handed.map(plain), kit, !!feature);
+  const values = readArguments(js, signature, handed.map(plain), kit, feature ? 'feature' : undefined);
   const given = settleAll(signature, values);
   const without = (typeof idle === 'function' ? idle(given, kit) : idle)?.split(' ');
   for (const { key, name, default: usual } of without ? [...signature.args, ...signature.options] : [])

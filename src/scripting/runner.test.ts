@@ -217,7 +217,9 @@ len(kn.bodies())`);
   expect((await python('import kelderon as kn\nkn.box(1, 1, 1, wdith=3)')).error).toMatch(
     /'wdith' — it takes width, depth, height, x, y, z, op$/,
   );
-  expect((await javascript('kn.box(1, 1, 1, { wdith: 3 })')).error).toMatch(/no option wdith/);
+  expect((await python('import kelderon as kn\nkn.scene_settings(brihgtness=3)')).error).toMatch(
+    /scene_settings has no option brihgtness — it takes /,
+  );
   expect((await python('import kelderon as kn\nkn.cylindr(5, 5)')).error).toMatch(/did you mean cylinder\?$/);
   expect((await python('import kelderon as kn\nkn.sketch().circle(0, 0, diametr=5)')).error).toMatch(
     /it takes x, y, radius, diameter$/,

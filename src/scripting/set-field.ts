@@ -6,7 +6,7 @@ import { deriveSizes, SIDES } from '../engine/kernel/derived-sizes';
 import { traitsOf } from '../engine/kernel/features/registry';
 import type { FeatureRecord } from '../engine/kernel/types';
 import { kindOf } from './arguments/arguments';
-import { type Kind, listOf, any, flag, number, refusal } from './arguments/kinds';
+import { type Kind, listOf, any, flag, refusal } from './arguments/kinds';
 import type { Kit } from './kit';
 import { type Given, OPERATIONS } from './table';
 import { insteadOf, shown } from './wording';
@@ -45,8 +45,7 @@ function kindNow(f: FeatureRecord, key: string): Kind | undefined {
   const operation = keptBy(f).find(({ keep }) => keep!.split(' ').includes(key));
   const now = valueAt(f, key);
   if (operation) return kindOf(operation.js, key);
-  if (typeof now === 'number')
-    return SIDES.some(side => side === key) ? number(key === 'h' ? { not0: true } : { above: 0 }) : any;
+  if (typeof now === 'number') return any;
   if (typeof now === 'boolean') return flag;
   const isPlace = Array.isArray(now) && now.length > 0 && now.every(one => typeof one === 'number');
   return isPlace ? listOf(any, `a list of ${now.length} numbers`, now.length) : undefined;
@@ -61,6 +60,7 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
     kit: { A, begin, mark, ...kit },
     given: f,
     options: f,
+    makes: 'feature' as const,
   };
   const fields = ownFields(f);
   if (['id', 'type'].includes(key)) throw new Error(`set_param: the ${key} of a feature stays as it is`);

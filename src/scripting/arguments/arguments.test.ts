@@ -87,14 +87,10 @@ test.each([
   ['kn.drawing({ size: "A9" })', /use "A4", "/],
   ['kn.drawing({ scale: "1:x" })', /a scale such as "1:2"/],
   ['kn.animExplode(1, { level: "xx" })', /use "comp", "body"/],
-  ['kn.scale(0, 0)', /above 0/],
-  ['kn.circularPattern(0, 0)', /whole number from 1/],
   ['kn.userParam("a b", "3")', /one word/],
   ['kn.box(5, 5, 5, "cut")', /then one record/],
   ['kn.box("5,5", 5, 5)', /width must be a number/],
   ['kn.box(5, 5)', /needs height/],
-  ['kn.box(-3, 5, 5)', /width must be a number above 0/],
-  ['kn.setParam(id, "d", -3)', /above 0/],
   ['kn.shell(2, ["top", "bottom"])', /faces must be "top" or "bottom", or a point on each, not/],
   ['A.params.len = { expr: "80" }; kn.box(5, "len", 5)', /set_param\(id, "d", "len"\)/],
   ['kn.insertComponent({ features: [{ type: "box" }] }, "One")', /then one record/],
@@ -106,6 +102,37 @@ test.each([
   begun = 0;
   expect(() => new Function('kn', 'id', 'A', code)(kn, id, A)).toThrow(why);
   expect([begun, A.features.length]).toEqual([0, 1]);
+});
+
+test.each([
+  ['a size that cannot be built', 'kn.cylinder(-3, 5)', 'Every size must be more than 0'],
+  ['one that is set later', 'kn.setParam(kn.sphere(5), "radius", 0)', 'Every size must be more than 0'],
+  [
+    'a curve that bounds nothing',
+    'kn.extrude(kn.sketch().circle(0, 0, 0), 5)',
+    'No closed profiles in the sketch',
+  ],
+])('%s is told by its feature, and the script goes on', (_, code, told) => {
+  newDoc();
+  const kn: ScriptApi = makeApi(A, apiHooks());
+  new Function('kn', `${code}; kn.box(1, 1, 1)`)(kn);
+  expect([Object.values(kn.errors()), kn.bodies().length]).toEqual([[told], 1]);
+});
+
+test('an option that a call does not know is left out, and the log names it', () => {
+  newDoc();
+  const log: string[] = [];
+  const kn: ScriptApi = makeApi(A, apiHooks(), log);
+  kn.box(1, 1, 1, { x: 5, wdith: 3 });
+  kn.joint(kn.component('Arm', [0]), [0, 0, 0], [5, 0, 0], {
+    kind: 'revolute',
+    limits: { angle: true, anim: -5 },
+  });
+  expect(A.features[0]).not.toHaveProperty('wdith');
+  expect(log).toEqual([
+    'Warning: box has no option wdith, so it is left out — it takes width, depth, height, x, y, z, op',
+    expect.stringMatching(/^Warning: joint: limits has no anim, which is left out — it takes angle, /),
+  ]);
 });
 
 test.each([

@@ -26,7 +26,7 @@ import {
   any, as, choice, count, direction, flag, type Kind, listOf, notZero, number, orNone, type Place, points, several, size, text, textOr, upFrom0, whatever, wordOrPoints, words, xy, xyz,
 } from './kinds'; // biome-ignore format: a list
 import {
-  byPart, howFar, limits, mouth, mouthDepth, paramName, scale, step, targets, unit, variants,
+  byPart, limits, paramName, scale, targets, unit, variants,
 } from './own-kinds'; // biome-ignore format: a list
 import { SCENE, STUDY_OPTIONS } from './settings';
 import * as the from './things';
@@ -112,8 +112,8 @@ const USUAL: Kinds = {
   normal1: direction,
   normal2: direction,
   direction,
-  cbore_d: mouth,
-  cbore_depth: mouthDepth,
+  cbore_d: as('diameter of a wider mouth', size),
+  cbore_depth: as('depth of the wider mouth', upFrom0),
   face: facePoint,
   facePoint,
   face1: facePoint,
@@ -170,7 +170,7 @@ const OWN: Record<string, Kinds> = {
   's.text': { text, font: choice(FONT_NAMES) },
 
   // Solids
-  extrude: { distance: howFar },
+  extrude: { distance: notZero },
   revolve: { angle: turn },
   sweep: { orientation: choice(['perpendicular', 'parallel']) },
   rib: { depth: notZero, web: flag },
@@ -213,7 +213,7 @@ const OWN: Record<string, Kinds> = {
   dovetail: { kind: choice(['slot', 'tail']), angle: number({ above: 0, most: 90 }) },
 
   // Bodies
-  pattern: { dx: step('nx'), dy: step('ny') },
+  pattern: all('dx dy', as('a number; the distance from one to the next', any)),
   circularPattern: { n: count(), angle: turn },
   pathPattern: {
     n: count(),

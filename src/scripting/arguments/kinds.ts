@@ -13,7 +13,8 @@ export interface Place {
   given: Given;
   /** The options as they were handed over. */
   options: Given;
-  makesFeature?: boolean;
+  /** What the call makes. It reports a size that cannot be built by itself, when it is built. */
+  makes?: 'feature' | 'curve';
 }
 
 export interface Kind {
@@ -31,8 +32,8 @@ export const as = (says: string, kind: Kind): Kind => ({ ...kind, says });
 export const orNone = (kind: Kind): Kind => ({ ...kind, none: true });
 
 /** Parameters drive the fields of finished features. */
-function drivenBy({ operation, parameter, kit, makesFeature }: Place, value: unknown): string {
-  if (!makesFeature || typeof value !== 'string' || !evaluate(value, kit.A.params).named) return '';
+function drivenBy({ operation, parameter, kit, makes }: Place, value: unknown): string {
+  if (makes !== 'feature' || typeof value !== 'string' || !evaluate(value, kit.A.params).named) return '';
   // A box names its sizes by their first letters.
   const field = operation === 'box' ? `"${parameter[0]}"` : 'field';
   return ` — give a number here, then set_param(id, ${field}, ${JSON.stringify(value)}) ties the field to the parameter`;
@@ -78,7 +79,7 @@ export function number(bounds: Bounds = {}): Kind {
     says,
     read(value, place) {
       const n = numberIn(value);
-      if (!fits(n, bounds))
+      if (!fits(n, place.makes ? {} : bounds))
         throw refusal(
           place,
           Number.isFinite(n) ? says : says.replace(/ other than 0$/, ''),
@@ -95,6 +96,11 @@ export const size = number({ above: 0 });
 export const notZero = number({ not0: true });
 export const upFrom0 = number({ least: 0 });
 export const count = (least = 1, most?: number) => number({ whole: true, least, most });
+/** The number of a thing that has to be there. */
+export const index = (most?: number): Kind => {
+  const kind = count(0, most);
+  return { ...kind, read: (value, place) => kind.read(value, { ...place, makes: undefined }) };
+};
 
 // ---------- words
 
@@ -237,14 +243,16 @@ export const record = (fields: Record<string, Kind>, says: string, least: string
   read(value, place) {
     if (!value || typeof value !== 'object' || Array.isArray(value)) throw refusal(place, says, value);
     const { operation, parameter } = place;
-    const stranger = Object.keys(value).find(key => !Object.hasOwn(fields, key));
-    if (stranger !== undefined)
-      throw new Error(
-        `${operation}: ${parameter} has no ${stranger} — it takes ${Object.keys(fields).join(', ')}`,
+    const known = Object.entries(value).filter(([key]) => Object.hasOwn(fields, key));
+    const strangers = Object.keys(value).filter(key => !Object.hasOwn(fields, key));
+    if ((strangers.length && !known.length) || least.some(key => value[key] == null))
+      throw refusal(place, says, value);
+    if (strangers.length)
+      place.kit.print(
+        `Warning: ${operation}: ${parameter} has no ${strangers.join(', ')}, which is left out — it takes ${Object.keys(fields).join(', ')}`,
       );
-    if (least.some(key => value[key] == null)) throw refusal(place, says, value);
     return Object.fromEntries(
-      Object.entries(value).map(([key, one]) => [
+      known.map(([key, one]) => [
         key,
         one === null ? null : fields[key].read(one, { ...place, parameter: `${parameter}.${key}` }),
       ]),

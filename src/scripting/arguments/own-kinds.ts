@@ -1,6 +1,6 @@
 // Kinds that only one or two operations have.
 import { unitNamed } from '../../base/quantities';
-import { any, flag, type Kind, notZero, record, refusal, size, upFrom0, xyz, direction } from './kinds';
+import { any, direction, flag, type Kind, record, refusal, xyz } from './kinds';
 import { isRecord } from '../../base/checks';
 
 export const scale = (says: string): Kind => ({
@@ -12,18 +12,6 @@ export const scale = (says: string): Kind => ({
     if (!rest.length && sheet / model > 0 && sheet / model < Infinity) return String(value);
     throw refusal(place, 'a scale such as "1:2"', value);
   },
-});
-
-/** A number that is not 0, unless something else says how far. */
-export const howFar: Kind = {
-  says: notZero.says,
-  read: (value, place) => (place.options.all || place.options.toFace ? any : notZero).read(value, place),
-};
-
-/** Copies that all lie in one place are none. */
-export const step = (times: string): Kind => ({
-  says: 'a number; the distance from one to the next',
-  read: (value, place) => (place.given[times] > 1 ? notZero : any).read(value, place),
 });
 
 export const paramName: Kind = {
@@ -43,8 +31,11 @@ export const limits = record(
 export const byPart = (kind: Kind, says: string): Kind => ({
   says,
   read(value, place) {
-    const refs = place.kit.A.elec.sch.parts.map(({ ref }) => [ref, kind]);
-    return record(Object.fromEntries(refs), says).read(value, place);
+    const refs = place.kit.A.elec.sch.parts.map(({ ref }) => ref);
+    const stranger = isRecord(value) && Object.keys(value).find(ref => !refs.includes(ref));
+    if (stranger)
+      throw new Error(`${place.operation}: there is no part ${stranger} — there are ${refs.join(', ')}`);
+    return record(Object.fromEntries(refs.map(ref => [ref, kind])), says).read(value, place);
   },
 });
 
@@ -53,24 +44,6 @@ export const unit: Kind = {
   read(value, place) {
     if (value === '' || (typeof value === 'string' && unitNamed(value))) return value;
     throw refusal(place, 'a unit such as "mm", "in" or "deg"', value);
-  },
-};
-
-/** The mouth of a hole is wider than the hole. */
-export const mouth: Kind = {
-  says: 'diameter of a wider mouth',
-  read(value, place) {
-    const diameter = size.read(value, place) as number;
-    if (diameter > place.given.diameter) return diameter;
-    throw refusal(place, `more than the diameter of ${place.given.diameter}`, value);
-  },
-};
-
-export const mouthDepth: Kind = {
-  says: 'depth of the wider mouth',
-  read(value, place) {
-    if (place.options.cbore_d) return upFrom0.read(value, place);
-    throw new Error(`${place.operation}: cbore_depth needs cbore_d, the diameter of the mouth`);
   },
 };
 

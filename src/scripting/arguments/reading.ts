@@ -1,9 +1,18 @@
 // Reads the arguments of a call: each by its kind. What does not fit is refused before anything changes.
 import { kindOf, moreOptions } from './arguments';
 import type { Kit } from '../kit';
+import type { Place } from './kinds';
 import { type Parameter, type Signature, settle } from './signature';
 import type { Given } from '../table';
 import { shown } from '../wording';
+
+/** What stands in the signature, and what only some calls need. */
+export const optionsOf = (js: string, { args, options }: Signature): string[] => [
+  ...new Set([
+    ...options.map(({ key }) => key),
+    ...moreOptions(js).filter(key => !args.some(argument => argument.key === key)),
+  ]),
+];
 
 const listed = (parameters: Parameter[]) => parameters.map(({ key }) => key).join(', ') || 'nothing';
 
@@ -34,9 +43,9 @@ export function readArguments(
   signature: Signature,
   values: any[],
   kit: Kit,
-  makesFeature = false,
+  makes?: Place['makes'],
 ): any[] {
-  const { name: operation, args, options, hasOptions, open } = signature;
+  const { name: operation, args, options, hasOptions } = signature;
   const more = optionsIn(signature, values);
   const given: Given = {};
 
@@ -45,7 +54,7 @@ export function readArguments(
     const kind = kindOf(js, key)!;
     const isMissing = value === undefined || value === null;
     if (isMissing && isNeeded && !kind.none) throw new Error(`${operation} needs ${name}: ${kind.says}`);
-    const place = { operation, parameter: name, kit, given, options: more, makesFeature };
+    const place = { operation, parameter: name, kit, given, options: more, makes };
     const own = isMissing || isLeftOut(parameter, value) ? value : kind.read(value, place);
     given[key] = settle(parameter, own);
     if (value === 0 && own === 0 && typeof given[key] === 'number' && given[key] !== 0)
@@ -57,7 +66,7 @@ export function readArguments(
   if (!hasOptions) return answer;
   const known = new Map(options.flatMap(option => [option.key, option.name].map(called => [called, option])));
   for (const option of options) given[option.key] = settle(option, undefined);
-  const hidden = moreOptions(js).filter(key => !args.some(parameter => parameter.key === key));
+  const taken = optionsOf(js, signature);
   const record: Given = {};
   // In the order of the signature, since one may depend on another.
   const inOrder = [...options.flatMap(({ key, name }) => [key, name]), ...Object.keys(more)];
@@ -65,16 +74,14 @@ export function readArguments(
     if (!Object.hasOwn(more, called)) continue;
     const option =
       known.get(called) ??
-      (hidden.includes(called) ? { name: called, key: called, needed: false, keepsZero: true } : undefined);
-    if (!option) {
-      const takes = open
-        ? [...new Set([...options.map(({ key }) => key), ...hidden])].join(', ')
-        : listed(options);
-      throw new Error(
-        `${operation} has no option ${called} — it takes ${open ? takes : listed([...args, ...options])}`,
-      );
-    }
-    record[option.key] = read(option, more[called]);
+      (taken.includes(called) ? { name: called, key: called, needed: false, keepsZero: true } : undefined);
+    if (option) record[option.key] = read(option, more[called]);
+    else kit.print(leftOut(signature, called, taken));
   }
   return [...answer, record];
+}
+
+function leftOut({ name, args, options, open }: Signature, stranger: string, taken: string[]): string {
+  const takes = open ? taken.join(', ') : listed([...args, ...options]);
+  return `Warning: ${name} has no option ${stranger}, so it is left out — it takes ${takes}`;
 }

@@ -3,7 +3,7 @@ import type { Vec2, Vec3 } from '../../base/vec';
 import { arrange, profileRegions } from '../../engine/arrange';
 import { canMake, findFaceAt } from '../../engine/kernel';
 import type { BuiltSketch, FeatureRecord, SketchFeature } from '../../engine/kernel/types';
-import { count, direction, type Kind, listOf, type Place, refusal, several, textOr, xy, xyz } from './kinds';
+import { direction, index, type Kind, listOf, type Place, refusal, several, textOr, xy, xyz } from './kinds';
 import { idOf } from '../plain';
 import { insteadOf, shown } from '../wording';
 
@@ -193,7 +193,7 @@ export const areas: Kind = {
     }
     const most = feature ? there - 1 : undefined;
     return several(
-      count(0, most),
+      index(most),
       `numbers of the ${there} areas of the sketch from 0, or a list of points in them`,
     ).read(value, place);
   },
@@ -233,7 +233,7 @@ export const cageParts = (part: 'faces' | 'verts'): Kind => ({
   says: `numbers of ${part === 'faces' ? 'faces' : 'corners'} of the cage`,
   read(value, place) {
     const there = place.given.cage?.[part]?.length ?? 0;
-    return several(count(0, there - 1), this.says).read(value, place);
+    return several(index(there - 1), this.says).read(value, place);
   },
 });
 

@@ -10,10 +10,14 @@ function bore({ cbore_d: d, cbore_depth: cboreDepth, through, depth, normal }: G
   };
 }
 
+/** How deep a mouth is that the hole does not have. */
+const idle = (p: Given) => (p.cbore_d ? '' : 'cbore_depth');
+
 operations('Holes, threads and standard parts', {
   'hole(x, y, z, diameter / depth?, through?, normal?, cbore_d>cbore_d?, cbore_depth>cbore_depth?)': {
     doc: 'Drills from a point on a face, right through unless a depth is given; cbore_d widens the mouth.',
     feature: 'hole',
+    idle,
     keep: 'diameter',
     record: p => ({ ...bore(p), points: [[p.x, p.y, p.z]] }),
   },
@@ -21,6 +25,7 @@ operations('Holes, threads and standard parts', {
     doc: 'Drills equal holes at several points.',
     feature: 'hole',
     name: 'Holes',
+    idle,
     keep: 'points diameter',
     record: bore,
   },

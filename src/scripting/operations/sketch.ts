@@ -48,7 +48,7 @@ const METHODS: Record<string, Method> = {
   'circle(x, y, radius?, diameter?)': {
     doc: 'A circle around (x, y), by radius or by diameter.',
     draw({ x, y, diameter, radius = diameter / 2 }) {
-      if (!radius) throw new Error('circle needs a radius or a diameter');
+      if (Number.isNaN(radius)) throw new Error('circle needs a radius or a diameter');
       return { t: 'circle', c: [x, y], r: radius };
     },
   },
@@ -168,7 +168,7 @@ function builderOf(record: SketchFeature, kit: Kit): SketchBuilder {
   const builder: SketchBuilder = { id: record.id };
   const { entities } = record;
   const work = ({ draw, change, js, signature }: (typeof SKETCH_METHODS)[number], values: any[]) => {
-    const given = settleAll(signature, readArguments(`s.${js}`, signature, values.map(plain), kit));
+    const given = settleAll(signature, readArguments(`s.${js}`, signature, values.map(plain), kit, 'curve'));
     const curves = draw ? [draw(given)].flat() : [];
     if (change && !entities.length) throw new Error(`${signature.name}: the sketch has no curve yet`);
     kit.begin();

@@ -2,6 +2,7 @@
 import '../operations';
 import { kindOf } from '../arguments/arguments';
 import { SKETCH_METHODS } from '../operations/sketch';
+import { optionsOf } from '../arguments/reading';
 import type { Parameter } from '../arguments/signature';
 import { OPERATIONS, type Operation } from '../table';
 
@@ -37,6 +38,13 @@ def _plain(value):
 def _call(operation, args, options=None):
     values = [*args] if options is None else [*args, options]
     return operation(*map(_js, values))
+
+
+def _known(operation, given, options):
+    for name in given:
+        if name not in options.split():
+            raise TypeError(f"{operation} has no option {name} — it takes {', '.join(options.split())}")
+    return given
 
 
 def _data(value):
@@ -100,11 +108,10 @@ export function pythonSignature({
   return [...[...args, ...options].map(pythonParameter), ...(open ? ['**more'] : [])].join(', ');
 }
 
-function callOf(
-  { signature: { args, options, hasOptions, open } }: Pick<Operation, 'signature'>,
-  target: string,
-): string {
-  const entries = [...options.map(o => `"${o.key}": ${o.name}`), ...(open ? ['**more'] : [])];
+function callOf({ js, signature }: Pick<Operation, 'js' | 'signature'>, target: string): string {
+  const { name, args, options, hasOptions, open } = signature;
+  const more = `**_known("${name}", more, "${optionsOf(js, signature).join(' ')}")`;
+  const entries = [...options.map(o => `"${o.key}": ${o.name}`), ...(open ? [more] : [])];
   const record = hasOptions ? `, {${entries.join(', ')}}` : '';
   return `_call(${target}, [${args.map(a => a.name).join(', ')}]${record})`;
 }
