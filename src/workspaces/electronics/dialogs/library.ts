@@ -25,26 +25,8 @@ export const partSources = hook((): PartSources | null => null);
 
 const HOW = 'Double-click or Place, then click on the sheet. R rotates, M mirrors, Esc stops.';
 
-/** What people look for, where name and packages do not say it. */
-const ALSO = new Map([
-  ['GND', 'ground 0V'],
-  ['+3V3', '3.3V'],
-  ['CPOL', 'electrolytic tantalum'],
-  ['C', 'ceramic'],
-  ['XTAL', 'quartz'],
-]);
-
 const searchText = ({ name, id, value, cat, description }: Device) =>
-  [name, id, value, cat, description, ALSO.get(id)].join(' ');
-
-/** By what a part is, else by its packages: "GND" is also a leg of some, and "terminal" is nothing but a package. */
-function found(typed: string): Device[] {
-  const isIt = DEVICES.filter(device => holdsWords(searchText(device), typed));
-  const packages = ({ footprints }: Device) => footprints.map(({ id, name }) => `${id} ${name}`).join(' ');
-  return isIt.length
-    ? isIt
-    : DEVICES.filter(device => holdsWords(`${searchText(device)} ${packages(device)}`, typed));
-}
+  [name, id, value, cat, description].join(' ');
 
 /** `shown` is the id of a device to select; `footer` takes the place of the line that says how to place. */
 export function elecLibrary(shown?: string, footer: unknown = HOW): void {
@@ -57,7 +39,9 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
     draw();
   };
   const listed = () =>
-    state.category ? DEVICES.filter(device => device.cat === state.category) : found(state.search);
+    DEVICES.filter(device =>
+      state.category ? device.cat === state.category : holdsWords(searchText(device), state.search),
+    );
 
   function place(): void {
     if (!deviceById(state.chosen)) return void toast('Pick a part');
