@@ -1,11 +1,12 @@
 // Driven positions become part of the model, or are given up.
 import { renderDialog } from '../../../app/commands';
 import { addCommands } from '../../../app/commands/table';
+import { tellingBodyName, tellingName } from '../../../app/document/names';
 import { rebuild } from '../../../app/document/rebuild';
 import { besideTimeline, snapshot } from '../../../app/document/undo';
 import { A } from '../../../app/state';
 import { insertFeature, removeFeature } from '../../../app/document/timeline';
-import { captureAsSeen, type Design } from '../../../engine/kernel/features/assembly/as-seen';
+import { captureAsSeen, type Changed, type Design } from '../../../engine/kernel/features/assembly/as-seen';
 import { capturedAll } from '../../../engine/motion/capture';
 import type { Drive, JointDrives } from '../../../engine/motion/types';
 import { counted, someInWords } from '../../../base/words';
@@ -23,9 +24,25 @@ function capturePosition(): void {
   const changed = captureAsSeen(design, Object.fromEntries(driven), places);
   renderDialog();
   toast(`Captured the position of ${counted(driven.length, 'joint')}`);
-  if (changed.length)
+  sayChanged(changed);
+}
+
+/** Later features may hang on one part and cut into another. */
+function sayChanged(changed: Changed[]): void {
+  const namesOf = (all: Changed[]) => someInWords(all.map(({ body }) => tellingBodyName(body)));
+  const [others, stays] = [
+    changed.filter(({ gone }) => gone.length),
+    changed.filter(({ gone }) => !gone.length),
+  ];
+  const gone = [...new Set(others.flatMap(one => one.gone))].map(tellingName);
+  if (gone.length)
     toast(
-      `Not as it was shown: ${someInWords(changed)}. What was put at a fixed place after the joint stays there`,
+      `${someInWords(gone)} ${gone.length > 1 ? 'have' : 'has'} gone along with the driven parts, also in ${namesOf(others)}`,
+      'err',
+    );
+  if (stays.length)
+    toast(
+      `Not as it was shown: ${namesOf(stays)}. What was put at a fixed place after the joint stays there`,
       'err',
     );
 }

@@ -21,7 +21,7 @@ import { toDegrees } from '../../../../base/numbers';
 import { capture } from '../../../motion/capture';
 import type { JointDrives } from '../../../motion/types';
 import { placeOf } from '../../bodies';
-import { attempt, bounds, faceCentre, facesOf } from '../../occt';
+import { attempt, bounds, faceCentre, facesOf, originsOf } from '../../occt';
 import type { BodyRecord, FeatureOf, FeatureRecord, KernelShape, PlaneFrame, RegenResult } from '../../types';
 
 /** The design as the caller keeps it. */
@@ -29,7 +29,7 @@ export interface Design {
   timeline: () => FeatureRecord[];
   /** What is evaluated of it. */
   features: () => FeatureRecord[];
-  result: () => Pick<RegenResult, 'bodies' | 'sketches' | 'held'>;
+  result: () => Pick<RegenResult, 'bodies' | 'sketches' | 'held' | 'notes'>;
   /** Puts a feature at the end of what is evaluated, or takes it out again. */
   add: (f: Omit<FeatureOf<'move'>, 'id'>) => void;
   drop: (id: string) => void;
@@ -42,8 +42,14 @@ interface Seen {
   shape: KernelShape;
 }
 
-/** Names the bodies that could not be kept as they were seen. */
-export function captureAsSeen(design: Design, drives: JointDrives, places: Map<string, Mat4>): string[] {
+/** A body that could not be kept as it was seen. */
+export interface Changed {
+  body: BodyRecord;
+  /** The features that have gone along with a driven part, and so are elsewhere in this body. */
+  gone: FeatureRecord[];
+}
+
+export function captureAsSeen(design: Design, drives: JointDrives, places: Map<string, Mat4>): Changed[] {
   const seen = new Map(
     design.result().bodies.map((body): [string, Seen] => {
       const driven = places.get(body.comp ?? '') ?? m4I();
@@ -58,8 +64,24 @@ export function captureAsSeen(design: Design, drives: JointDrives, places: Map<s
   design.build();
   putBack(design, seen);
   for (const body of changedIn(design, seen)) takeDrawnAlong(design, planes, seen, seen.get(body.key)!);
-  return changedIn(design, seen).map(({ name }) => name);
+  return changedIn(design, seen).map(body => ({ body, gone: goneIn(design, body, seen.get(body.key)!) }));
 }
+
+function goneIn(design: Design, { key, shape }: BodyRecord, was: Seen): FeatureRecord[] {
+  const { notes } = design.result();
+  return design.features().filter(({ id }) => {
+    if (!notes[id]?.changed?.includes(key)) return false;
+    const then = centresOf(was.shape, id);
+    const stays = (p: Vec3) => then.some(q => near3(p, q, NEAR) || near3(p, m4Pt(was.driven, q), NEAR));
+    return centresOf(shape, id).some(p => !stays(p));
+  });
+}
+
+/** Of the faces that a feature has made. */
+const centresOf = (shape: KernelShape, id: string): Vec3[] =>
+  facesOf(shape)
+    .filter(face => originsOf(face).some(({ name }) => name.startsWith(`${id}.`)))
+    .map(faceCentre);
 
 function changedIn(design: Design, seen: Map<string, Seen>): BodyRecord[] {
   return design.result().bodies.filter(({ key, shape }) => {

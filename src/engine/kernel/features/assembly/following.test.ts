@@ -240,6 +240,20 @@ test.each<[string, object[], string[]]>([
   if (!lost.length) expect(centres()).toEqual(seen.map(p => p.map(v => expect.closeTo(v, 6))));
 });
 
+test('a hole that was drilled through two parts goes with the one on which it was put, and is named', () => {
+  const d = new KeptDesign([
+    ...part('bed', [0, 0, 0], [200, 60, 10]),
+    ...part('table', [10, 0, 10], [70, 40, 12]),
+    {
+      ...{ id: 'j', type: 'joint', kind: 'slider', comp1: 'bed', comp2: 'table', carries: 'loops' },
+      ...{ origin1: [-25, 0, 16], origin2: [-25, 0, 16], n1: [1, 0, 0], align: false },
+    },
+    { id: 'h', type: 'hole', points: [[21.3, 3, 22]], diameter: 8, through: true },
+  ] as FeatureRecord[]);
+  expect(capture(d, drive(d, { j: { angle: 0, dist: 27 } }))).toEqual(['Body1: h']);
+  expect(d.circles(4, 0)).toEqual(['48.3,3,0']);
+});
+
 test.each([
   ['comes too', 'groups', 33, {}],
   ['is named in an older design', true, 18, { ab: expect.stringContaining('is rigidly grouped') }],
