@@ -49,6 +49,7 @@ const edgeRef = having({
   round: maybe(having({ o: xyz, n: xyz, r: isNumber })),
   others: maybe(listOf(isNumber)),
   meets: maybe(listOf(listOf(isText))),
+  faces: maybe(listOf(listOf(isText))),
   off: maybe(xy),
 });
 const attached = {

@@ -139,6 +139,8 @@ export interface EdgeRef {
   off?: Vec2;
   /** As it was when the annotation was placed. What has a name is found by it alone. */
   name?: EdgeName;
+  /** Of an end of a length: the flat faces that it lies on, by name; see `follow/between.ts`. */
+  faces?: string[][];
   /** Of a corner, the names of its faces; of the middle of an edge, those at both ends. */
   meets?: string[][];
 }

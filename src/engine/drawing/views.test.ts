@@ -458,7 +458,7 @@ test('the sheet of a single part stays as it is when the part is moved and turne
 });
 
 test.each([
-  ['the corner', 20, 'lost'],
+  ['the corner', 20, '91.3'],
   ['the whole end', 120, '80.3'],
 ])('%s is cut off a plate', (_, d, width) => {
   const bodies = (cut: boolean) => {

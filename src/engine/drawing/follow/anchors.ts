@@ -199,6 +199,7 @@ export function refTo(anchors: Anchor[], found: Anchor, off?: Vec2, before?: Edg
     off,
     name,
     ...(meets && { meets }),
+    ...(before?.faces && { faces: before.faces }),
   });
 }
 
@@ -249,12 +250,17 @@ function middleOf(pieces: Anchor[], anchors: Anchor[], frame: ViewFrame): Anchor
 const inLine = ([{ ref: first }, ...others]: Anchor[]) =>
   others.every(({ ref }) => len(cross(sub(ref.p, first.p), first.out)) < SAME);
 
+/** One anchor each of a body and its other pieces; of all when it is gone. */
+export function bodiesOf(anchors: Anchor[], key: string): Anchor[] {
+  const bodies = [...new Map(anchors.map(one => [one.ref.body, one])).values()];
+  const own = bodies.find(({ ref }) => ref.body === key);
+  return own ? [own, ...bodies.filter(one => one !== own && one.home === own.home)] : bodies;
+}
+
 /** A corner between flat faces, or the middle between two; also where these have been rounded since. Null for a corner that was cut off. */
 function atFaces(anchors: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | null | undefined {
   if (!old.meets) return undefined;
-  const bodies = [...new Map(anchors.map(one => [one.ref.body, one])).values()];
-  const own = bodies.find(({ ref }) => ref.body === old.body);
-  const near = own ? [own, ...bodies.filter(one => one !== own && one.home === own.home)] : bodies;
+  const near = bodiesOf(anchors, old.body);
   const sought = old.meets.map(names => near.map(one => ({ one, p: cornerOf(one.edges, names)! })));
   const corners = sought.flatMap(all => all.find(({ p }) => p) ?? []);
   if (corners.length < old.meets.length)

@@ -6,7 +6,7 @@ import type { EdgeName, ModelEdge } from '../../hlr';
 import { isRounding, sameEdge } from '../../kernel/picks';
 import { SAME } from './landmarks';
 
-interface Plane {
+export interface Plane {
   n: Vec3;
   /** Along the normal. */
   at: number;
@@ -17,6 +17,7 @@ interface Index {
   byFace: Map<string, ModelEdge[]>;
   /** By their places, with the names of the faces there. */
   corners: Map<string, { p: Vec3; names: string[] }>;
+  planes: Map<string, Plane | null>;
 }
 
 const known = new WeakMap<ModelEdge[], Index>();
@@ -26,7 +27,7 @@ const faceNames = ({ name }: ModelEdge) => name?.w ?? [''];
 function indexOf(edges: ModelEdge[]): Index {
   let index = known.get(edges);
   if (index) return index;
-  known.set(edges, (index = { byFace: new Map(), corners: new Map() }));
+  known.set(edges, (index = { byFace: new Map(), corners: new Map(), planes: new Map() }));
   for (const edge of edges) {
     for (const name of faceNames(edge)) addTo(index.byFace, name, edge);
     for (const p of edge.arc?.closed ? [] : [edge.pts[0], edge.pts.at(-1)!]) {
@@ -61,6 +62,17 @@ function planeOf({ byFace }: Index, names: string[]): Plane | null {
   const at = dot(o, n);
   return points.every(p => Math.abs(dot(p, n) - at) < SAME) ? { n, at } : null;
 }
+
+/** The plane of the face of this name, if it is one. */
+export function flatFace(edges: ModelEdge[], name: string): Plane | null {
+  const index = indexOf(edges);
+  if (!index.planes.has(name)) index.planes.set(name, name ? planeOf(index, namesNow(index, name)) : null);
+  return index.planes.get(name)!;
+}
+
+/** The names of all faces that meet at a point. */
+export const namesAt = (edges: ModelEdge[], p: Vec3): string[] =>
+  indexOf(edges).corners.get(keyOf(p))?.names ?? [];
 
 /** The names of the three faces that meet at a point, while these are flat and nothing is rounded there. */
 export function facesAt(edges: ModelEdge[], p: Vec3): string[] | undefined {

@@ -15,6 +15,7 @@ import {
 import { inSteps } from '../../../base/numbers';
 import { add, dist, dot, mid, mul, perp, segDist, sub, unit } from '../../../base/vec2';
 import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain, refTo } from './anchors';
+import { holdFaces, isLength, onLine, ontoFaces } from './between';
 import { isOn, landmarksOf, SAME } from './landmarks';
 import { between } from '../clip';
 import { liesOn } from '../picking';
@@ -33,7 +34,7 @@ import type {
   LengthDimension,
   Reach,
 } from '../types';
-import { boxAround, facesViewer, type ModelEdge, toModel, toView, type ViewFrame } from '../../hlr';
+import { boxAround, facesViewer, type ModelEdge, sidesOf, toModel, toView, type ViewFrame } from '../../hlr';
 import { spotNow, spotUnder } from './face-spots';
 
 /** What its view showed when each was last looked after. */
@@ -239,8 +240,9 @@ function edgeUnder(sheet: Sheet, v: DrawingView, anchors: Anchor[], p: Vec2): Ed
 const ON_LINE = 0.3;
 
 function runsUnder({ pts, arc }: ModelEdge, frame: ViewFrame, p: Vec2, tol: number): boolean {
-  const seen = pts.map(q => toView(frame, q));
-  if (!arc) return seen.some((q, i) => i > 0 && segDist(p, seen[i - 1], q) < tol);
+  const isEdgeOn = !!arc && Math.abs(dot3(arc.n, frame.dir)) < 1e-6;
+  const seen = (isEdgeOn && arc.closed ? sidesOf(arc, frame.dir) : pts).map(q => toView(frame, q));
+  if (!arc || isEdgeOn) return seen.some((q, i) => i > 0 && segDist(p, seen[i - 1], q) < tol);
   // Of an arc, `pts` are its ends and its middle.
   const isWithin = arc.closed || dist(p, seen[1]) <= dist(seen[0], seen[1]) + tol;
   return facesViewer(arc, frame.dir) && isWithin && Math.abs(dist(p, toView(frame, arc.o)) - arc.r) < tol;
@@ -328,12 +330,12 @@ function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]
     if (line) return line;
     if ('at' in a && !part && !sheet.sight(v).flat) a.spot = spotUnder(sheet.bodies(v), sheet.frame(v), p);
     if (a.spot) return null;
-    return 'at' in a
-      ? nearestEdge(own.length ? own : anchors, p)
-      : !('arms' in a) && isCorner(sheet, v, p)
-        ? 'corner'
-        : null;
+    if ('at' in a) return nearestEdge(own.length ? own : anchors, p);
+    if ('arms' in a || !isCorner(sheet, v, p)) return null;
+    const level = isLength(a) && onLine(a, edgeUnder(sheet, v, anchors, p), anchors, sheet.frame(v));
+    return level || 'corner';
   });
+  if (isLength(a)) holdFaces(a, anchors, sheet.frame(v));
 }
 
 /** The leader of a balloon still ends on its part when that has shrunk away from under it. */
@@ -362,17 +364,21 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
     else a.lost = true;
     Object.assign(a.spot, now);
   }
-  points.forEach((p, i) => {
+  const missing = points.map((p, i) => {
     const ref = a.refs![i];
-    if (!ref) return;
+    if (!ref) return false;
     const found = ref !== 'corner' && findAgain(anchors, ref, frame, isRound(a), successor);
     if (found) {
       const off = offNow(ref, found.ref);
       a.refs![i] = refTo(anchors, found, off, ref);
       Object.assign(p, add(found.seen, off ?? [0, 0]));
       if (isRound(a)) a.r = found.ref.r!;
-    } else if (ref !== 'corner' || !isCorner(sheet, v, p)) a.lost = true;
+    }
+    return !found && (ref !== 'corner' || !isCorner(sheet, v, p));
   });
+  const there = isLength(a) ? ontoFaces(a, anchors, frame, missing) : missing.map(is => !is);
+  if (there.includes(false)) a.lost = true;
+  else if (isLength(a)) holdFaces(a, anchors, frame);
   const part = partOf(a);
   if (part && anchors.some(({ ref }) => ref.body === part)) {
     delete a.lost;
