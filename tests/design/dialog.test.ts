@@ -159,6 +159,8 @@ test('a choice may take away the box that has the focus', async () => {
   await page.select(`${row('ctype')} select`, 'two');
   await type('distance2', '4');
   await page.select(`${row('ctype')} select`, 'equal');
-  const rows = await page.$$eval('#dialog .field', fields => fields.map(f => (f as HTMLElement).dataset.key));
+  const rows = await page.$$eval('#dialog .field:not(.idle *)', fields =>
+    fields.map(f => (f as HTMLElement).dataset.key),
+  );
   expect([rows, errors]).toEqual([['ctype', 'edges', 'sel', 'distance'], []]);
 });

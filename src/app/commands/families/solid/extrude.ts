@@ -29,6 +29,7 @@ type Extrude = FeatureOf<'extrude'>;
 
 interface Values extends SketchPicks {
   type: 'solid' | 'thin' | 'surface';
+  tchain: boolean;
   start: 'profile' | 'offset' | 'object';
   startOffset: number;
   startObj: SelectionItem[];
@@ -50,7 +51,7 @@ interface Values extends SketchPicks {
 }
 
 const FIRST: Omit<Values, keyof SketchPicks | 'op'> = {
-  type: 'solid',
+  type: 'solid', tchain: true,
   start: 'profile', startOffset: 0, startObj: [],
   dir: 'one', half: 'half',
   extent: 'distance', distance: 10, toObj: [], extend: 'adjacent', toOffset: 0, flip: false,
@@ -65,6 +66,7 @@ function defaults(record: Extrude | null): Values {
   return {
     ...storedSketch(record, record.profileChain ?? thin?.chain),
     type: record.surface ? 'surface' : thin ? 'thin' : 'solid',
+    tchain: true,
     start: startFace ? 'object' : startOffset || exprs.startOffset ? 'offset' : 'profile',
     startOffset,
     startObj: startFace ? [storedFace(startFace.o)] : [],
@@ -90,10 +92,10 @@ function defaults(record: Extrude | null): Values {
 // ---------- fields
 
 const solid = (v: Values) => v.type !== 'surface';
-const two = (v: Values) => solid(v) && v.dir === 'two';
-const extent = (kind: string) => (v: Values) => solid(v) && v.extent === kind;
+const two = (v: Values) => v.dir === 'two';
+const extent = (kind: string) => (v: Values) => v.extent === kind;
 
-const fields = (): FieldOf<Values>[] => [
+const rows = (): FieldOf<Values>[] => [
   {
     key: 'type', type: 'icons', label: 'Type', when: solid,
     options: [['solid', 'extrude', 'Extrude'], ['thin', 'shell', 'Thin Extrude']],
@@ -104,27 +106,28 @@ const fields = (): FieldOf<Values>[] => [
     when: v => v.type !== 'solid',
   },
   openOutline(v => v.type === 'solid'),
+  { key: 'tchain', type: 'check', label: 'Tangent Chain', idle: true, when: v => v.type === 'thin' },
   sketchField(),
   {
-    key: 'start', type: 'select', label: 'Start', when: solid, onChange: waitForPick('object', 'startObj'),
+    key: 'start', type: 'select', label: 'Start', onChange: waitForPick('object', 'startObj'),
     options: [['profile', 'Profile Plane', 'plane'], ['offset', 'Offset', 'offplane'], ['object', 'Object', 'body']],
   },
-  { key: 'startOffset', type: 'number', label: 'Offset', when: v => solid(v) && v.start !== 'profile' },
+  { key: 'startOffset', type: 'number', label: 'Offset', when: v => v.start !== 'profile' },
   {
     key: 'startObj', type: 'sel', filter: 'faces', single: true, label: 'Object', hint: 'a face or plane to start from',
-    when: v => solid(v) && v.start === 'object',
+    when: v => v.start === 'object',
   },
   {
-    key: 'dir', type: 'select', label: 'Direction', when: solid,
+    key: 'dir', type: 'select', label: 'Direction',
     options: [['one', 'One Side', 'extrude'], ['two', 'Two Sides', 'extrude'], ['sym', 'Symmetric', 'mirror']],
   },
   {
-    key: 'half', type: 'icons', label: 'Measurement', when: v => solid(v) && v.dir === 'sym',
+    key: 'half', type: 'icons', label: 'Measurement', when: v => v.dir === 'sym',
     options: [['half', 'dimension', 'Half Length'], ['whole', 'extrude', 'Whole Length']],
   },
   { key: 'g1', type: 'group', label: 'Side 1', when: two },
   {
-    key: 'extent', type: 'select', label: 'Extent Type', when: solid, onChange: waitForPick('object', 'toObj'),
+    key: 'extent', type: 'select', label: 'Extent Type', onChange: waitForPick('object', 'toObj'),
     options: [['distance', 'Distance', 'dimension'], ['object', 'To Object', 'body'], ['all', 'All', 'extrude']],
   },
   { key: 'distance', type: 'number', label: 'Distance', when: v => !solid(v) || v.extent === 'distance' },
@@ -138,7 +141,7 @@ const fields = (): FieldOf<Values>[] => [
   },
   { key: 'toOffset', type: 'number', label: 'Offset', when: extent('object') },
   { key: 'flip', type: 'check', label: 'Flip', when: extent('all') },
-  { key: 'taper', type: 'number', label: 'Taper Angle', unit: 'deg', when: v => solid(v) && taperShown() },
+  { key: 'taper', type: 'number', label: 'Taper Angle', unit: 'deg', when: taperShown },
   { key: 'g2', type: 'group', label: 'Side 2', when: two },
   { key: 'distance2', type: 'number', label: 'Distance', when: two },
   { key: 'taper2', type: 'number', label: 'Taper Angle', unit: 'deg', when: v => two(v) && taperShown() },
@@ -148,13 +151,19 @@ const fields = (): FieldOf<Values>[] => [
     key: 'wallLoc', type: 'icons', label: 'Wall Location', when: v => v.type === 'thin',
     options: [['side1', 'offsetface', 'Side 1'], ['side2', 'offsetface', 'Side 2'], ['center', 'mirror', 'Center']],
   },
-  { key: 'op', type: 'select', label: 'Operation', options: OPS, when: solid },
+  { key: 'op', type: 'select', label: 'Operation', options: OPS },
   {
     key: 'targets', type: 'sel', filter: 'bodies', label: 'Objects To Cut',
     hint: 'the bodies to cut (all touched bodies when empty)',
-    when: v => solid(v) && limited(v.op),
+    when: v => limited(v.op),
   },
 ]; // biome-ignore format: a table
+
+/** What acts on a surface, too. */
+const OF_SURFACES = ['type', 'profiles', 'curve', 'sketch', 'distance'];
+
+const fields = (): FieldOf<Values>[] =>
+  rows().map(row => (row.idle || OF_SURFACES.includes(row.key) ? row : { ...row, idle: v => !solid(v) }));
 
 /** Operations that may be kept to some of the bodies. */
 const limited = (op: string) => op === 'cut' || op === 'intersect';
@@ -210,7 +219,7 @@ function buildSolid(v: Values, curve: Picked<'curve'> | null, before: Extrude['t
           t: Number(v.wallT),
           loc: v.wallLoc || 'side1',
           chain: curve?.entity ?? null,
-          tangent: true,
+          tangent: v.tchain,
           curved: before ? before.curved : true,
         }
       : undefined,
@@ -238,11 +247,11 @@ function handles({ values: v }: Command<Values>): ManipHandle[] {
   const curve = pickedCurve(v);
   const centre = curve ? curveCentre(curve) : profileCentroid(v.sketch, v.profiles);
   if (!centre) return [];
-  const o = v.start === 'offset' ? add(centre.o, scale(centre.n, v.startOffset)) : centre.o;
+  const o = solid(v) && v.start === 'offset' ? add(centre.o, scale(centre.n, v.startOffset)) : centre.o;
   const arrow = { o, tip: 'Specify distance and taper angle', unit: 'mm' };
   const list: ManipHandle[] = [];
   if (!solid(v) || v.extent === 'distance') list.push({ ...arrow, n: centre.n, key: 'distance' });
-  if (two(v)) list.push({ ...arrow, n: scale(centre.n, -1), key: 'distance2' });
+  if (solid(v) && two(v)) list.push({ ...arrow, n: scale(centre.n, -1), key: 'distance2' });
   return list;
 }
 

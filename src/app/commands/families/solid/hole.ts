@@ -14,6 +14,7 @@ type Centre = Extract<SelectionItem, { kind: 'point' }>;
 type Values = typeof FIRST & { points: Centre[]; lastSize: string; room: Partial<HeadRoom> };
 
 const FIRST = {
+  placement: 'single',
   extents: 'all', holetype: 'simple', drillpoint: 'flat',
   taptype: 'clearance', size: 'M4', thread: 'M5', modeled: false,
   diameter: 4.5, depth: 10,
@@ -29,8 +30,10 @@ function defaults(record: FeatureOf<'hole'> | null): Values {
   const { n, cbore, csink, diameter } = record;
   const size = Object.keys(HOLE_SIZES).find(name => HOLE_SIZES[name] === diameter) ?? 'custom';
   const room = roomForHead(record.thread ?? size) ?? { cbdepth: 3, csd: 9 };
+  const centres = holeCentres(record, A.result.sketches);
   return {
-    points: holeCentres(record, A.result.sketches).map(
+    placement: centres.length > 1 ? 'multi' : 'single',
+    points: centres.map(
       (point, i): Centre => ({
         kind: 'point',
         body: null,
@@ -65,13 +68,17 @@ const blind = (v: Values) => v.extents !== 'all';
 
 const fields = (): FieldOf<Values>[] => [
   {
+    key: 'placement', type: 'icons', label: 'Placement', idle: true,
+    options: [['single', 'skpoint', 'Single Hole'], ['multi', 'skrpat', 'Multiple Holes']],
+  },
+  {
     key: 'points', type: 'sel', filter: 'points', sketchPoints: true, label: 'Face/Sketch Points',
     hint: 'a face (click where the hole goes)',
   },
   { key: 'gShape', type: 'group', label: 'Shape Settings' },
   {
     key: 'extents', type: 'select', label: 'Extents',
-    options: [['distance', 'Distance', 'dimension'], ['all', 'All', 'hole']],
+    options: [['distance', 'Distance', 'dimension'], ['object', 'To', 'body', 'Distance'], ['all', 'All', 'hole']],
   },
   {
     key: 'holetype', type: 'icons', label: 'Hole Type',
@@ -79,14 +86,17 @@ const fields = (): FieldOf<Values>[] => [
   },
   {
     key: 'taptype', type: 'icons', label: 'Hole Tap Type',
-    options: [['simple', 'hole', 'Simple'], ['clearance', 'cylinder', 'Clearance'], ['tapped', 'thread', 'Tapped']],
+    options: [
+      ['simple', 'hole', 'Simple'], ['clearance', 'cylinder', 'Clearance'], ['tapped', 'thread', 'Tapped'],
+      ['taper', 'coil', 'Taper Tapped', 'Simple'],
+    ],
     onChange(type, cmd) {
       if (type === 'tapped') setThread(cmd.values.thread, cmd);
       if (type === 'clearance') setSize(cmd.values.size, cmd);
     },
   },
   {
-    key: 'drillpoint', type: 'icons', label: 'Drill Point', when: blind,
+    key: 'drillpoint', type: 'icons', label: 'Drill Point', idle: v => !blind(v),
     options: [['flat', 'box', 'Flat'], ['angle', 'conic', 'Angle']],
   },
   {
@@ -176,7 +186,7 @@ function build(v: Values, { record }: { record: FeatureRecord | null }) {
     cbore: kind('cbore')(v) ? { d: v.cbd, depth: v.cbdepth } : null,
     csink: csink ? { d: Number(v.csd), angle: Number(v.csa) } : null,
     drillpoint: v.drillpoint === 'angle' ? 'angle' : 'flat',
-    taptype: v.taptype === 'simple' ? 'simple' : undefined,
+    taptype: tap('simple')(v) || tap('taper')(v) ? 'simple' : undefined,
     ...thread(v),
   });
 }

@@ -18,6 +18,7 @@ const AXES = ['x', 'y', 'z'] as const;
 type Axis = (typeof AXES)[number];
 
 interface Values extends Record<Axis, number> {
+  what: string;
   body: SelectionItem[];
   mtype: string;
   axis: Axis;
@@ -38,6 +39,7 @@ function defaults(record: FeatureOf<'move'> | null): Values {
   const [axis = 'z', ...rest] = turns;
   const shifted = t.some((way: number) => way);
   return {
+    what: 'bodies',
     body: [record?.body, ...(record?.others ?? [])].flatMap(storedBody),
     mtype: !record || (turns.length && shifted) ? 'free' : turns.length ? 'rotate' : 'translate',
     x: t[0],
@@ -67,6 +69,13 @@ const point = (key: keyof Values, label: string, hint: string, when: (v: Values)
 }); // biome-ignore format: a record
 
 const fields = (): FieldOf<Values>[] => [
+  {
+    key: 'what', type: 'select', label: 'Move Object', idle: true,
+    options: [
+      ['components', 'Components', 'component'], ['bodies', 'Bodies', 'body'],
+      ['faces', 'Faces', 'presspull'], ['sketch', 'Sketch Objects', 'sketch'],
+    ],
+  },
   { key: 'body', type: 'sel', filter: 'bodies', single: true, takesSelected: true, label: 'Selection', hint: 'a body' },
   {
     key: 'mtype', type: 'icons', label: 'Move Type', onChange: waitForPick('p2p', 'from'),

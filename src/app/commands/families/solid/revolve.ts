@@ -29,6 +29,7 @@ interface AxisValues {
 }
 interface Values extends SketchPicks, AxisValues {
   type: 'solid' | 'surface';
+  project: boolean;
   extent: 'full' | 'angle';
   angle: number;
   op: string;
@@ -41,6 +42,7 @@ function defaults(record: FeatureOf<'revolve'> | null): Values {
       ...firstSketch(),
       axisPick: [],
       axis: 'y',
+      project: true,
       extent: 'full',
       angle: 360,
       op: firstOp(),
@@ -51,6 +53,7 @@ function defaults(record: FeatureOf<'revolve'> | null): Values {
     ...storedSketch(record),
     ...storedAxis(record.axis ?? 'y'),
     type: record.surface ? 'surface' : 'solid',
+    project: true,
     extent: angle >= 360 && !record.exprs?.angle ? 'full' : 'angle',
     angle,
     op: record.op ?? 'new',
@@ -92,12 +95,13 @@ const fields = (): FieldOf<Values>[] => [
     key: 'axis', type: 'select', label: 'Sketch Axis', when: v => !v.axisPick.length,
     options: [['y', 'Sketch Y axis', 'axis'], ['x', 'Sketch X axis', 'axis']],
   },
+  { key: 'project', type: 'check', label: 'Project Axis', idle: true },
   {
     key: 'extent', type: 'select', label: 'Type',
     options: [['full', 'Full', 'revolve'], ['angle', 'Angle', 'dimension']],
   },
   { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', when: v => v.extent === 'angle' },
-  { key: 'op', type: 'select', label: 'Operation', options: OPS, when: v => !surface(v) },
+  { key: 'op', type: 'select', label: 'Operation', options: OPS, idle: surface },
 ]; // biome-ignore format: a table
 
 const axisOf = (picked: SelectionItem): Axis =>
