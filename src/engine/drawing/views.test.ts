@@ -360,6 +360,18 @@ test('the balloons of sixty parts stay on the sheet, apart, and keep the numbers
   expect(balloons.find(one => one.kind === 'balloon' && one.body === 'b1')).toMatchObject({ n: 2 });
 });
 
+test('the balloon of an exploded drawing is lost while its part is gone', () => {
+  const parts = drawn(block(9, 9, 9), boxBetween([20, 0, 0], [30, 9, 9]));
+  const { sheet, d } = sheetOf(parts.map(({ shape }) => shape));
+  d.notes.push(...balloonsFor(sheet, addExplodedView(sheet)));
+  const lost = (now: typeof parts) => {
+    sheet.engine.setModel(now);
+    followModel(sheet);
+    return d.notes.flatMap(one => (one.lost && 'body' in one ? one.body : []));
+  };
+  expect([parts, parts.slice(1), parts].map(lost)).toEqual([[], ['b0'], []]);
+});
+
 test.each([
   [8, 'A3', 3, false],
   [99, 'A2', 2.37, false],

@@ -358,6 +358,7 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
   const points = pointsOf(a);
   const old = structuredClone(points);
   delete a.lost;
+  if (a.kind === 'balloon' && a.body && !sheet.bodies(v).some(({ key }) => key === a.body)) a.lost = true;
   if (a.spot) {
     const now = spotNow(sheet.bodies(v), a.spot);
     if (now) Object.assign(points[0], add(toView(frame, now.p), a.spot.off));
