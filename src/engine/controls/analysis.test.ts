@@ -137,19 +137,6 @@ test('a rename leaves no screen and no text behind unnoticed', () => {
   expect(sheetsUsing(project, '1M', names)).toEqual(['Screen 1', 'Power 1']);
 });
 
-test('a starter that became a drive is missed by its coil and its overload', () => {
-  const project = projectOf(ladder({ '0:0': 'ol OL1', '0:7': 'mcoil M1' }));
-  const motor = newMotor(project, { starter: 'M1', ol: 'OL1' });
-  project.sheets.push({ ...newPowerSheet(), motors: [motor] });
-  const said = () => analyze(project).issues.map(({ msg }) => msg);
-  expect(said()).toEqual([]);
-  motor.vfd = true;
-  expect(said()).toEqual([
-    'Overload contact OL1 has no motor on a power sheet',
-    expect.stringMatching(/^M1 is a drive on the power sheet, and the ladder still has a starter coil/),
-  ]);
-});
-
 test.each([
   ['X := F_TRIG(NEED);', 'F_TRIG(NEED) has no condition, so it is never on'],
   ['X := TON(PB1, 300);', '300 stands where the condition of TON belongs, so that is always on'],

@@ -115,18 +115,10 @@ function checkMotors({ byTag, issues }: LadderAnalysis, project: ControlProject)
     }
   }
   if (!power.length) return;
-  const started = contactors.filter(({ vfd }) => !vfd);
-  const [starters, overloads] = [started.map(({ starter }) => starter), started.map(({ ol }) => ol)];
-  const drives = motors.flatMap(({ vfd, starter }) => (vfd ? starter : []));
+  const starters = new Set(contactors.map(({ starter }) => starter));
   for (const [tag, uses] of byTag) {
-    if (drives.includes(tag) && !starters.includes(tag) && uses.some(({ T }) => T.coil))
-      issues.push({
-        msg: `${tag} is a drive on the power sheet, and the ladder still has a starter coil for it: start it over a relay with a tag of its own`,
-      });
-    else if (!starters.includes(tag) && uses.some(({ e }) => e.type === 'mcoil'))
+    if (!starters.has(tag) && uses.some(({ e }) => e.type === 'mcoil'))
       issues.push({ msg: `Starter coil ${tag} has no motor on a power sheet` });
-    if (!overloads.includes(tag) && uses.some(({ e }) => e.type === 'ol'))
-      issues.push({ msg: `Overload contact ${tag} has no motor on a power sheet` });
   }
 }
 

@@ -297,6 +297,19 @@ test('random panels that are wired from the list feed the coils that their ladde
   }
 });
 
+test('a starter that became a drive is missed by its coil and its overload', () => {
+  const project = withMotors({}, REVERSING);
+  const said = () => wiringIssues(project).map(({ msg }) => msg);
+  expect(said()).toEqual([]);
+  for (const motor of sheetsOf(project, 'power')[0].motors) motor.vfd = true;
+  expect(said()).toEqual([
+    expect.stringMatching(/^Line 100: the overload OL1 has no motor/),
+    expect.stringMatching(/^Line 100: M1 is a drive .* has no coil/),
+    expect.stringMatching(/^Line 103: the overload OL2 has no motor/),
+    expect.stringMatching(/^Line 103: M2 is a drive/),
+  ]);
+});
+
 test('labels: two markers for a wire, a plate for each door device', () => {
   const page = labelsHTML(sample());
   expect(page).toContain('<div>100</div><div>100</div><div>100A</div>');

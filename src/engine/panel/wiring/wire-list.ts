@@ -31,7 +31,7 @@ import { naturalOrder } from '../../../base/names';
 import { coilIssues } from '../build/coils';
 import { feedIssues, feedWires, railSources, supplyIssues } from '../feed';
 import { motorsOf } from '../motors/motor';
-import { onLine, programIssues, type WiringIssue } from './checks';
+import { onLine, programIssues, starterIssues, type WiringIssue } from './checks';
 import { type Location, locationOf, PLC_TAG, terminalNamer, terminalsOfOverload } from './devices';
 
 export interface WireListRow {
@@ -259,6 +259,7 @@ export function wiringIssues(project: ControlProject, analysis = analyze(project
     ...terminalIssues(ends, program),
     ...unwired,
     ...programIssues(project, program),
+    ...starterIssues(project),
     ...feedIssues(project),
     ...supplyIssues(project),
     ...coilIssues(project),
