@@ -243,6 +243,14 @@ test('a question whose place another window takes is cancelled; an empty answer 
   expect(await run('modalOpen()')).toBe(false);
 });
 
+test('a setup and a storyboard are begun from any workspace', async () => {
+  await run(`A.cam.setups = []; A.anim.storyboards = []; runCommand('mfg_setup')`);
+  await page.click('#dialog .primary');
+  await run(`runCommand('anim_newboard')`);
+  await page.waitForFunction('A.anim.storyboards.length');
+  expect(await run('[A.workspace ?? "design", A.cam.setups.length, A.cmd]')).toEqual(['design', 1, null]);
+});
+
 test('a workspace that was left at once opens nothing later', async () => {
   await run(`globalThis.left = 0; addManifest({ id: 'trial', tabs: { TRIAL: [] }, editor: async () => ({ editor: {
     enter: () => whileIn('trial', 60, () => openCommand('box')), exit: () => left++ } }) })`);

@@ -80,7 +80,6 @@ const publish = command<{ name: string; fps: number }>({
 });
 
 const COMMANDS = {
-  anim_newboard: { run: newBoard },
   anim_renameboard: { run: renameBoard },
   anim_deleteboard: { run: () => void deleteBoard() },
   anim_transform: transform,
@@ -107,3 +106,4 @@ const COMMANDS = {
 // The command search finds them from everywhere, but only here is there a storyboard to see.
 const refusal = () => (A.workspace === 'animation' ? null : 'Switch to the Animation workspace first');
 for (const [id, def] of Object.entries(COMMANDS)) addCommands({ [id]: { ...def, refusal } });
+addCommands({ anim_newboard: { run: newBoard } });

@@ -65,7 +65,6 @@ const action = (run: () => unknown): CommandDef => ({ run: () => void orSay((asy
 
 const COMMANDS: Record<string, CommandDef> = {
   ...Object.fromEntries([...OP_TYPES.keys()].map(kind => [`mfg_${kind}`, opCmd(kind)])),
-  mfg_setup: setupDialog,
   mfg_stock: action(() => editSetup(camSetup(), 1)),
   mfg_wcs: action(() => editSetup(camSetup())),
   mfg_generate: action(() => generateAll(neededSetup(), opSelected())),
@@ -85,3 +84,4 @@ const COMMANDS: Record<string, CommandDef> = {
 // The command search finds them from everywhere, but only here are there toolpaths to see.
 const refusal = () => (A.workspace === 'manufacture' ? null : 'Switch to the Manufacture workspace first');
 for (const [id, def] of Object.entries(COMMANDS)) addCommands({ [id]: { ...def, refusal } });
+addCommands({ mfg_setup: setupDialog });

@@ -108,6 +108,7 @@ export const setupDialog = command<Values>({
       invalidate(setup.ops);
       select(setup);
     });
+    if (A.workspace !== 'manufacture') toast(`${setup.name} is in the Manufacture workspace`);
     return true;
   },
 });
