@@ -177,6 +177,8 @@ test('what is done only in part says so', async () => {
     expect.stringContaining('15 mm'),
     [expect.stringContaining('15 mm')],
   ]);
+  const via = await js('return kn.elecVia(5, 5, "ZZ")');
+  expect([via.result, via.log]).toEqual([true, [expect.stringContaining('has no net ZZ yet')]]);
   const flange = await js(`kn.newDocument(); kn.flange(kn.sketch().rect(60, 20), null, { thickness: 2 });
     kn.flange([30, 0, 2], 15, { width: 'width', w1: 500 })`);
   expect(Object.values(flange.warnings)).toEqual([expect.stringContaining('500 mm do not fit')]);
