@@ -199,6 +199,14 @@ test('a face picked on the previewed component is read where it was before the j
   ]);
 });
 
+test('an as-built joint says that driven parts are joined as they rest', () => {
+  make('joint', hinge);
+  A.drive[last().id] = { angle: 30, dist: 0 };
+  A.selection = [...face('plate'), ...face('a'), ...face('b')];
+  runCommand('asbuilt');
+  expect(notes.at(-1)).toContain('joins the parts as they rest');
+});
+
 test('an as-built joint moves nothing, also after it is made a hinge', () => {
   const before = post();
   A.selection = [...face('plate'), ...face('a'), ...face('b')];

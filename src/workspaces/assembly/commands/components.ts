@@ -15,11 +15,12 @@ import { selectedBodies } from '../../../app/selection/bodies';
 import { updateSelInfo } from '../../../app/shell/info';
 import { A } from '../../../app/state';
 import { designName } from '../../../base/file-names';
+import { isIdentity, m4I } from '../../../base/vec';
 import { counted } from '../../../base/words';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { toast } from '../../../ui/messages';
-import { isDriven } from '../motion/resting';
+import { poseShown } from '../motion/drives';
 import { compsOf } from './picks';
 
 /** As one step to undo. */
@@ -77,6 +78,8 @@ function componentsFromBodies(): void {
 function asBuiltJoint(): void {
   const [comp1, comp2, third] = compsOf(selectedBodies());
   if (!comp2 || third) return void toast('Select a body in each of two components, then As-Built Joint');
+  const { places } = poseShown();
+  const isDriven = [comp1, comp2].some(comp => !isIdentity(places.get(comp) ?? m4I()));
   const still = { origin1: [0, 0, 0], origin2: [0, 0, 0], align: false };
   insert({
     id: A.nid('jt'),
@@ -90,7 +93,7 @@ function asBuiltJoint(): void {
     ...still,
   });
   toast('As-built joint added (the components stay where they are)');
-  if (isDriven()) toast('It joins the parts as they rest, not as they were driven');
+  if (isDriven) toast('It joins the parts as they rest, not as they were driven');
 }
 
 export async function insertComponentFile(): Promise<void> {

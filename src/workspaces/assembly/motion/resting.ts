@@ -5,12 +5,12 @@ import { currentWorkspace, MANIFESTS } from '../../../app/workspace/table';
 import { toast } from '../../../ui/messages';
 import '../state';
 
-export const isDriven = (): boolean => Object.values(A.drive).some(({ angle, dist }) => angle || dist);
+const isDriven = (): boolean => Object.values(A.drive).some(({ angle, dist }) => angle || dist);
 
 /** Features without an Operation that cut, group, move or copy by where parts lie to each other. */
 const BY_PLACE = new Set([
   ...['hole', 'geopattern', 'emboss', 'rib', 'web', 'rip', 'dovetail'],
-  ...['splitbody', 'splitface', 'trimsurf', 'stitch', 'rigidgroup'],
+  ...['splitbody', 'splitface', 'replaceface', 'trimsurf', 'stitch', 'rigidgroup'],
   ...['move', 'align', 'arrange', 'mirror', 'pattern', 'cpattern', 'pathpattern'],
 ]);
 
