@@ -76,6 +76,12 @@ test('a chosen part goes with its device, away with it, and comes back with it',
   };
   const chosen = { M1: 'c3', OL1: 'o6', T1: 'g2' };
   ui.proj.partsByTag = { ...chosen };
+  const coil = edit(() => {
+    sheet().cells['0:7'].tag = 'M9';
+    keepPart(ui.proj, 'M1', 'M9');
+  });
+  expect(coil).toEqual(chosen);
+  ui.undo();
   // The rung of the ladder still asks for M1 and OL1.
   const renamed = edit(() => {
     motors()[0].ol = 'OL7';

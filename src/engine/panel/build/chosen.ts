@@ -27,19 +27,6 @@ const devicesOfMotor = (motor: Motor): [tag: string, kind: string][] => {
 
 export const partTags = (motor: Motor): string[] => devicesOfMotor(motor).map(([tag]) => tag);
 
-/** A device that is renamed keeps the part chosen for it, and its place on the back panel. */
-export function keepPart(project: ControlProject, before: string, after: string): void {
-  if (!before || !after || before === after) return;
-  const part = project.partsByTag?.[before];
-  // The old name loses it by `watchParts`, unless another device has that name, too.
-  if (part) project.partsByTag![after] ??= part;
-  for (const { place = {} } of sheetsOf(project, 'layout')) {
-    if (!place[before]) continue;
-    place[after] ??= place[before];
-    delete place[before];
-  }
-}
-
 const LADDER = 'ladder';
 
 /** By tag: the motors that have it, and as what, else `LADDER` alone. A contact only asks for a tag. */
@@ -50,6 +37,24 @@ function ownersOf(project: ControlProject): Map<string, string[]> {
   for (const { e } of devicesOf(project))
     if (!owners.has(e.tag) && (writesItsTag(e) || isHardware(e))) owners.set(e.tag, [LADDER]);
   return owners;
+}
+
+/**
+ * Once a device is renamed: it keeps the part chosen for it, and its place on the back panel. A motor that still has the
+ * old name has them, too.
+ */
+export function keepPart(project: ControlProject, before: string, after: string): void {
+  if (!before || !after || before === after) return;
+  const owners = ownersOf(project).get(before) ?? [];
+  if (owners.some(owner => owner !== LADDER)) return;
+  const part = project.partsByTag?.[before];
+  // The old name loses it by `watchParts`, unless another device on the ladder has that name.
+  if (part) project.partsByTag![after] ??= part;
+  for (const { place = {} } of sheetsOf(project, 'layout')) {
+    if (!place[before]) continue;
+    place[after] ??= place[before];
+    delete place[before];
+  }
 }
 
 const share = (some: string[], others: string[] = []): boolean => some.some(id => others.includes(id));
