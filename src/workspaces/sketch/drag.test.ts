@@ -102,31 +102,6 @@ test.each<[string, Shape, key: string, number]>([
   expect(entPt(s.ents[0], key)).toEqual(near([x, y]));
 });
 
-test('ends that only lie on each other stay together while a corner or a side is dragged', () => {
-  const corners: Vec2[] = [[0, 0], [20, 0], [20, 10], [0, 10]]; // biome-ignore format: corners
-  const sides = corners.map((a, i) => line([...a], [...corners[(i + 1) % 4]]));
-  const s = openSketch(sides);
-  dragToPoint(s, end(sides[0], 'b'), [26, -3]);
-  dragToPoint(s, curve(sides[2], [10, 10]), [10, 14]);
-  endDrag(s);
-  const now = [[0, 0], [26, -3], [20, 14], [0, 14]] as Vec2[]; // biome-ignore format: corners
-  expect(sides.map(({ a }) => a)).toEqual(now.map(near));
-  expect(sides.map(({ b }) => b)).toEqual([...now.slice(1), now[0]].map(near));
-  expect(s.cons).toEqual([]);
-});
-
-test('a side that is dragged takes its round corner along, with the hole in it', () => {
-  const corner = arc([10, 5], 5, -Math.PI / 2, 0);
-  const [low, side] = [line([0, 0], [10, 0]), line([15, 5], [15, 12])];
-  const [hole, other] = [circle([10, 5], 2), circle([3, 5], 2)];
-  const s = openSketch([low, corner, side, hole, other]);
-  dragToPoint(s, curve(side, [15, 8]), [19, 8]);
-  expect([low.a, low.b, corner.c, hole.c]).toEqual(([[0, 0], [14, 0], [14, 5], [14, 5]] as Vec2[]).map(near)); // biome-ignore format: places
-  expect(corner.r).toBeCloseTo(5, 6);
-  dragToPoint(s, end(hole, 'c'), [12, 6]);
-  expect([hole.c, corner.c, other.c]).toEqual([[12, 6], near([14, 5]), [3, 5]]);
-});
-
 test('what can go no further one way still follows the other way', () => {
   const { ents, cons, parts } = makeSlot([0, 0], [20, 0], 6);
   const level = [
@@ -224,63 +199,17 @@ test('a step of a drag solves and draws what hangs on the dragged curve, and not
   expect(Math.max(...(s.E('text') as any).pathPts.map(([x]: Vec2) => x))).toBeCloseTo(38, 6);
 });
 
-test.each<[string, Vec2]>([
-  ['a side', [7, 0]],
-  ['a corner', [20, 10]],
-])('what is selected moves as a whole when it is dragged by %s', (_, from) => {
-  const corners: Vec2[] = [[0, 0], [20, 0], [20, 10], [0, 10]]; // biome-ignore format: corners
-  const logo = [...corners.map((a, i) => line([...a], [...corners[(i + 1) % 4]])), circle([5, 5], 2)];
-  const beside = line([-10, 0], [-10, 9]);
-  const s = openSketch([...logo, beside]);
-  const before = structuredClone(s.ents);
-  s.tool = 'select';
-  for (const { id } of logo) s.sel.add(id);
-  s.onMove(over(from));
-  s.onDown(over(from));
-  for (const part of [0.4, 1]) s.onMove(over([from[0] + 8 * part, from[1] - 3 * part]));
-  s.onUp(over([from[0] + 8, from[1] - 3]));
-  const moved = ([x, y]: Vec2) => near([x + 8, y - 3]);
-  expect(s.ents).toEqual(
-    before.map((e: any) =>
-      e.id === beside.id
-        ? e
-        : e.t === 'line'
-          ? { ...e, a: moved(e.a), b: moved(e.b) }
-          : { ...e, c: moved(e.c) },
-    ),
-  );
-});
-
-test('selected sides of a rectangle stay as they are, and the others follow', () => {
+test('the corner of a selected rectangle is dragged, not all that is selected', () => {
   const { ents, cons } = makeRect([0, 0], [20, 10]);
   const s = openSketch(
     ents,
     cons.map((c, i) => ({ ...c, id: `k${i}` })),
   );
-  const [low, right] = ents as { id: string; a: Vec2; b: Vec2 }[];
-  const drag = { ...curve(ents[0], [5, 0]), others: [structuredClone(ents[1])] } as DragTarget;
-  dragToPoint(s, drag, [8, -4]);
-  endDrag(s);
-  expect(Math.hypot(...([0, 1].map(k => low.b[k] - low.a[k]) as Vec2))).toBeCloseTo(20, 3);
-  expect([low.b, right.a]).toEqual([near([23, -4]), near([23, -4])]);
-  expect(s.conflict).toBe(false);
-});
-
-test('what is selected with a plate that is held to the origin stays with it', () => {
-  const { ents, cons } = makeRect([0, 0], [20, 10]);
-  const hole = line([5, 5], [9, 5]);
-  const held: SketchConstraint = {
-    id: 'o',
-    t: 'coincident',
-    refs: [
-      { e: ents[0].id, k: 'a' },
-      { e: 'O', k: 'p' },
-    ],
-  };
-  const s = openSketch([...ents, hole], [...cons.map((c, i) => ({ ...c, id: `k${i}` })), held]);
-  const before = structuredClone(s.ents);
-  const drag = { ...curve(ents[0], [5, 0]), others: structuredClone([...ents.slice(1), hole]) } as DragTarget;
-  for (const p of [[6, 1], [9, 4]] as Vec2[]) dragToPoint(s, drag, p); // biome-ignore format: places
-  endDrag(s);
-  expect(s.ents.map(e => entPt(e, 'a'))).toEqual(before.map(e => near(entPt(e, 'a')!)));
+  for (const { id } of ents) s.sel.add(id);
+  s.tool = 'select';
+  s.onDown(over([20, 10]));
+  for (const p of [[23, 11], [27, 14]] as Vec2[]) s.onMove(over(p)); // biome-ignore format: places
+  s.onUp(over([27, 14]));
+  const corners = s.ents.map(e => entPt(e, 'a')!);
+  expect(corners).toEqual(([[0, 0], [27, 0], [27, 14], [0, 14]] as Vec2[]).map(near)); // biome-ignore format: corners
 });

@@ -9,7 +9,6 @@ import {
   entPt,
   getPt,
   isRound,
-  meetingsInDrag,
   POINT_KEYS,
   pointKeys,
   refreshTextPaths,
@@ -43,8 +42,7 @@ export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
   const e = s.E(idOf(drag));
   if (!e || e.proj) return;
   const part = partOf(s, drag);
-  if (isWhole(drag, part)) for (const orig of curvesOf(drag)) move(s.E(orig.id)!, orig, sub(to, drag.start));
-  else if (part.cons.length || !canFollow(e, drag)) {
+  if (part.cons.length || !canFollow(e, drag)) {
     drag.held = !pullTo(s, drag, to);
     if (drag.held) slide(s, drag, to);
   } else follow(e, drag, to);
@@ -52,28 +50,12 @@ export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
   s.render(part);
 }
 
-/** What moves with the dragged curve, also where ends only lie on each other. The rest costs nothing meanwhile. */
+/** What moves with the dragged curve. The rest of the sketch costs nothing while it is dragged. */
 function partOf(s: EditedSketch, drag: DragTarget): TiedPart {
   const id = idOf(drag);
   // An undo in the middle of a drag puts other records in.
-  if (!drag.part?.ents.includes(s.E(id)!)) {
-    const ids = drag.kind === 'cv' ? curvesOf(drag).map(e => e.id) : [id];
-    drag.part = tiedTo(ids, s.ents, [...s.cons, ...meetingsInDrag(ids, s.ents, s.cons)]);
-  }
+  if (!drag.part?.ents.includes(s.E(id)!)) drag.part = tiedTo([id], s.ents, s.cons);
   return drag.part;
-}
-
-type CurveDrag = DragTarget & { kind: 'cv' };
-
-const curvesOf = ({ orig, others = [] }: CurveDrag): SketchEntity[] => [orig, ...others];
-
-/** Whether all that hangs together is selected, and free: it moves as it is. */
-function isWhole(drag: DragTarget, { ents, cons }: TiedPart): drag is CurveDrag {
-  if (drag.kind !== 'cv' || !drag.others) return false;
-  const ids = new Set(curvesOf(drag).map(e => e.id));
-  return (
-    ents.every(e => ids.has(e.id)) && cons.every(c => c.t !== 'fix' && c.refs.every(({ e }) => ids.has(e)))
-  );
 }
 
 const idOf = (drag: DragTarget): string => (drag.kind === 'pt' ? drag.ref.e : drag.id);
@@ -108,23 +90,13 @@ function pullOnce(s: EditedSketch, drag: DragTarget, to: Vec2): boolean {
   else solve(all, cons, { cons: pulls(drag, to), w: PULL.w }, PULL.steps);
   solve(all, cons); // what gave way to the pull
   // What has become smaller than a pixel could not be dragged apart again.
-  if (
-    turnedOver(before, all, cons, s.v.pixelSize()) ||
-    changesSides(before, all, cons) ||
-    comesApart(s, drag, to)
-  ) {
+  if (turnedOver(before, all, cons, s.v.pixelSize()) || changesSides(before, all, cons)) {
     for (const [i, one] of ents.entries()) putBack(one, before[i]);
     return false;
   }
   drag.reached = to;
   return true;
 }
-
-/** What is selected with something that is held stays with it. */
-const comesApart = (s: EditedSketch, drag: DragTarget, to: Vec2): boolean =>
-  drag.kind === 'cv' &&
-  !!drag.others &&
-  pulls(drag, to).some(({ refs: [ref], at }) => dist(getPt(s.ents, ref)!, at!) > s.v.pixelSize());
 
 function putBack(e: SketchEntity, was: SketchEntity): void {
   for (const key of Object.keys(e)) if (!(key in was)) delete e[key];
@@ -134,8 +106,8 @@ function putBack(e: SketchEntity, was: SketchEntity): void {
 const pressed = (s: EditedSketch, drag: DragTarget): Vec2 =>
   drag.kind === 'cv' ? drag.start : getPt(s.ents, drag.ref)!;
 
-const isRim = (drag: DragTarget): drag is CurveDrag =>
-  drag.kind === 'cv' && isRound(drag.orig) && !drag.others;
+const isRim = (drag: DragTarget): drag is DragTarget & { kind: 'cv' } =>
+  drag.kind === 'cv' && isRound(drag.orig);
 
 /** The bend of an arc and the corners of rectangles and polygons follow from other numbers. */
 const canFollow = (e: SketchEntity, drag: DragTarget): boolean =>
@@ -146,8 +118,9 @@ const hold = (e: { id: string }, k: string, at: Vec2) => pull('fix', [ref(e, k)]
 
 function pulls(drag: DragTarget, to: Vec2): SketchConstraint[] {
   if (drag.kind === 'pt') return [pull('fix', [drag.ref], { at: to })];
-  const moved = sub(to, drag.start);
-  return curvesOf(drag).flatMap(orig => pointKeys(orig).map(k => hold(orig, k, add(entPt(orig, k)!, moved))));
+  const { orig, start } = drag;
+  const moved = sub(to, start);
+  return pointKeys(orig).map(k => hold(orig, k, add(entPt(orig, k)!, moved)));
 }
 
 /** A free circle grows about its centre; a sized one moves; an arc bends through the pointer. */
@@ -168,12 +141,12 @@ function follow(entity: SketchEntity, drag: DragTarget, to: Vec2): void {
     else if (e.t === 'arc') e[key === 's' ? 'a0' : 'a1'] = Math.atan2(to[1] - e.c[1], to[0] - e.c[0]);
     return;
   }
-  if (e.t === 'circle') e.r = Math.max(dist(to, (drag.orig as CircleEntity).c), 1e-6);
-  else move(entity, drag.orig, sub(to, drag.start));
-}
-
-function move(entity: SketchEntity, from: SketchEntity, moved: Vec2): void {
-  const [e, orig] = [entity, from] as any[];
+  const orig = drag.orig as any;
+  if (e.t === 'circle') {
+    e.r = Math.max(dist(to, orig.c), 1e-6);
+    return;
+  }
+  const moved = sub(to, drag.start);
   for (const key of POINT_KEYS) if (orig[key]) e[key] = add(orig[key], moved);
   // The points of a curve in space keep their height.
   if (orig.pts) e.pts = orig.pts.map((p: number[]) => [p[0] + moved[0], p[1] + moved[1], ...p.slice(2)]);

@@ -1,6 +1,5 @@
 // The pointer in the sketch: what it hovers over, clicks, drags and selects, by the active tool.
 import { drawBox, hideAreas } from '../../app/pointer';
-import { meetingsInDrag, type SketchEntity, tiedTo } from '../../engine/sketchcore';
 import { report } from '../../ui/errlog';
 import { dragTo, endDrag } from './drag';
 import { drawHover } from './display/drawing';
@@ -34,28 +33,11 @@ export function onDown(s: SketchEditor, event: PointerLike): void {
 
 function dragTarget(s: SketchEditor, x: number, y: number): DragTarget | undefined {
   const point = pointUnder(s, x, y);
-  if (point?.ref.e === 'O') return undefined;
-  const id = point?.ref.e ?? curveAt(s, x, y, REACH)?.id;
-  const others = id ? selectedWith(s, id) : [];
-  // A corner moves by itself, unless the whole outline was selected.
-  if (point && !(others.length && isAllSelected(s, point.ref.e))) return { kind: 'pt', ref: point.ref };
-  const start = id && localAt(s, x, y);
-  if (!start) return undefined;
-  return {
-    kind: 'cv',
-    id,
-    start,
-    orig: structuredClone(s.E(id)!),
-    ...(others.length && { others: structuredClone(others) }),
-  };
+  if (point) return point.ref.e === 'O' ? undefined : { kind: 'pt', ref: point.ref };
+  const curve = curveAt(s, x, y, REACH);
+  const start = curve && localAt(s, x, y);
+  return start ? { kind: 'cv', id: curve.id, start, orig: structuredClone(s.E(curve.id)!) } : undefined;
 }
-
-/** Other curves that go along when this one is dragged. */
-const selectedWith = (s: SketchEditor, id: string): SketchEntity[] =>
-  s.sel.has(id) ? s.ents.filter(e => e.id !== id && !e.proj && s.sel.has(e.id)) : [];
-
-const isAllSelected = (s: SketchEditor, id: string): boolean =>
-  tiedTo([id], s.ents, [...s.cons, ...meetingsInDrag([id], s.ents, s.cons)]).ents.every(e => s.sel.has(e.id));
 
 export function onMove(s: SketchEditor, event: PointerLike): void {
   const { clientX: x, clientY: y } = event;

@@ -41,8 +41,8 @@ export type PickItem = { pt: SketchPointRef; p?: Vec2; e?: undefined } | { e: st
  */
 export type DragTarget = { reached?: Vec2; held?: boolean; part?: TiedPart } & (
   | { kind: 'pt'; ref: SketchPointRef }
-  /** `orig` is the curve as it was at the press, and `others` are those that were selected with it. */
-  | { kind: 'cv'; id: string; start: Vec2; orig: SketchEntity; others?: SketchEntity[] }
+  /** `orig` is the curve as it was at the press. */
+  | { kind: 'cv'; id: string; start: Vec2; orig: SketchEntity }
 );
 
 export interface PointerPress {

@@ -19,8 +19,8 @@ export interface Drawn {
   square?: true;
   /** A point of it can be moved by itself. */
   soft?: true;
-  /** Nothing holds it square: it leans when a corner is dragged. */
-  leans?: true;
+  /** Its ends lie on each other, and nothing ties them: a drag takes one line alone. */
+  untied?: true;
   /** It stands on a part, and a copy beside it would hang in the air. */
   onPart?: true;
 }
@@ -208,7 +208,7 @@ export const DRAWN: Record<string, Drawn> = {
     area: (w, h, d) => around(d, w, h) - w * h,
   },
   'mirrored half': { draw: mirroredHalf, area: (_axis, w, h) => 2 * w * h },
-  'inserted outline': { draw: inserted, area: box, leans: true },
+  'inserted outline': { draw: inserted, area: box, untied: true },
   'closed spline': {
     async draw(hand) {
       await hand.tool('fit point spline');

@@ -71,7 +71,7 @@ export const NEXT: Record<string, Next> = {
     },
   },
   dragged: {
-    fits: ({ leans }) => !leans,
+    fits: ({ untied }) => !untied,
     async does(hand, drawn) {
       const [from] = grip(await first(hand));
       await hand.press('Escape', 'Escape');

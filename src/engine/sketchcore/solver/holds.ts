@@ -145,7 +145,7 @@ function levels(ents: SketchEntity[]): SketchConstraint[] {
   });
 }
 
-export function directions(e: SketchEntity, square: boolean): SketchConstraint[] {
+function directions(e: SketchEntity, square: boolean): SketchConstraint[] {
   if (e.t === 'arc') return square ? [] : [...heading(e, 'c', 's'), ...heading(e, 'c', 'e')];
   if (e.t !== 'line') return [];
   if (Math.abs(e.a[1] - e.b[1]) < 1e-9) return [con('horizontal', e)];

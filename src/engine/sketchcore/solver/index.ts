@@ -6,7 +6,7 @@ export { adapt } from './adapt';
 export { dofInfo, redundant } from './freedom';
 export { gaussSolve } from './gauss';
 export { inTheWay } from './in-the-way';
-export { meetings, meetingsInDrag } from './meetings';
+export { meetings } from './meetings';
 export { resize } from './resize';
 export { changesSides } from './sides';
 export { solve } from './solve';

@@ -8,7 +8,6 @@ import { entPt } from '../points';
 import { openSegment } from '../segments';
 import type { ArcEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 import { Contacts } from './contacts';
-import { directions } from './holds';
 
 /** The first and the last point of a curve that has ends. */
 function endsOf(e: SketchEntity): SketchPointRef[] {
@@ -47,25 +46,6 @@ export function meetings(ents: SketchEntity[], cons: SketchConstraint[]): Sketch
       return [{ id: '', t: 'coincident', refs: [end, other] }, ...smooth(e, end.k, next, other.k)];
     }),
   );
-}
-
-/**
- * The same while some curves are dragged, by themselves where they are holes. What runs smoothly into others stays
- * level and as round as it is.
- */
-export function meetingsInDrag(
-  dragged: string[],
-  ents: SketchEntity[],
-  cons: SketchConstraint[],
-): SketchConstraint[] {
-  const ties = meetings(ents, cons);
-  const smooth = new Set(ties.flatMap(({ t, refs }) => (t === 'tangent' ? refs.map(ref => ref.e) : [])));
-  const held = ents.flatMap((e): SketchConstraint[] => {
-    if (!smooth.has(e.id) || dragged.includes(e.id)) return [];
-    return e.t === 'arc' ? [{ id: '', t: 'keepr', refs: [{ e: e.id }], r: e.r }] : directions(e, true);
-  });
-  const middles = centres(ents, cons).filter(({ refs }) => refs.every(ref => !dragged.includes(ref.e)));
-  return [...ties, ...middles, ...held];
 }
 
 /** The same for round curves about one centre. */
