@@ -6,7 +6,7 @@ import { drawHover } from './display/drawing';
 import { drawPointer } from './display/pointer';
 import { clickSelect, finishBox } from './select';
 import type { SketchEditor } from './sketch-editor';
-import { curveAt, keyAt, localAt, pointUnder, REACH, onHandle } from './snap/hits';
+import { curveAt, keyAt, localAt, pointAt, REACH, onHandle } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
 import { boxReady, commitByPress, goOnAsArc, hideInline, updateLive } from './live';
 import { dropClicks } from './new-shape';
@@ -32,7 +32,7 @@ export function onDown(s: SketchEditor, event: PointerLike): void {
 }
 
 function dragTarget(s: SketchEditor, x: number, y: number): DragTarget | undefined {
-  const point = pointUnder(s, x, y);
+  const point = pointAt(s, x, y, REACH);
   if (point) return point.ref.e === 'O' ? undefined : { kind: 'pt', ref: point.ref };
   const curve = curveAt(s, x, y, REACH);
   const start = curve && localAt(s, x, y);
@@ -99,14 +99,14 @@ export function clickPickTool(s: SketchEditor, { clientX: x, clientY: y }: Point
   TOOLS.get(s.tool)?.click?.(s, {
     x,
     y,
-    point: pointUnder(s, x, y),
+    point: pointAt(s, x, y, REACH),
     curve: curveAt(s, x, y, REACH),
     at: localAt(s, x, y),
   });
 }
 
 function clickConstraint(s: SketchEditor, x: number, y: number): void {
-  const point = pointUnder(s, x, y);
+  const point = pointAt(s, x, y, REACH);
   const curve = point ? null : curveAt(s, x, y, REACH);
   if (point) s.pick.push({ pt: point.ref, p: point.p });
   else if (curve) s.pick.push({ e: curve.id });

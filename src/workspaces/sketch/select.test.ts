@@ -63,13 +63,3 @@ test.each([
   s.onUp(over([3, 3], pixels));
   expect(s.ents).toHaveLength(points);
 });
-
-test('a small circle is picked by its line, and its centre within', () => {
-  const s = openSketch([{ id: 'o', t: 'circle', c: [20, 14], r: 0.6 }]);
-  s.tool = 'select';
-  const picked = [0.6, 0.1].map(x => {
-    click(s, [20 + x, 14]);
-    return [...s.sel];
-  });
-  expect(picked).toEqual([['o'], ['o|c']]);
-});

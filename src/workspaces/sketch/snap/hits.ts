@@ -1,7 +1,6 @@
 // Between the screen and the sketch plane, and what of the sketch lies near a pixel.
 import { Matrix4, Vector3 } from 'three';
 import type { Vec2, Vec3 } from '../../../base/vec';
-import { dist } from '../../../base/vec2';
 import { planeY } from '../../../engine/kernel/planes';
 import type { PlaneFrame } from '../../../engine/kernel/types';
 import {
@@ -72,17 +71,10 @@ export function pointAt(s: SeenSketch, x: number, y: number, reach = 9): PointHi
   for (const point of allPoints(s)) {
     const at = page(point.p);
     const d = Math.hypot(at[0] - x, at[1] - y);
-    if (d < (best?.d ?? reach) || (best && isHoleIn(s, best, point))) best = { ...point, d };
+    if (d < (best?.d ?? reach)) best = { ...point, d };
   }
   return best;
 }
-
-/** In the middle of a round corner with a hole the hole is meant. */
-const isHoleIn = (s: SeenSketch, corner: SketchPoint, { ref, p }: SketchPoint): boolean =>
-  dist(corner.p, p) < 1e-6 &&
-  corner.ref.k === 'c' &&
-  s.E(corner.ref.e)?.t === 'arc' &&
-  s.E(ref.e)?.t === 'circle';
 
 export function curveAt(
   s: SeenSketch,
@@ -125,17 +117,9 @@ function isBeside(
 /** Pixels within which a click means a point or a curve. */
 export const REACH = 8;
 
-/** The point that a click means. The centre of a small circle leaves the clicks on its line to the circle. */
-export function pointUnder(s: SeenSketch, x: number, y: number): PointHit | null {
-  const point = pointAt(s, x, y, REACH);
-  const curve = point && curveAt(s, x, y, point.d);
-  const centre = curve && s.E(curve.id)!.c;
-  return centre && dist(centre, point.p) < 1e-6 ? null : point;
-}
-
 /** What a click would select: the point under it, else the curve. */
 export function keyAt(s: SeenSketch, x: number, y: number): string | null {
-  const point = pointUnder(s, x, y);
+  const point = pointAt(s, x, y, REACH);
   return point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
 }
 

@@ -34,15 +34,6 @@ test('what is there goes before the grid: points, the first midpoint, curves', (
   expect(at(s, [0.5, 0.5])).toMatchObject({ p: [0, 0], ref: { e: 'O', k: 'p' } });
 });
 
-test('in the middle of a round corner with a hole the hole is meant', () => {
-  const round = { c: [5, 5] as Vec2, r: 4 };
-  const s = openSketch([
-    { id: 'corner', t: 'arc', ...round, a0: 0, a1: 1 },
-    { id: 'hole', t: 'circle', ...round, r: 2 },
-  ]);
-  expect(at(s, [5, 5])).toMatchObject({ ref: { e: 'hole', k: 'c' } });
-});
-
 test('new points line up with the click before, and with points passed on the way', () => {
   const s = openSketch();
   s.snapGrid = false;
