@@ -36,7 +36,7 @@ interface Value {
   unit?: number;
 }
 
-type Token =
+export type Token =
   | { kind: 'number' | 'name' | 'sign'; text: string; blank: boolean }
   | { kind: 'unit'; text: string; blank: boolean; unit: Unit };
 
@@ -126,7 +126,7 @@ const TUBE_SIZE = /(?<![\w.,/])(\d+)-(\d+\/(?:2|4|8|16|32|64))\s*(?:"|in)/;
 
 const LIKE: Record<string, string> = { '−': '-', '–': '-', '″': '"', '”': '"', '′': "'", '’': "'", μ: 'µ' };
 
-function split(typed: string, { commas = 'decimal', anyCase }: Style): Token[] {
+export function split(typed: string, { commas = 'decimal', anyCase }: Style): Token[] {
   const text = pointed(
     typed.trimEnd().replace(/[−–″”′’μ]/g, sign => LIKE[sign]),
     commas,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { NamedValues } from './expr';
-import { ANGLE, keptText, LENGTH, type NumberKind, readNumber } from './typed-number';
+import { ANGLE, keptText, LENGTH, type NumberKind, readNumber, shownText } from './typed-number';
 
 const params: NamedValues = {
   w: { expr: '40' },
@@ -29,7 +29,7 @@ const CASES: Case[] = [
   [LENGTH, '2-1/4"', '2-1/4" can mean two things: write 2 1/4 in or 2 - 1/4 in'], [LENGTH, '2 - 1/4"', 44.45],
   [LENGTH, '2-1/4', 1.75], [LENGTH, '2-1/4', '2-1/4 in can mean two things: write 2 1/4 in or 2 - 1/4 in', 'in'], [LENGTH, '3', 76.2, 'in'], [LENGTH, '3 mm', 3, 'in'],
   [LENGTH, 'w + 2 in', 90.8], [LENGTH, '(w + 2) in', 1066.8], [LENGTH, 'w/2', 20, 'in'], [LENGTH, 'w/2 mm', 20],
-  [LENGTH, 'rod*2', 50.8], [LENGTH, 'w - 1', 39, 'in'], [LENGTH, 'w/2 in', 'This gives a plain number, not a length'],
+  [LENGTH, 'rod*2', 50.8], [LENGTH, 'w - 1', 14.6, 'in'], [LENGTH, 'w/2 in', 'This gives a plain number, not a length'],
   [LENGTH, '90 deg', 'This needs a length'], [LENGTH, 'wide', 'There is no parameter "wide"'],
   [LENGTH, 'loop', 'The parameter "loop" has no value'], [LENGTH, '9O', '"O" is no unit'],
   [LENGTH, '30MM', 'The unit "MM" is written "mm"'], [LENGTH, 'ø8', '"ø" does not belong in a number'],
@@ -66,6 +66,25 @@ test.each([
   [ACROSS, 'ø w+1,5', 'w+1.5'],
   [ACROSS, 'R8', 'R8'],
 ])('%j: "%s" is kept as "%s", which gives the same', (kind, text, kept) => {
-  expect(keptText(text, kind, params)).toBe(kept);
+  expect(keptText(text, kind, { params })).toBe(kept);
   expect(readNumber(kept, LENGTH, { params }).value).toBe(readNumber(text, kind, { params }).value);
+});
+
+test.each([
+  ['w + 1', 'w + 1 in'],
+  ['2,5-w/2', '2.5 in-w/2'],
+  ['(w + 1/2)/2 + 3*(1 + 1)', '(w + 1/2 in)/2 + 3*(1 + 1) in'],
+  ['-(n*2 - 1 1/4)', '-(n*2 - 1 1/4 in)'],
+  ['w*(n + 1)', 'w*(n + 1)'], // a count, as far as anybody can tell
+  ['w/2', 'w/2'],
+  ['w + 1 mm', 'w + 1 mm'],
+])('in a design in inches "%s" is kept as "%s", and read there as it is anywhere', (text, kept) => {
+  const names = { w: { expr: '2' }, n: { expr: '3' } };
+  const inches = { unit: 'in', params: names };
+  expect(keptText(text, LENGTH, inches)).toBe(kept);
+  const { value } = readNumber(kept, LENGTH, { params: names });
+  expect([text, kept].map(one => readNumber(one, LENGTH, inches).value)).toEqual([value, value]);
+  // An older text without units is in millimetres, and goes on meaning that when it is edited.
+  const old = readNumber(text, LENGTH, { params: names }).value;
+  expect(readNumber(shownText(text, LENGTH, inches), LENGTH, inches).value).toBe(old);
 });

@@ -1,4 +1,5 @@
 // What a person typed into a field for a number: the value, or why there is none. Never a default.
+import { withUnit } from './bare-lengths';
 import { type Commas, pointed } from './commas';
 import { type Evaluated, evaluate, isPlain, type NamedValues, times } from './expr';
 import { type Quantity, type Unit, unitNamed } from './quantities';
@@ -56,7 +57,7 @@ export function readNumber(typed: string, kind: NumberKind, around: Surroundings
   const own = unitNamed(kind.unit ?? '');
   const inDesign = followsDesign(kind) && { quantity: 'length' as const, factor: unitMm(around.unit) };
   const style = { commas: commasOf(kind), anyCase: !inDesign, own: inDesign || own };
-  const read = evaluate(clockTime(text, own), around.params, style);
+  const read = evaluate(clockTime(inUnitOf(around, text, kind), own), around.params, style);
   const { named } = read;
   const refuse = (problem: string) => ({ value: Number.NaN, problem, named });
   const misfit = read.problem ?? tubeSize(text, kind, around) ?? unfit(read, own, kind);
@@ -149,9 +150,17 @@ function outside(value: number, kind: NumberKind, { unit }: Surroundings): strin
   return value > most ? `This can be at most ${shown(most)}` : undefined;
 }
 
+/** A plain number beside a parameter is in the design's unit. */
+const inUnitOf = ({ unit = 'mm' }: Surroundings, text: string, kind: NumberKind): string =>
+  followsDesign(kind) && unit !== 'mm' ? withUnit(text, unit) : text;
+
 /** The text as it is kept beside a value: it is read again without its field, where a comma is a point. */
-export function keptText(typed: string, kind: NumberKind, params?: NamedValues): string {
-  const [text, share] = roundSize(typed.trim(), kind, params);
-  const plain = pointed(text, commasOf(kind));
+export function keptText(typed: string, kind: NumberKind, around: Surroundings): string {
+  const [text, share] = roundSize(typed.trim(), kind, around.params);
+  const plain = inUnitOf(around, pointed(text, commasOf(kind)), kind);
   return share === 1 ? plain : `(${plain}) * ${share}`;
 }
+
+/** A kept text as its field shows it: there a plain number would be in the design's unit. */
+export const shownText = (kept: string, kind: NumberKind, { unit = 'mm' }: Surroundings): string =>
+  followsDesign(kind) && unit !== 'mm' ? withUnit(kept, 'mm') : kept;

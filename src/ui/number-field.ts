@@ -3,13 +3,23 @@
 import { html, noChange, nothing } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { hook } from '../base/hook';
-import { followsDesign, type NumberKind, readNumber, type Surroundings } from '../base/typed-number';
+import {
+  followsDesign,
+  keptText,
+  type NumberKind,
+  readNumber,
+  shownText,
+  type Surroundings,
+} from '../base/typed-number';
 import { showLength, showNumber } from '../base/units';
 
 /** The design's unit and its parameters. */
 export const surroundings = hook((): Surroundings => ({}));
 
 export const readTyped = (text: string, kind: NumberKind) => readNumber(text, kind, surroundings());
+/** An expression on its way into a record, and back into its field. */
+export const keepTyped = (text: string, kind: NumberKind) => keptText(text, kind, surroundings());
+export const showKept = (text: string, kind: NumberKind) => shownText(text, kind, surroundings());
 
 export const shownNumber = (value: number | undefined, kind: NumberKind): string => {
   if (value === undefined || !Number.isFinite(value)) return '';

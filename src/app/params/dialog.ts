@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { showLength, showNumber } from '../../base/units';
 import { micon } from '../../ui/icon';
 import { CLOSE, liveWindow } from '../../ui/form';
-import { checkedField, readTyped } from '../../ui/number-field';
+import { checkedField, readTyped, showKept } from '../../ui/number-field';
 import { addCommands } from '../commands/table';
 import { markChanged } from '../document/title';
 import type { UserParameter } from '../document/types';
@@ -107,6 +107,7 @@ const userRow = ([name, param]: [string, UserParameter]): TemplateResult => html
 function modelRow(row: ModelParameter): TemplateResult {
   const { feature, field, unit } = row;
   const length = unit === 'mm';
+  const kept = feature.exprs?.[field];
   const value = length ? showLength(feature[field], A.units, 3) : shown(feature[field]);
   return html`
     <tr>
@@ -114,7 +115,7 @@ function modelRow(row: ModelParameter): TemplateResult {
       <td>${feature.name || feature.type} › ${field}</td>
       <td class="dim">${length ? A.units : unit}</td>
       ${cell(
-        feature.exprs?.[field] ?? value,
+        kept === undefined ? value : showKept(kept, kindOf(row)),
         'Expression',
         text => then(() => setModelParameter(row, text))(),
         text => readTyped(text, kindOf(row)).problem,

@@ -3,12 +3,12 @@ import { deriveSizes } from '../../engine/kernel/derived-sizes';
 import { getAt, setAt } from '../../base/path';
 import { type Evaluated, evaluate, withRenamed } from '../../base/expr';
 import { unitNamed } from '../../base/quantities';
-import { keptText, misfit, type NumberKind } from '../../base/typed-number';
+import { misfit, type NumberKind } from '../../base/typed-number';
 import '../../engine/kernel/features';
 import { traitsOf } from '../../engine/kernel/features/registry';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
-import { readTyped } from '../../ui/number-field';
+import { keepTyped, readTyped } from '../../ui/number-field';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
 import { changeSnapshots, parameterChanged, snapshot } from '../document/undo';
@@ -43,7 +43,7 @@ export function setModelParameter(row: ModelParameter, text: string): boolean {
   const { value, problem } = readTyped(text, kindOf(row));
   if (problem) return false;
   // What means the active unit goes on meaning it when the unit has changed.
-  const kept = [keptText(text, kindOf(row)), `${text} ${A.units}`].find(
+  const kept = [keepTyped(text, kindOf(row)), `${text} ${A.units}`].find(
     (one, i) => (!i || unit === 'mm') && Math.abs(evaluate(one, A.params).value - value) < 1e-9,
   );
   snapshot();

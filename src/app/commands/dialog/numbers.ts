@@ -2,10 +2,10 @@
 // that keep a record tied to user parameters.
 import { evaluate } from '../../../base/expr';
 import { getAt } from '../../../base/path';
-import { keptText, type NumberKind } from '../../../base/typed-number';
+import type { NumberKind } from '../../../base/typed-number';
 import { showLength, showNumber, unitMm } from '../../../base/units';
 import type { FeatureRecord } from '../../../engine/kernel/types';
-import { readTyped } from '../../../ui/number-field';
+import { keepTyped, readTyped, showKept } from '../../../ui/number-field';
 import '../../document/state';
 import { A } from '../../state';
 import '../state';
@@ -66,7 +66,7 @@ export function typeNumber(cmd: Command, key: string, text: string, unit = 'mm')
   }
   cmd.values[key] = value;
   cmd.typed[key] = { text, at: value };
-  if (named) cmd.exprs[key] = keptText(text, kind, A.params);
+  if (named) cmd.exprs[key] = keepTyped(text, kind);
   else delete cmd.exprs[key];
   field?.onChange?.(value, cmd);
   return true;
@@ -156,8 +156,8 @@ export function readExprs(cmd: Command, fields: DialogField[]): void {
     const text = cmd.record?.exprs?.[path];
     if (field.type !== 'number' || text === undefined) continue;
     const end = `) * ${times}`;
-    if (times === 1) cmd.exprs[field.key] = text;
-    else cmd.exprs[field.key] = text.endsWith(end) ? text.slice(1, -end.length) : `(${text}) * ${1 / times}`;
+    const multiple = text.endsWith(end) ? text.slice(1, -end.length) : `(${text}) * ${1 / times}`;
+    cmd.exprs[field.key] = showKept(times === 1 ? text : multiple, kindOf(cmd, field));
   }
 }
 

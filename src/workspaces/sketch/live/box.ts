@@ -1,9 +1,9 @@
 // The value box: one or more fields over the view, either as a small panel that asks for values, or
 // as fields that ride along with the shape being drawn ("live").
 import { html, nothing, render } from 'lit-html';
-import { ANGLE, keptText, LENGTH, type NumberKind } from '../../../base/typed-number';
+import { ANGLE, LENGTH, type NumberKind } from '../../../base/typed-number';
 import { showLength, showNumber } from '../../../base/units';
-import { markField, readTyped } from '../../../ui/number-field';
+import { keepTyped, markField, readTyped, showKept } from '../../../ui/number-field';
 import { A } from '../../../app/state';
 import type { SketchEditor } from '../sketch-editor';
 import { dropClicks } from '../new-shape';
@@ -94,7 +94,7 @@ export const readValue = (label: string, text: string, round?: boolean): number 
 export const boxTexts = ({ labels, round }: ValueBox): string[] =>
   boxFields().map(({ value }, i) => {
     const kind = kindOf(labels[i], round);
-    return readTyped(value, kind).problem ? value : keptText(value, kind, A.params);
+    return readTyped(value, kind).problem ? value : keepTyped(value, kind);
   });
 
 // ---------- opening and closing
@@ -102,7 +102,11 @@ export const boxTexts = ({ labels, round }: ValueBox): string[] =>
 export function showInline(s: BoxOwner, box: ValueBox): void {
   const { labels, values = [], texts = [], live = false, round } = box;
   hideInline(s);
-  const start = labels.map((label, i) => (live ? '' : (texts[i] ?? showValue(label, values[i], 4))));
+  const start = labels.map((label, i) => {
+    if (live) return '';
+    const kept = texts[i];
+    return kept === undefined ? showValue(label, values[i], 4) : showKept(kept, kindOf(label, round));
+  });
   const asShown = (i: number) => !live && boxFields()[i].value === start[i];
   const read = () =>
     boxFields().map(({ value }, i) => (asShown(i) ? values[i] : readValue(labels[i], value, round)));
