@@ -75,18 +75,6 @@ test.each([
   expect(s.cons).toEqual([]);
 });
 
-test('a click on the axis along a line means the distance between them, beside the line it places the length', () => {
-  const s = openSketch([line([20, 3], [20, 30]), line([2, 3], [2, 30])]);
-  click(s, '0');
-  click(s, '', [0.2, 12]);
-  expect(pending(s)).toBe('pldist -1p 0');
-  click(s, '', [10, 40]);
-  expect(s.cons).toMatchObject([{ t: 'pldist', v: 20 }]);
-  click(s, '1');
-  click(s, '', [0.2, 12]);
-  expect(s.cons[1]).toMatchObject({ t: 'len', v: 27 });
-});
-
 test('a click on the own end of a picked line places its length', () => {
   const s = openSketch(ents());
   click(s, '0');

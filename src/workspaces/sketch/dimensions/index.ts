@@ -1,7 +1,6 @@
 // The dimension tool: picks one or two things, shows the dimension that they make at the pointer, places
 // it with the next click, and asks for its value.
 import { roundTo } from '../../../base/numbers';
-import { SAME_IN_SKETCHES } from '../../../base/same-point';
 import type { Vec2 } from '../../../base/vec';
 import {
   type LineEntity,
@@ -25,8 +24,7 @@ export { distMode } from './measure';
 
 type Click = Pick<UnderClick, 'point' | 'curve' | 'at'> & Partial<Pick<UnderClick, 'x' | 'y'>>;
 
-export function dimClick(s: SketchEditor, clicked: Click): void {
-  const click = axisClicked(s, clicked) ? { ...clicked, point: ORIGIN } : clicked;
+export function dimClick(s: SketchEditor, click: Click): void {
   if (s.making.dimension && !isSecondPick(s, click)) {
     if (click.at) placeDimension(s, click.at);
     return;
@@ -43,26 +41,6 @@ export function dimClick(s: SketchEditor, clicked: Click): void {
   }
   s.cursor = at;
   s.render();
-}
-
-const ORIGIN: UnderClick['point'] = { ref: { e: 'O', k: 'p' }, p: [0, 0], d: 0 };
-
-/** Pixels that an axis may lie off the pointer, and has to lie off the line: nearer by, a label is being placed. */
-const ON_AXIS = 5;
-const BESIDE = 40;
-
-/** Between a line and the axis that it runs along, the distance is meant: half the diameter of what will be turned. */
-function axisClicked(s: SketchEditor, { point, curve, at }: Click): boolean {
-  const [first, second] = s.making.pick;
-  const line = first?.e && !second ? s.E(first.e) : undefined;
-  if (point || curve || !at || line?.t !== 'line') return false;
-  const px = s.v.pixelSize();
-  return [0, 1].some(
-    k =>
-      Math.abs(line.a[k] - line.b[k]) < SAME_IN_SKETCHES &&
-      Math.abs(line.a[k]) > BESIDE * px &&
-      Math.abs(at[k]) < ON_AXIS * px,
-  );
 }
 
 /** An edge of the model looks like a curve, but a sketch cannot hold on to it. */

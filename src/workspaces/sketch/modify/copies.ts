@@ -105,12 +105,7 @@ function tooMany(curves: number): boolean {
 }
 
 addTool('skcpat', {
-  click(s, { curve, point, at }) {
-    if (curve && !selected(s).length) {
-      s.sel.add(curve.id);
-      s.render();
-      return toast('Now click the pattern center');
-    }
+  click(s, { point, at }) {
     const curves = needSelected(s);
     const centre = point?.p ?? at;
     if (!curves || !centre) return;

@@ -244,6 +244,8 @@ test('Mirror, patterns and Scale work on what is selected', () => {
     'Mirrored. A new size will change one half alone',
   ]);
 
+  use(s, 'skcpat', [12, 0]); // on the arc
+  expect([s.sel.size, s.tool, notes.at(-1)]).toEqual([0, 'select', 'Select the curves first']);
   s.sel.add(e.id);
   use(s, 'skcpat', [0, -10], 1);
   expect(s.ents[3]).toMatchObject({ c: close([-10, -20]) });
