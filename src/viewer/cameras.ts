@@ -45,6 +45,8 @@ export interface Model {
   readonly world: Group;
   readonly bodyGroup: Group;
   readonly sketchGroup: Group;
+  /** Where the open sketch lies: its axes and its grid reach farther. */
+  openSketch?: (() => Box3) | null;
 }
 
 const UP: Vec3 = [0, 0, 1];
@@ -256,11 +258,12 @@ function addDrawn(box: Box3, root: Object3D | undefined, lines: boolean, all = f
   for (const child of root.children) addDrawn(box, child, lines, all);
 }
 
-/** What "the model" is when something is fitted: bodies, sketches and the form being edited. */
+/** What "the model" is when something is fitted: bodies, sketches, and the sketch or form being edited. */
 export function modelBox(v: Model): Box3 {
   const box = new Box3();
   addDrawn(box, v.bodyGroup, false);
   addDrawn(box, v.sketchGroup, true);
+  if (v.openSketch) box.union(v.openSketch());
   addDrawn(
     box,
     v.world.children.find(group => group.name === 'form'),

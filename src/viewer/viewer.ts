@@ -81,6 +81,8 @@ export class Viewer {
   animDur?: number;
   anim: CameraMove | null = null;
 
+  openSketch: cameras.Model['openSketch'] = null;
+
   // Hooks of the frame loop
   afterTick: (() => void) | null = null;
   onAfterRender?: (() => void) | null;

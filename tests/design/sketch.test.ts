@@ -240,6 +240,21 @@ test('the part stays where it was after a sketch, and in sight when the view was
   expect(await run('A.viewer.target.z')).toBeCloseTo(10, 6);
 });
 
+test('F6 shows the whole sketch, also what reaches beyond the part', async () => {
+  await run(`A.features = [{ id: 'b', type: 'box', w: 20, d: 20, h: 5, op: 'new' }]; rebuild(); A.sketcher.enter('XY');
+    A.sketcher.ents.push({ id: 'far', t: 'line', a: [-310, 40], b: [170, 260] }); A.sketcher.render()`);
+  await press('F6');
+  await frames();
+  const ends: number[][] = await run(
+    'A.sketcher.ents.map(({ a, b }) => [a, b].map(p => A.viewer.toScreen([...p, 0]))).flat()',
+  );
+  const { left, right, top, bottom } = await page.$eval('#view', view =>
+    view.getBoundingClientRect().toJSON(),
+  );
+  expect(ends.filter(([x, y]) => x < left || x > right || y < top || y > bottom)).toEqual([]);
+  expect(Math.abs(ends[1][0] - ends[0][0])).toBeGreaterThan((right - left) / 4);
+});
+
 test('the grid lies under the sketch, however flat the view', async () => {
   await run(`A.sketcher.enter('XY', null); A.viewer.setProjection('perspective');
     A.viewer.animateTo([1, -1.2, 0.5], [0, 0, 1], [0, 0, 0], 250)`);

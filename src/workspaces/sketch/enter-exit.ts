@@ -37,6 +37,7 @@ export function enter(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFea
   setTabs('sketch');
   showPalette(s);
   if (v.grid) v.grid.visible = false;
+  v.openSketch = () => reach(s);
   rebuild();
   turnToPlane(s);
   s.analyze();
@@ -107,6 +108,7 @@ export function exit(s: SketchEditor, commit: boolean): void {
   hidePalette();
   document.getElementById('view')?.classList.remove('drawing');
   if (v.grid) v.grid.visible = true;
+  v.openSketch = null;
   if (s._prevProj) v.setProjection(s._prevProj);
   s._prevProj = null;
   lookBack(s);
@@ -153,12 +155,17 @@ export function same(a: any, b: any): boolean {
   return [...keys].every(key => same(a[key], b[key]));
 }
 
+function reach({ ents, plane }: SketchEditor): Box3 {
+  const box = new Box3();
+  for (const e of ents) for (const p of sampled(e)) box.expandByPoint(new Vector3(...toWorld(plane!, p)));
+  return box;
+}
+
 /** Turns the view square onto the plane; `centre` leads to an empty sketch's origin. */
 export function lookAt(s: SketchEditor, centre = false): void {
   const { plane, v } = s;
   if (!plane) return;
-  const box = new Box3();
-  for (const e of s.ents) for (const p of sampled(e)) box.expandByPoint(new Vector3(...toWorld(plane, p)));
+  const box = reach(s);
   const start = centre ? faceInSight(s, plane, workDistance()) : undefined;
   const target = box.isEmpty() ? start?.target : box.getCenter(new Vector3());
   v.animateTo(plane.n, planeY(plane), target, start?.distance);
