@@ -24,6 +24,7 @@ export interface MenuEntry {
   isOn?: () => boolean;
   /** Greyed; a click still runs its action. */
   na?: boolean;
+  tip?: string;
 }
 
 /** A tick box that leaves the menu open. */
@@ -34,6 +35,15 @@ export const tickEntry = (label: string, isOn: () => boolean, run: () => void): 
   stay: true,
   run,
 });
+
+/** One that is kept and changes nothing yet. */
+export const idleTick = (label: string, isOn: () => boolean, run: () => void): MenuEntry => ({
+  ...tickEntry(label, isOn, run),
+  na: true,
+  tip: NO_EFFECT,
+});
+
+export const NO_EFFECT = 'No effect in this version';
 
 export interface MenuOptions {
   keep?: boolean;
@@ -132,6 +142,7 @@ function drawEntry(menu: OpenMenu, entry: MenuEntry | '-') {
       class=${ticked ? 'item check' : 'item'}
       role=${ticked ? 'menuitemcheckbox' : 'menuitem'}
       aria-disabled=${entry.na ? 'true' : nothing}
+      title=${entry.tip ?? nothing}
       @pointerenter=${(event: PointerEvent) => pointAt(menu, entry, event)}
       @click=${(event: Event) => choose(menu, entry, event.currentTarget as HTMLElement)}
       .entry=${entry}

@@ -93,18 +93,38 @@ test('filters are switched while their menu stays open', async () => {
   await click('.tlabel', 'SELECT');
   await point('Selection Filters');
   await click('.menu .item', 'Select All');
-  const off = [
-    'Select Through false',
-    'Select All false',
-    'Bodies false',
-    'Body Edges false',
-    'Body Faces false',
-  ];
-  expect(await ticks()).toEqual(off);
+  const off = await ticks();
+  expect([off.length, off.filter(line => line.endsWith('true'))]).toEqual([27, []]);
   await click('.menu .item', 'Select Through');
   await click('.menu .item', 'Select All');
   expect(await ticks()).toEqual(off.map(line => line.replace('false', 'true')));
   await click('.menu .item', 'Select Through');
+});
+
+test('each kind of thing is hidden as a whole, and comes back; a greyed one ticks alone', async () => {
+  const picture = () =>
+    run('A.viewer.requestRender(), A.viewer.tick(), A.viewer.renderer.domElement.toDataURL()');
+  await run(`A.viewer.animDur = 0;
+    const pixel = document.createElement('canvas').toDataURL('image/jpeg');
+    const at = { url: pixel, w: 30, h: 30 }, cap = { o: [0, 0, 20], n: [0, 0, 1] };
+    A.features = [{ id: 'bx', type: 'box', w: 40, d: 30, h: 20 }, { id: 'g', type: 'facegroups', body: 'bx' },
+      { id: 'o', type: 'jointorigin', p: [60, 0, 0], n: [0, 0, 1] }];
+    A.canvases = [{ ...at, id: 'c', name: 'C', plane: 'XZ' }, { ...at, id: 'd', name: 'D', plane: cap, decal: true }];
+    A.sections = [{ name: 'S', on: true, plane: { o: [5, 0, 0], n: [1, 0, 0] }, base: { kind: 'plane', id: 'YZ' }, offset: 5 }];
+    rebuild(); A.viewer.setView('home')`);
+  await wait(300); // for the pictures
+  await click('[data-nav=display]');
+  await point('Object Visibility');
+  const seen = await picture();
+  const changes: string[] = [];
+  for (const kind of ['Joint Origins', 'PMI', 'Canvases', 'Decals', 'Analysis', 'Mesh Face Groups']) {
+    await click('.menu:last-of-type .item', kind);
+    if ((await picture()) !== seen) changes.push(kind);
+    await click('.menu:last-of-type .item', kind);
+    if ((await picture()) !== seen) changes.push(`${kind} does not come back`);
+  }
+  await run('A.canvases = []; A.sections = []; applyVisibility()');
+  expect(changes).toEqual(['Joint Origins', 'Canvases', 'Decals', 'Analysis', 'Mesh Face Groups']);
 });
 
 test('a pointer on its way into a submenu may cross other entries', async () => {

@@ -38,7 +38,7 @@ export function displayCanvases(): void {
   for (const body of A.viewer.bodies) body.riders = body.riders?.filter(({ parent }) => parent);
   for (const canvas of A.canvases) {
     const frame = frameOf(canvas);
-    if (!frame || canvas.hidden) continue;
+    if (!frame || canvas.hidden || !A.vis[canvas.decal ? 'decals' : 'canvases']) continue;
     const body = frame.on && displayedBody(frame.on);
     if (body && !body.mesh.visible) continue;
     const picture = rectangle(canvas, offsetPlane(frame, canvas.decal ? 0.05 : 0.01));

@@ -15,12 +15,12 @@ export function displayPlanes(): void {
   clearGroup(group);
   const selected = new Set(A.selection.map(item => `${item.kind} ${'id' in item ? item.id : ''}`));
   const colour = (kind: string, id: string) => (selected.has(`${kind} ${id}`) ? COL.sel : AMBER);
-  const { planes, axes, points } = A.vis;
+  const { planes, axes, points, jointorigins } = A.vis;
   for (const [id, axis] of Object.entries(A.result.axes))
     if (axes && !axis.hidden && !A.hidden.axes.has(id))
       group.add(tagged(axisLine(axis, colour('axis', id)), { axisId: id }));
   for (const [id, point] of Object.entries(A.result.points))
-    if (points && !A.hidden.points.has(id))
+    if ((point.jointOrigin ? jointorigins : points) && !A.hidden.points.has(id))
       group.add(tagged(pointBall(point, colour('cpoint', id)), { pointId: id }));
   for (const [id, plane] of Object.entries(A.result.planes)) {
     if (!planes || A.hidden.planes.has(id)) continue;

@@ -30,6 +30,8 @@ export const finishForm = silent();
 
 /** Another design is in place: editors and panels show it. Runs before its first rebuild. */
 export const designChanged: (() => void)[] = [];
+/** Kept sections and analyses are to be seen, or no longer. */
+export const analysesShown: (() => void)[] = [];
 
 /** The workspaces, by name, that hold work of the open design besides the model. */
 export const workElsewhere = hook<() => string[]>(() => []);

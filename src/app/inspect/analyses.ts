@@ -9,7 +9,7 @@ import { toast } from '../../ui/messages';
 import { lineSet } from '../../viewer/analysis/marks';
 import { edgeAxis } from '../commands/kit/picks';
 import { afterBodies } from '../display/bodies';
-import { designChanged } from '../document/hooks';
+import { analysesShown, designChanged } from '../document/hooks';
 import type { KeptItem } from '../document/types';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
@@ -114,7 +114,7 @@ const LAYERS: AnalysisKind[][] = [['zebra'], ['draft'], ['curv', 'minrad', 'env'
 
 export function applyAnalyses(): void {
   if (!A.viewer) return;
-  const on = A.analyses.filter(entry => entry.on);
+  const on = A.analyses.filter(entry => entry.on && A.vis.analysis);
   A.viewer.setZebra(null);
   A.viewer.setDraftAnalysis(null);
   drafts = null;
@@ -142,7 +142,9 @@ export function keepAnalysis<K extends AnalysisKind>(kind: K, values: AnalysisVa
   );
   const curves = 'curves' in values && { curves: values.curves.map(toStored) };
   const dir = 'dir' in values && { dir: values.dir.map(toStored) };
+  A.vis.analysis = true; // or it would vanish as it is kept
   A.analyses.push({ kind, name, on: true, cfg: { ...values, ...curves, ...dir } } as AnalysisEntry);
 }
 
 designChanged.push(applyAnalyses);
+analysesShown.push(applyAnalyses);

@@ -5,7 +5,7 @@ import { isOriginPlane, resolvePlane, seatSince } from '../../engine/kernel';
 import { toast } from '../../ui/messages';
 import { planeRefOf } from '../commands/kit/picks';
 import { followers } from '../document/with-the-model/followers';
-import { designChanged } from '../document/hooks';
+import { analysesShown, designChanged } from '../document/hooks';
 import { isRolledBack } from '../selection/kept';
 import type { SelectionItem } from '../selection/types';
 import { A } from '../state';
@@ -49,9 +49,10 @@ export function followSections(): void {
 
 /** The view has one cut at a time: that of the section which is on. */
 export const applySections = (): void =>
-  A.viewer?.setClip(A.sections.findLast(section => section.on)?.plane ?? null);
+  A.viewer?.setClip(A.sections.findLast(section => section.on && A.vis.analysis)?.plane ?? null);
 
 designChanged.push(applySections);
+analysesShown.push(applySections);
 followers.push(() => {
   followSections();
   // An open dialog shows a cut of its own.

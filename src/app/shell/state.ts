@@ -30,17 +30,20 @@ declare module '../state' {
     /** Space runs the last command again unless this is false. */
     spaceRepeat: boolean | undefined;
     /** What a plain click takes: faces and edges, edges alone, or whole bodies. */
-    priority: 'body' | 'face' | 'edge' | undefined;
+    priority: 'body' | 'face' | 'edge' | 'component' | undefined;
+    componentDrag: boolean;
 
     projection: string | undefined;
     viewports: number;
     /** What lights the model. */
     env: string;
     gfx: 'perf' | 'balanced' | 'quality' | undefined;
+    effects: Record<string, boolean>;
     /** Kinds of things that are shown at all. */
     vis: Record<string, boolean>;
     gridMode: 'adaptive' | 'fixed' | undefined;
     gridMinor: number;
+    gridLock: boolean;
     groundOffset: number;
     /** Handles move in steps of `incDist` and `incAng`. */
     incMove: boolean;
@@ -70,19 +73,28 @@ addState({
   tabs: {},
   inCanvas: false,
   compColors: false,
+  componentDrag: true,
   viewports: 1,
   env: 'photobooth',
+  effects: { reflections: false, shadows: false, ao: false, objshadow: false },
   vis: {
     bodies: true,
     sketches: true,
-    profiles: true,
     planes: true,
     axes: true,
     points: true,
+    jointorigins: true,
+    joints: true,
+    pmi: true,
+    profiles: true,
+    canvases: true,
+    decals: true,
     origins: true,
     texture: true,
+    analysis: true,
   },
   gridMinor: 5,
+  gridLock: false,
   groundOffset: 0,
   incMove: true,
   incDist: 0.5,

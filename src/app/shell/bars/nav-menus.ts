@@ -1,5 +1,5 @@
 // What the menus of the navigation bar offer.
-import { type MenuItem, tickEntry } from '../../../ui/menu';
+import { idleTick, type MenuItem, tickEntry } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import type { Viewer } from '../../../viewer';
 import { A } from '../../state';
@@ -39,16 +39,29 @@ const STYLES: [string, string][] = [
   ['wirehidden', 'Wireframe with Hidden Edges'],
   ['wirevis', 'Wireframe with Visible Edges Only'],
 ];
+const EFFECTS: [string, string][] = [
+  ['reflections', 'Ground Reflections'],
+  ['shadows', 'Ground Shadows'],
+  ['ao', 'Ambient Occlusion'],
+  ['objshadow', 'Object Shadows'],
+];
 /** The kinds that can be hidden as a whole. */
-const KINDS: [string, string][] = [
+const KINDS: [kind: string, label: string, entry?: typeof idleTick][] = [
   ['bodies', 'Bodies'],
   ['sketches', 'Sketches'],
   ['planes', 'Construction Planes'],
   ['axes', 'Construction Axes'],
   ['points', 'Construction Points'],
+  ['jointorigins', 'Joint Origins'],
+  ['joints', 'Joints', idleTick],
+  ['pmi', 'PMI', idleTick],
   ['profiles', 'Sketch Profiles'],
+  ['canvases', 'Canvases'],
+  ['decals', 'Decals'],
   ['origins', 'Origin'],
   ['texture', 'Textures'],
+  ['analysis', 'Analysis'],
+  ['meshgroups', 'Mesh Face Groups'],
 ];
 const PROJECTIONS: [string, string][] = [
   ['perspective', 'Perspective'],
@@ -77,8 +90,12 @@ const PRESETS: ['perf' | 'balanced' | 'quality', string][] = [
   ['quality', 'Quality'],
 ];
 
+/** Face groups have a command for the same. */
+const isSeen = (kind: string): boolean => (kind === 'meshgroups' ? A.showFaceGroups !== false : A.vis[kind]);
+
 function flipKind(kind: string): void {
-  A.vis[kind] = !A.vis[kind];
+  if (kind === 'meshgroups') A.showFaceGroups = !isSeen(kind);
+  else A.vis[kind] = !A.vis[kind];
   applyVisibility();
 }
 
@@ -87,11 +104,21 @@ export const displayMenu = (): MenuItem[] => [
   ['Environment', choices(ENVIRONMENTS, A.env, setEnvironment)],
   ['Graphics Preset', choices(PRESETS, A.gfx ?? 'balanced', setGraphics)],
   [
-    'Object Visibility',
-    KINDS.map(([kind, label]) =>
-      tickEntry(
+    'Effects',
+    EFFECTS.map(([kind, label]) =>
+      idleTick(
         label,
-        () => A.vis[kind],
+        () => A.effects[kind],
+        () => (A.effects[kind] = !A.effects[kind]),
+      ),
+    ),
+  ],
+  [
+    'Object Visibility',
+    KINDS.map(([kind, label, entry = tickEntry]) =>
+      entry(
+        label,
+        () => isSeen(kind),
         () => flipKind(kind),
       ),
     ),
@@ -104,6 +131,7 @@ export const displayMenu = (): MenuItem[] => [
 
 export const gridMenu = (): MenuItem[] => [
   tickEntry('Layout Grid', gridShown, () => showGrid(!gridShown())),
+  idleTick('Layout Grid Lock', () => A.gridLock, () => (A.gridLock = !A.gridLock)),
   ...(A.sketcher ? [tickEntry('Snap to Grid', () => A.sketcher.snapGrid, () => (A.sketcher.snapGrid = !A.sketcher.snapGrid))] : []),
   { label: 'Grid Settings', icon: 'grid', run: gridSettings },
   '-',

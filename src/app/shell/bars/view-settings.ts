@@ -4,7 +4,7 @@ import { setStatus } from '../../../ui/status';
 import { displayBodies } from '../../display/bodies';
 import { displayPlanes } from '../../display/datums';
 import { displaySketches } from '../../display/sketches';
-import { drawBrowser } from '../../document/hooks';
+import { analysesShown, displayFaceGroups, drawBrowser } from '../../document/hooks';
 import { A } from '../../state';
 import { provided } from '../actions';
 import { type Layout, saveUi } from '../state';
@@ -80,6 +80,8 @@ export function applyVisibility(): void {
   displayBodies();
   displaySketches();
   displayPlanes();
+  for (const show of analysesShown) show();
+  displayFaceGroups();
   A.viewer.requestRender();
 }
 

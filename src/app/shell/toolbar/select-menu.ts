@@ -1,16 +1,39 @@
 // The menu of selection tools, priority and filters.
-import { type MenuEntry, type MenuItem, tickEntry } from '../../../ui/menu';
+import { idleTick, type MenuEntry, type MenuItem, NO_EFFECT, tickEntry } from '../../../ui/menu';
 import type { DisplayedBody } from '../../../viewer/types';
 import { A } from '../../state';
 import { select } from '../../selection/select';
 import { entryFor } from '../run';
 
-/** The kinds of things that a pick outside a command asks about. */
 const FILTERS: [key: string, label: string][] = [
   ['bodies', 'Bodies'],
   ['edges', 'Body Edges'],
   ['faces', 'Body Faces'],
+  ['vertices', 'Body Vertices'],
+  ['canvas', 'Canvas'],
+  ['components', 'Components'],
+  ['construction', 'Construction Geometry'],
+  ['coords', 'Coordinate Systems'],
+  ['customgfx', 'Custom Graphics'],
+  ['decal', 'Decal'],
+  ['dimension', 'Dimension'],
+  ['features', 'Features'],
+  ['jointorigins', 'Joint Origins'],
+  ['joints', 'Joints'],
+  ['meshbodies', 'Mesh Bodies'],
+  ['meshgroups', 'Mesh Face Groups'],
+  ['meshfaces', 'Mesh Faces'],
+  ['pmi', 'PMI'],
+  ['sketchcurves', 'Sketch Curves'],
+  ['sketchcons', 'Sketch Geometry Constraint'],
+  ['sketchpoints', 'Sketch Points'],
+  ['profiles', 'Sketch Profiles'],
+  ['sketchsurface', 'Sketch Surface'],
+  ['tspline', 'Form Body'],
+  ['text', 'Text Selection'],
 ];
+/** What a pick outside a command asks about. */
+const ACTING = ['bodies', 'edges', 'faces'];
 
 const on = (key: string) => A.selFilter[key] !== false;
 const allOn = () => FILTERS.every(([key]) => on(key));
@@ -27,13 +50,11 @@ const filterMenu = (): MenuItem[] => [
     () => (A.selFilter.through = !A.selFilter.through),
   ),
   tickEntry('Select All', allOn, setAll),
-  ...FILTERS.map(([key, label]) =>
-    tickEntry(
-      label,
-      () => on(key),
-      () => (A.selFilter[key] = !on(key)),
-    ),
-  ),
+  ...FILTERS.map(([key, label]) => {
+    const entry = ACTING.includes(key) ? tickEntry : idleTick;
+    const flip = () => (A.selFilter[key] = !on(key));
+    return entry(label, () => on(key), flip);
+  }),
 ];
 
 const tool = (id: string, label: string, key: string, check: boolean): MenuEntry =>
@@ -43,6 +64,7 @@ const PRIORITIES = [
   ['body', 'Body', 'body'],
   ['face', 'Face', 'presspull'],
   ['edge', 'Edge', 'fillet'],
+  ['component', 'Component', 'component'],
 ] as const;
 
 const priorityMenu = (): MenuItem[] =>
@@ -51,6 +73,7 @@ const priorityMenu = (): MenuItem[] =>
     icon,
     check: (A.priority ?? 'face') === kind,
     run: () => (A.priority = kind),
+    ...(kind === 'component' && { na: true, tip: NO_EFFECT }),
   }));
 
 export const selectMenuItems = (): MenuItem[] => [
@@ -69,6 +92,11 @@ export const selectMenuItems = (): MenuItem[] => [
     ],
   ],
   '-',
+  idleTick(
+    'Component Drag',
+    () => A.componentDrag,
+    () => (A.componentDrag = !A.componentDrag),
+  ),
   ['Selection Priority', priorityMenu()],
   ['Selection Filters', filterMenu()],
 ];
