@@ -3,8 +3,14 @@
 import { html, type TemplateResult } from 'lit-html';
 import { micon } from './icon';
 
+/** At the end of a long dialog it would open out of sight. */
+const showAll = ({ currentTarget }: Event) => {
+  const group = currentTarget as HTMLDetailsElement;
+  if (group.open) group.scrollIntoView({ block: 'nearest' });
+};
+
 export const idleGroup = (rows: unknown): TemplateResult => html`
-  <details class="idle-group">
+  <details class="idle-group" @toggle=${showAll}>
     <summary class="group">${micon('down', 10)}No effect in this version</summary>
     <div class="idle">${rows}</div>
   </details>`;

@@ -11,6 +11,7 @@ import type { SelectionItem } from '../selection/types';
 type PointItem = Extract<SelectionItem, { kind: 'point' }>;
 
 export interface MeasureValues {
+  filter: string;
   picks: PointItem[];
   /** An example: "0.123" is three decimals. */
   precision: string;

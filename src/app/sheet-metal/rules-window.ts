@@ -6,7 +6,8 @@ import { roundTo } from '../../base/numbers';
 import { listInWords } from '../../base/words';
 import { ownSizesOf } from '../../engine/sheetmetal/own-sizes';
 import { DEFAULT_RULE, type RuleSize, SM_RULES } from '../../engine/sheetmetal/rules';
-import { CLOSE, field, liveWindow } from '../../ui/form';
+import { CLOSE, choice, field, liveWindow } from '../../ui/form';
+import { idleGroup } from '../../ui/idle';
 import { ask, toast } from '../../ui/messages';
 import { numberField } from '../../ui/number-field';
 import { rebuild } from '../document/rebuild';
@@ -18,8 +19,8 @@ import { activeRuleName, ruleName, smRules } from './state';
 
 const SIZE = { unit: 'mm', fixed: true, least: 0 };
 
-/** The shapes of reliefs and corners stay in a rule, but form no geometry, and so have no row. */
-const ROWS: [key: RuleSize, label: string, kind: NumberKind][] = [
+type SizeRow = [key: RuleSize | 'remnant', label: string, kind: NumberKind];
+const ROWS: SizeRow[] = [
   ['thickness', 'Thickness', { unit: 'mm', fixed: true, above: 0 }],
   ['radius', 'Bend Radius', SIZE],
   // The neutral fibre lies within the sheet.
@@ -28,6 +29,8 @@ const ROWS: [key: RuleSize, label: string, kind: NumberKind][] = [
   ['reliefDepth', 'Relief Depth', SIZE],
   ['gap', 'Gap (hems / rips)', SIZE],
 ];
+const REMNANT: SizeRow = ['remnant', 'Relief Remnant', SIZE];
+const CORNERS = ['Round', 'Square', 'Tear', 'None'];
 
 /** What a changed rule does not reach. */
 function sizesApart(rule: string): string {
@@ -66,11 +69,24 @@ export function showSheetMetalRules(selected = activeRuleName()): void {
     <button class="item" role="option" aria-selected=${name === selected} @click=${() => showSheetMetalRules(name)}>
       ${name === activeRuleName() ? '● ' : ''}${name}
     </button>`;
-  const sizeRow = ([key, label, kind]: (typeof ROWS)[number]) =>
+  const sizeRow = ([key, label, kind]: SizeRow) =>
     field(
       label,
       numberField({ name: key }, rules[selected][key], kind, value => store(selected, { [key]: value })),
     );
+  const shapeRow = (key: 'reliefShape' | 'twoBend' | 'threeBend', label: string, shapes: string[]) => {
+    const options = shapes.map((shape): [string, string] => [shape, shape]);
+    return field(
+      label,
+      choice({ label }, options, rules[selected][key], shape => store(selected, { [key]: shape })),
+    );
+  };
+  const idle = idleGroup([
+    shapeRow('reliefShape', 'Relief Shape', ['Rectangular', 'Obround', 'Tear']),
+    sizeRow(REMNANT),
+    shapeRow('twoBend', 'Two Bend Relief', CORNERS),
+    shapeRow('threeBend', 'Three Bend Corner', CORNERS),
+  ]);
   liveWindow(
     'SHEET METAL RULES',
     'sheet-rules',
@@ -80,7 +96,7 @@ export function showSheetMetalRules(selected = activeRuleName()): void {
         <button class="btn" @click=${add}>New Rule</button>
         <button class="btn" @click=${remove}>Delete</button>
       </div>
-      <div>${keyed(selected + activeRuleName(), [html`<h3>${selected}</h3>`, ROWS.map(sizeRow)])}</div>
+      <div>${keyed(selected + activeRuleName(), [html`<h3>${selected}</h3>`, ROWS.map(sizeRow), idle])}</div>
       <p class="dim scroll own-sizes">${sizesApart(selected)}</p>`,
     [
       ['Set as active rule', () => change(() => (A.smActive = selected))],

@@ -11,6 +11,7 @@ import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { renderDialog } from '../../dialog/dialog';
 import { bodiesFor } from '../../kit/picks';
+import { iconRow } from '../../kit/rows';
 import { addCommands, command } from '../../table';
 import type { Command } from '../../types';
 import { resultField } from './fields';
@@ -52,6 +53,7 @@ const section = command<SectionValues>({
     const plane = ok && clipOf(values);
     if (plane) {
       for (const other of A.sections) other.on = false;
+      A.vis.analysis = true; // or it would vanish as it is kept
       const { offset, flip, plane: [base] } = values; // biome-ignore format: one line
       A.sections.push({ name: freeName('Section', A.sections), on: true, plane, base, offset, flip });
       followSections();
@@ -96,8 +98,18 @@ const measure = command<MeasureValues>({
   tip: 'Shows distances, angles and sizes of what you pick.',
   okLabel: null,
   cancelLabel: 'Close',
-  defaults: () => ({ precision: '0.123', units: 'none', picks: [], snaps: false }),
+  defaults: () => ({ filter: 'any', precision: '0.123', units: 'none', picks: [], snaps: false }),
   fields: () => [
+    {
+      ...iconRow(
+        'filter',
+        'Selection Filter',
+        ['any', 'select', 'Select Face/Edge/Vertex'],
+        ['body', 'body', 'Select Body'],
+        ['component', 'component', 'Select Component'],
+      ),
+      idle: true,
+    },
     {
       key: 'precision',
       type: 'select',

@@ -12,7 +12,7 @@ import { pickAt } from '../../../selection/items';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { bodiesFor } from '../../kit/picks';
-import { pickMany } from '../../kit/rows';
+import { choice, iconRow, pickMany } from '../../kit/rows';
 import { addCommands, command } from '../../table';
 import type { Command, FieldOf } from '../../types';
 
@@ -20,8 +20,12 @@ interface ListValues {
   targets: SelectionItem[];
   q: string;
   cat: string;
+  applyTo: string;
+  lib: string;
 }
 type ListCommand = Command<ListValues>;
+
+const OWN = 'Kelderon Appearances';
 
 interface Library {
   of: 'appearance' | 'material';
@@ -29,10 +33,10 @@ interface Library {
   list(names: string[], cmd: ListCommand): TemplateResult;
   noneUsed: string;
   /** Between the search and the list. */
-  filter?: FieldOf<ListValues>;
+  filters?: FieldOf<ListValues>[];
 }
 
-function listDialog({ of, names, list, noneUsed, filter }: Library, name: string) {
+function listDialog({ of, names, list, noneUsed, filters = [] }: Library, name: string) {
   const listed =
     (wanted: (name: string, values: ListValues) => boolean, empty: string) => (cmd: ListCommand) => {
       const found = names().filter(one => wanted(one, cmd.values));
@@ -47,14 +51,14 @@ function listDialog({ of, names, list, noneUsed, filter }: Library, name: string
     okLabel: null,
     cancelLabel: 'Close',
     presel: bodiesFor('targets'),
-    defaults: () => ({ targets: [], q: '', cat: 'all' }),
+    defaults: () => ({ targets: [], q: '', cat: 'all', applyTo: 'bodies', lib: OWN }),
     fields: () => [
       pickMany('targets', 'Selection', 'bodies', 'bodies'),
       { key: 'gIn', type: 'group', label: 'In This Design' },
       { key: 'inDesign', type: 'html', html: listed(used, noneUsed) },
       { key: 'gLib', type: 'group', label: 'Library' },
       { key: 'q', type: 'text', label: 'Search' },
-      ...(filter ? [filter] : []),
+      ...filters,
       { key: 'list', type: 'html', html: listed(matches, 'No matches') },
     ],
   });
@@ -122,7 +126,22 @@ const APPEARANCE_LIBRARY: Library = {
   names: () => Object.keys(APPEARANCES),
   list: (names, cmd) => html`<div class="swatches">${names.map(name => swatch(name, cmd))}</div>`,
   noneUsed: 'Drag an appearance onto a body, or pick one below.',
-  filter: { key: 'cat', type: 'html', html: categories },
+  filters: [
+    {
+      ...iconRow(
+        'applyTo',
+        'Apply To',
+        ['bodies', 'body', 'Bodies/Components'],
+        ['faces', 'presspull', 'Faces'],
+      ),
+      idle: true,
+    },
+    {
+      ...choice('lib', '', [OWN, OWN], ['My Appearances', 'My Appearances'], ['Favorites', 'Favorites']),
+      idle: true,
+    },
+    { key: 'cat', type: 'html', html: categories },
+  ],
 };
 
 const MATERIAL_LIBRARY: Library = {

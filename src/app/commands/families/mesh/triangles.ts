@@ -8,7 +8,7 @@ import { modelBefore } from '../../kit/before';
 import { needed } from '../../kit/needed';
 import { oneBodyCommand } from '../../kit/one-body';
 import { bodyOf, pts } from '../../kit/picks';
-import { angle, check, choice, length, pickMany, plain } from '../../kit/rows';
+import { angle, check, choice, iconRow, length, pickMany, plain } from '../../kit/rows';
 import { pointPicks } from '../../kit/stored';
 import { addCommands } from '../../table';
 import type { Edited } from '../../types';
@@ -68,6 +68,15 @@ addCommands({
         preserveBoundary: record?.preserveBoundary !== false,
       }),
       fields: [
+        {
+          ...iconRow(
+            'rtype',
+            'Reduce Type',
+            ['adaptive', 'simp2', 'Adaptive'],
+            ['uniform', 'simp3', 'Uniform'],
+          ),
+          idle: true,
+        },
         choice(
           'mode',
           'Reduce Target',
@@ -126,7 +135,19 @@ addCommands({
         size: record?.size || 2,
         iterations: record?.iterations || 2,
       }),
-      fields: [length('size', 'Target Edge Length', 0.5), plain('iterations', 'Iterations', 1)],
+      fields: [
+        {
+          ...iconRow(
+            'rtype',
+            'Remesh Type',
+            ['uniform', 'meshgroups', 'Uniform'],
+            ['adaptive', 'simp2', 'Adaptive'],
+          ),
+          idle: true,
+        },
+        length('size', 'Target Edge Length', 0.5),
+        plain('iterations', 'Iterations', 1),
+      ],
       record: ({ rtype, size, iterations }) => ({ rtype, size, iterations }),
     },
   ),
