@@ -74,6 +74,7 @@ export const isView = kinds(
     ...optional(isText, 'parent scale style label'),
     ...optional(isNumber, 'rot aux'),
     side: maybe(oneOf('right', 'left', 'up', 'down', 'isoTR', 'isoTL', 'isoBR', 'isoBL', 'aux')),
+    tangent: maybe(oneOf('short', 'off')),
     origin: maybe(xyz),
     reach: maybe(having({ first: reach, now: reach, by: xyz })),
     without: maybe(listOf(isText)),

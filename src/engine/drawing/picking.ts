@@ -104,7 +104,7 @@ export const liesOn = (sheet: Sheet, v: DrawingView, q: Vec2, key: string): bool
 /** The smallest of the bodies that are seen there, and of equal ones that in front; where hidden lines are drawn, that is all that lie there. */
 export function bodyAt(sheet: Sheet, v: DrawingView, q: Vec2): ViewBody | undefined {
   const near = sheet.bodies(v).flatMap(body => reachAt(sheet, v, body, q) ?? []);
-  const seeThrough = (v.style ?? 'hidden') === 'hidden';
+  const seeThrough = v.style !== 'visible';
   const shows = (height: number, i: number) =>
     height > -Infinity && (seeThrough || near.every(({ over }) => over[i] < height + 1e-3));
   const size = ({ area }: (typeof near)[0]) => Math.round(1000 * Math.log(Math.max(area, 1e-9)));

@@ -12,6 +12,9 @@ import type { Break, Drawing, DrawingView } from './types';
 /** What a break closes to, on the sheet. */
 export const BREAK_GAP = 8;
 
+/** By which a tangent edge that is drawn shortened ends before the others, on the sheet. */
+const TANGENT_GAP = 1.5;
+
 export interface Bounds {
   x0: number;
   y0: number;
@@ -95,6 +98,7 @@ export class Sheet {
       flat: root.dir === 'flat',
       without,
       stood: root.stood,
+      short: v.tangent && (v.tangent === 'off' ? Infinity : TANGENT_GAP / this.viewScale(v)),
     };
   }
 

@@ -74,6 +74,8 @@ export interface DrawingView {
   y: number;
   scale?: string | null;
   style?: string;
+  /** How the edges are drawn at which a face runs on into a round one; in full when absent. */
+  tangent?: 'short' | 'off';
   aligned?: boolean;
   /** The one way it can be dragged while it is aligned. */
   axis?: 'x' | 'y' | null;

@@ -276,6 +276,25 @@ test('a typed text that holds a former size is told of, until it is typed anew',
   expect(seen(3.3)).toEqual(['4x ⌀9']);
 });
 
+test('tangent edges are drawn in full, shortened or not at all, but never an outline of the part', () => {
+  const records = [
+    { id: 'b', type: 'box', w: 80, d: 50, h: 20 },
+    { id: 'r', type: 'fillet', radius: 10, edges: { select: 'vertical' } },
+  ];
+  const [{ shape }] = regenerate(records as unknown as FeatureRecord[]).bodies;
+  const { sheet, front } = sheetOf([shape], { scale: '1:2' });
+  /** The upright lines, each by its place and length. */
+  const upright = (tangent?: 'short' | 'off') => {
+    Object.assign(front, { tangent });
+    const lines = sheet.geom(front).visible.filter(([a, b]) => Math.abs(a[0] - b[0]) < 1e-3);
+    return lines.map(([a, b]) => [a[0], Math.abs(a[1] - b[1])].map(Math.round)).sort(([a], [b]) => a - b);
+  };
+  const by = (length: number) => [[-40, 20], [-30, length], [30, length], [40, 20]]; // biome-ignore format: lines
+  expect(upright()).toEqual(by(20));
+  expect(upright('short')).toEqual(by(14));
+  expect(upright('off')).toEqual([[-40, 20], [40, 20]]); // biome-ignore format: lines
+});
+
 test('a section keeps the length and the wall of a tray whose corners were cut, whatever else is changed', () => {
   const tray = (w: number, d: number, thickness: number, ...more: object[]) => {
     const box = { id: 'b', type: 'box', w, d, h: 20, op: 'new' };

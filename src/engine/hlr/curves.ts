@@ -1,6 +1,6 @@
 // Edges and silhouettes as polylines in the view, with their heights towards the viewer.
 import { clamp } from '../../base/numbers';
-import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
+import { add, cross, dot, len, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { dist, normAng, TAU } from '../../base/vec2';
 import { facesViewer, sidesOf, toView } from './frame';
 import { silhouettes } from './silhouettes';
@@ -19,20 +19,47 @@ export interface Curve {
 /** In pixels. Shorter pieces of a silhouette are facets of a curve, and their ends mean nothing. */
 const STRAIGHT = 20;
 
-export function curvesOf(body: ProjectionBody, frame: ViewFrame, pixel: number): Curve[] {
+/** Seen along the surface, the border of two that run on into each other is an outline. */
+const isOutline = (tangent: Vec3[], dir: Vec3) => tangent.every(n => Math.abs(dot(n, dir)) < 1e-3);
+
+/** With `short`, tangent edges are drawn by so much shorter at each end: not at all where nothing is left of them. */
+export function curvesOf(body: ProjectionBody, frame: ViewFrame, pixel: number, short = 0): Curve[] {
   const curve = (points: Vec3[], corners: number[], drawn = true, round = false): Curve => {
     const pts = points.map(p => toView(frame, p));
     const heights = points.map(p => dot(sub(p, frame.center), frame.dir));
     return { pts, heights, corners: new Set(corners.map(i => pts.at(i)!)), drawn, round };
   };
-  const edges = (body.edges ?? []).map(({ pts, arc, smooth }) =>
-    arc ? curve(...sampleArc(arc, pts[0], frame, pixel), !smooth, true) : curve(pts, [0, -1], !smooth),
-  );
+  const edges = (body.edges ?? []).flatMap(({ pts, arc, smooth, tangent }) => {
+    const [points, corners] = arc ? sampleArc(arc, pts[0], frame, pixel) : [pts, [0, -1]];
+    const isShort = !!short && !!tangent && !isOutline(tangent, frame.dir);
+    const whole = curve(points, corners, !smooth && !isShort, !!arc);
+    const left =
+      isShort && !smooth ? (arc?.closed && short < Infinity ? points : shortened(points, short)) : [];
+    return left.length > 1 ? [whole, curve(left, [], true, !!arc)] : [whole];
+  });
   const outlines = silhouettes(body, frame.dir).map(({ pts, exact }) => {
     const long = dist(toView(frame, pts[0]), toView(frame, pts[1])) > STRAIGHT * pixel;
     return curve(pts, !edges.length || (exact && long) ? [0, 1] : []);
   });
   return [...edges, ...outlines];
+}
+
+/** Of a line that is not much longer than what goes off, the middle third is left. */
+function shortened(points: Vec3[], by: number): Vec3[] {
+  if (by === Infinity) return [];
+  const steps = points.slice(1).map((p, i) => len(sub(p, points[i])));
+  const length = steps.reduce((sum, step) => sum + step, 0);
+  const [from, to] = [Math.min(by, length / 3), length - Math.min(by, length / 3)];
+  const left: Vec3[] = [];
+  let at = 0;
+  steps.forEach((step, i) => {
+    const on = (place: number) => add(points[i], scale(sub(points[i + 1], points[i]), (place - at) / step));
+    if (at <= from && from < at + step) left.push(on(from));
+    if (at + step > from && at + step < to) left.push(points[i + 1]);
+    if (at < to && to <= at + step) left.push(on(to));
+    at += step;
+  });
+  return left;
 }
 
 /** The steps are counted from a direction of the view, so that circles behind each other get the same chords. */

@@ -16,6 +16,8 @@ export interface ProjectOptions {
   res?: number;
   /** The model point at the origin of the view; the centre of the bodies' box when absent. */
   origin?: Vec3;
+  /** How much shorter tangent edges are drawn at each end: Infinity for none of them. */
+  short?: number;
 }
 
 const emptyView = (): ViewGeometry => ({
@@ -33,7 +35,7 @@ const distinct = (pts: Vec2[]) => [...new Map(pts.map(p => [placeKey(p), p])).va
 export function projectView(
   bodies: ProjectionBody[],
   view: ViewBasis,
-  { res = 2048, origin }: ProjectOptions = {},
+  { res = 2048, origin, short }: ProjectOptions = {},
 ): ViewGeometry {
   const box = boxAround(bodies);
   if (!box) return emptyView();
@@ -43,7 +45,7 @@ export function projectView(
   const image = new DepthImage(bbox, res);
   for (const body of bodies) image.add(body, frame);
 
-  const curves = bodies.flatMap(body => curvesOf(body, frame, image.pixel));
+  const curves = bodies.flatMap(body => curvesOf(body, frame, image.pixel, short));
   const runs = runsOf(curves, image);
   const shown = runs.filter(run => run.visible);
   const fine = Math.min(0.001, image.pixel / 50);

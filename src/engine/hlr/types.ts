@@ -32,6 +32,8 @@ export interface ModelEdge {
   name?: EdgeName;
   /** The surface runs on smoothly across it: it can be measured from, and is not drawn. */
   smooth?: boolean;
+  /** Where a flat face runs on into a round one, or that into another: square to both, at some of its points. */
+  tangent?: Vec3[];
 }
 
 /** Lasting names of the faces at an edge; where other edges have the same, also of those at its ends. */

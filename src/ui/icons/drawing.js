@@ -78,6 +78,7 @@ const bubble = (s, x, y, r = 5.4, size = 8.4, c = DIM) =>
 export const DRAWING = {
   edges_visible: S(ink('M6,7h12v10h-12z')),
   edges_hidden: S(ink('M6,7h12v10h-12z'), ink('M10,8.6v2.2m0,2.4v2.2M14,8.6v2.2m0,2.4v2.2', 1.2)),
+  edges_shaded: S(`<path d="M6,7h12v10h-12z" fill="#b9cbde" stroke="${INK}" stroke-width="1.6"/>`),
   dwg_baseview: S(L(4.6, 5.6, 1.74)),
   dwg_projview: S(
     L(3.6, 11, 1, FAINT),

@@ -1,7 +1,7 @@
 // The dialogs that make a drawing, and those for its views, its sheet and its title block.
 import { html } from 'lit-html';
 import { openCommand } from '../../app/commands/dialog/open';
-import { check, choice, iconRow, info } from '../../app/commands/kit/rows';
+import { check, choice, group, iconRow, info } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
 import type { Option } from '../../app/commands/types';
 import { partName } from '../../app/document/names';
@@ -27,6 +27,7 @@ import { addDrawing, drawSheet, fitSheet, needsDrawing, openDrawing, ui } from '
 
 const named = (names: Iterable<string>): Option[] => [...names].map(name => [name, name]);
 
+const TEMPLATE = { ...choice('template', 'Template', ['scratch', 'From Scratch']), idle: true } as const;
 const STANDARD = choice(
   'standard',
   'Standard',
@@ -51,15 +52,19 @@ function nothingToDraw(): string | null {
 const create = command({
   title: 'Create Drawing',
   refusal: nothingToDraw,
-  defaults: () => ({ drawing: 'new', ...paper(), scale: '1:1' }),
+  defaults: () => ({ reference: 'full', drawing: 'new', template: 'scratch', ...paper(), scale: '1:1' }),
   fields: () => [
+    {
+      ...choice('reference', 'Reference', ['full', 'Full Assembly'], ['visible', 'Visible Bodies']),
+      idle: true,
+    },
     choice(
       'drawing',
       'Drawing',
       ['new', 'Create New'],
       ...A.drawings.map(({ id, name }): Option => [id, name]),
     ),
-    ...[STANDARD, UNITS, SIZE, ORIENTATION, SCALE].map(row => ({
+    ...[TEMPLATE, STANDARD, UNITS, SIZE, ORIENTATION, SCALE].map(row => ({
       ...row,
       when: (v: { drawing: string }) => v.drawing === 'new',
     })),
@@ -166,11 +171,16 @@ interface ViewValues {
   dir: string;
   style: string;
   scale: string;
+  tangent: 'full' | DrawingView['tangent'];
 }
 
 /** An edited view changes at once, and the drawing's last undo step is what Cancel goes back to. */
-function applyView({ dir, style, scale }: ViewValues): void {
-  const look = { style, scale: scale === 'sheet' ? null : scale };
+function applyView({ dir, style, scale, tangent }: ViewValues): void {
+  const look = {
+    style,
+    scale: scale === 'sheet' ? null : scale,
+    tangent: tangent === 'full' ? undefined : tangent,
+  };
   const view = ui.editingView;
   if (view?.kind === 'base' && view.dir !== dir) reorient(ui.sheet, view, dir);
   if (view) resizing(ui.sheet, () => Object.assign(view, look));
@@ -199,6 +209,7 @@ const drawingView = command<ViewValues>({
       dir: view?.kind === 'base' ? view.dir : 'front',
       style: view?.style ?? 'hidden',
       scale: view?.scale ?? 'sheet',
+      tangent: view?.tangent ?? 'full',
     };
   },
   fields: ({ values }) => [
@@ -218,8 +229,12 @@ const drawingView = command<ViewValues>({
       'Style',
       ['visible', 'edges_visible', 'Visible Edges'],
       ['hidden', 'edges_hidden', 'Visible and Hidden Edges'],
+      ['shaded', 'edges_shaded', 'Shaded (visible edges)', 'Visible and Hidden Edges'],
     ),
     choice('scale', 'Scale', ['sheet', `Sheet scale (${ui.d.scale})`], ...named(SCALES)),
+    { key: 'end', type: 'groupend' },
+    group('Edge Visibility'),
+    choice('tangent', 'Tangent Edges', ['full', 'Full Length'], ['short', 'Shortened'], ['off', 'Off']),
     { key: 'end', type: 'groupend' },
     info('Click on the sheet to place the view'),
   ],

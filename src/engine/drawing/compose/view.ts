@@ -15,7 +15,7 @@ export function viewLines(sheet: Sheet, v: DrawingView, prims: SheetPrimitive[],
     for (const line of lines) pen.line(line, w, dash);
   };
   if (v.brk) draw(zigzags(sheet, v, v.brk), colors.line, 'Visible', 0.35);
-  if ((v.style ?? 'hidden') === 'hidden') draw(g.hidden.map(placed), colors.hidden, 'Hidden', 0.25, [1.6, 1]);
+  if (v.style !== 'visible') draw(g.hidden.map(placed), colors.hidden, 'Hidden', 0.25, [1.6, 1]);
   draw(g.visible.map(placed), colors.line, 'Visible', 0.5);
   for (const { a, b, up } of g.bendLines ?? [])
     draw([placed([a, b])], up ? colors.center : colors.hidden, 'Bend', 0.25, [3, 1.5]);

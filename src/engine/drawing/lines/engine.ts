@@ -65,6 +65,8 @@ export interface Sight {
   /** Bodies that it leaves out. */
   without?: string[];
   stood?: DrawingView['stood'];
+  /** See `ProjectOptions`. */
+  short?: number;
 }
 
 export interface DrawnView extends ViewGeometry {
@@ -132,8 +134,8 @@ export class DrawingEngine {
     return flat && remember(this.flats, `${without}`, this.limit, () => flatPatternOf(flat, without));
   }
 
-  sig({ basis, origin, plane, flat, without, stood }: Sight): string {
-    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat} ${without} ${stood?.at}`;
+  sig({ basis, origin, plane, flat, without, stood, short }: Sight): string {
+    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat} ${without} ${stood?.at} ${short}`;
   }
 
   has(sight: Sight): boolean {
@@ -211,9 +213,9 @@ export class DrawingEngine {
   }
 
   private project(sight: Sight): DrawnView {
-    const { basis, origin, plane, flat } = sight;
+    const { basis, origin, plane, flat, short } = sight;
     const { bodies, failed } = this.prepared(sight);
-    const view: DrawnView = projectView(bodies, basis, { origin });
+    const view: DrawnView = projectView(bodies, basis, { origin, short });
     if (failed) view.trouble = `${failed} of the bodies could not be ${plane ? 'cut' : 'drawn'}`;
     const pattern = flat && this.flatPattern(sight);
     if (flat && !pattern) view.trouble = 'No sheet metal body to flatten';

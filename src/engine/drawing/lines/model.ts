@@ -76,7 +76,15 @@ function ofFaces(shape: KernelShape, facets: boolean): ProjectionBody {
     const sides = around.get(edge) ?? [];
     const smooth = runsOn(edge, sides, facets);
     if (smooth) joined.set(rootOf(surfaceOf(sides[0])), rootOf(surfaceOf(sides[1])));
-    return [{ ...edgeOf(edge, sampled), name: names.get(edge), ...(smooth && { smooth }) }];
+    const tangent = smooth ? undefined : tangentAlong(edge, sides);
+    return [
+      {
+        ...edgeOf(edge, sampled),
+        name: names.get(edge),
+        ...(smooth && { smooth }),
+        ...(tangent && { tangent }),
+      },
+    ];
   });
   // Outlines are looked for within a surface, and may run along a border that is not drawn.
   const surfaces = new Uint32Array(meshData.triangles.length / 3);
@@ -114,6 +122,19 @@ function runsOn(edge: KernelShape, [a, b]: readonly KernelShape[], facets: boole
   );
 }
 
+/** What is square to both faces of an edge, where these run on into each other. */
+function tangentAlong(edge: KernelShape, [a, b]: readonly KernelShape[]): Vec3[] | undefined {
+  if (!a || !b || a === b || (isFlatFace(a) && isFlatFace(b))) return undefined;
+  const normals: Vec3[] = [];
+  // Most are sharp, and told so by their middle.
+  for (const p of pointsOnEdge(edge, [0.5, 0.1, 0.9])) {
+    const n = normalAt(a, p);
+    if (dot(n, normalAt(b, p)) < SEEN) return undefined;
+    normals.push(n);
+  }
+  return normals;
+}
+
 function edgeOf(edge: KernelShape, sampled: () => Vec3[]): ModelEdge {
   const ends = segmentOf(edge);
   const round = !ends && circleOf(edge);
@@ -148,10 +169,11 @@ export function posed(body: ProjectionBody, m: Mat4): ProjectionBody {
   });
   return {
     meshData: { vertices: pos, triangles },
-    edges: body.edges?.map(({ pts, arc, name }) => ({
-      pts: pts.map(p => m4Pt(m, p)),
-      arc: arc && move(arc),
-      name,
+    edges: body.edges?.map(edge => ({
+      ...edge,
+      pts: edge.pts.map(p => m4Pt(m, p)),
+      arc: edge.arc && move(edge.arc),
+      tangent: edge.tangent?.map(n => m4Dir(m, n)),
     })),
     surfaces: body.surfaces,
     axes: body.axes?.map(axis => axis && move(axis)),
