@@ -134,6 +134,7 @@ export interface CamOperation extends Partial<Record<OpNumber, number | null>> {
   rampType?: string;
   retractPolicy?: string;
   bound?: string;
+  finishPass?: boolean;
   /** Polylines to trace; only scripts give them. */
   curves?: number[][][];
   faceSel?: FacePick[];
@@ -325,6 +326,8 @@ export interface CamBody {
   box: Box;
   /** Equal for equal shapes. */
   signature: string;
+  /** The threads that walls were modelled for, by the feature that made a wall or by its own name. */
+  threads?: Record<string, string>;
   /** The name of a sheet that is not flat. */
   bent?: string;
 }

@@ -1,4 +1,4 @@
-// The rows of the operation dialogs. A kind shows the settings that its strategy reads.
+// The rows of the operation dialogs. What a strategy does not read is `idle`.
 import { html } from 'lit-html';
 import { angle, check, choice, group, info, length, pickMany, plain } from '../../app/commands/kit/rows';
 import type { Command, Option } from '../../app/commands/types';
@@ -29,9 +29,17 @@ import { TURNING_TABS } from './turning-fields';
 
 const POCKETS: OpKind[] = ['pocket2d', 'slot'];
 const CLEARING: OpKind[] = [...POCKETS, 'horizontal', ...ADAPTIVE];
+const ROUGHING: OpKind[] = ['adaptive2d', 'adaptive', 'pocket3d'];
 const BORES: OpKind[] = ['bore', 'circular'];
 const allBut = (...kinds: OpKind[]) => [...OP_TYPES.keys()].filter(kind => !kinds.includes(kind));
 const MILLS = allBut(...PROBES, 'additive', 'profile2d');
+
+const idle = (row: Field): Field => ({ ...row, idle: true });
+/** All the others show these, too, and do not look at them. */
+const idleBut = (kinds: OpKind[], ...rows: Field[]): Rows => [
+  [kinds, ...rows],
+  [allBut(...kinds), ...rows.map(idle)],
+];
 
 const faces = (label: string, hint: string): Field => ({
   ...pickMany('faceSel', label, 'faces', hint),
@@ -72,13 +80,23 @@ const TOOL: Rows = [
   ['all',
     { ...toolChoice(camTools), onChange: (_, { values }) => chooseTool(values) },
     about(undefined, tool => `${TOOL_TYPES[tool.type]} · Ø${tool.dia} mm${tool.flutes ? ` · ${tool.flutes} flutes · ${tool.fluteLength} mm flute` : ''}`)],
-  [allBut('additive'), COOLANT, group('Feed & Speed')],
-  [MILLS, measured('rpm', 'Spindle Speed', 'rpm')],
-  [allBut('additive'), measured('feed', 'Cutting Feedrate', 'mm/min')],
-  [[...MILLS, ...PROBES], measured('plunge', 'Plunge Feedrate', 'mm/min')],
+  ...idleBut(allBut('additive'), COOLANT),
+  [allBut('additive'), group('Feed & Speed')],
+  ...idleBut(MILLS, measured('rpm', 'Spindle Speed', 'rpm')),
+  ...idleBut(allBut('additive'), measured('feed', 'Cutting Feedrate', 'mm/min')),
+  ...idleBut([...MILLS, ...PROBES], measured('plunge', 'Plunge Feedrate', 'mm/min')),
 ];
 
 const FLOORS = 'pocket floor faces (none = every pocket floor)';
+const RADIAL: OpKind[] = [
+  ...CLEARING,
+  ...BORES,
+  ...WATERLINES,
+  'contour2d',
+  'dovetail',
+  'profile2d',
+  'swarf',
+];
 
 // biome-ignore format: one row a line
 const GEOMETRY: Rows = [
@@ -93,7 +111,7 @@ const GEOMETRY: Rows = [
   [[...BORES, 'thread'], about('Hole Faces', ({ dia }, { type, threadDia }) => `All holes larger than the Ø${dia} mm tool${type === 'thread' && threadDia ? `, of a size for a Ø${threadDia} mm thread` : ''}`),
     length('minDia', 'Minimum Diameter (0 = any)'), length('maxDia', 'Maximum Diameter (0 = any)')],
   [['trace', 'engrave'], faces('Curve Selection', 'flat faces whose outlines are traced (none = the body silhouette)')],
-  [['face'], about('Stock Contours', () => 'The whole stock top'), group('Stock to Leave')],
+  [['face'], about('Stock Contours', () => 'The whole stock top')],
   [['dovetail'], { key: 'slots', type: 'info', label: 'Dovetails', text: dovetailList },
     info('Cut the straight slot first with a flat end mill (2D Pocket or Slot) to the width of the opening. This operation then cuts the angled sides with a dovetail cutter, coming in from an open end.')],
   [['chamfer2d'], info('Chamfers that are in the model are cut to their own size. Where it has none round the top, that outline gets one.')],
@@ -118,8 +136,11 @@ const GEOMETRY: Rows = [
   [['inspectsurf'], length('spacing', 'Distance Between Points'), length('edgeMargin', 'Keep Back from Edges')],
   [['probegeom', 'inspectsurf'], length('tol', 'Allowed Error (±)', 0.01)],
   [['inspectsurf'], info('Touches a grid of points on every flat face that looks up, and compares each height with the model.')],
-  [[...CLEARING, ...BORES, ...WATERLINES, 'contour2d', 'dovetail', 'profile2d'], group('Stock to Leave'), length('stockToLeave', 'Radial Stock to Leave')],
-  [[...CLEARING, 'face', 'dovetail'], length('axialStock', 'Axial Stock to Leave')],
+  [[...ADAPTIVE, ...SURFACES, ...WATERLINES.filter(one => !SURFACES.includes(one)), 'horizontal', 'chamfer2d', 'project', 'swarf', 'rotary'],
+    idle(choice('bound', 'Machining Boundary', ['stock', 'Bounding box of stock'], ['silhouette', 'Silhouette']))],
+  [[...RADIAL, 'face'], group('Stock to Leave')],
+  ...idleBut(RADIAL, length('stockToLeave', 'Radial Stock to Leave')),
+  ...idleBut([...CLEARING, 'face', 'dovetail'], length('axialStock', 'Axial Stock to Leave')),
 ];
 
 const bottomRef = (model: string) =>
@@ -127,21 +148,26 @@ const bottomRef = (model: string) =>
 
 // biome-ignore format: one row a line
 const heightRows = (kind: OpKind): Rows => [
-  [allBut('additive', 'profile2d', 'rotary'),
+  ...idleBut(allBut('additive', 'profile2d', 'rotary'),
     group('Clearance Height'), length('clearance', 'Offset (from stock top)'),
-    group('Retract Height'), length('retractH', 'Offset (from stock top)')],
-  [allBut(...PROBES, 'additive', 'profile2d', 'rotary'),
+    group('Retract Height'), length('retractH', 'Offset (from stock top)')),
+  ...idleBut(allBut(...PROBES, 'additive', 'profile2d', 'rotary'),
     group('Feed Height'), length('feedH', 'Offset (from top)'),
     group('Top Height'), choice('topRef', 'From', ['stock', 'Stock top'], ['model', 'Model top'], ['value', 'Absolute']),
-    { ...length('top', 'Z'), when: op => op.topRef === 'value' }],
-  [[...POCKETS, ...ADAPTIVE, ...SURFACES.filter(one => one !== 'pencil'), ...WATERLINES, 'face', 'contour2d', 'trace'],
+    { ...length('top', 'Z'), when: op => op.topRef === 'value' }),
+  ...idleBut([...POCKETS, ...ADAPTIVE, ...SURFACES.filter(one => one !== 'pencil'), ...WATERLINES, 'face', 'contour2d', 'trace'],
     group('Bottom Height'), bottomRef(POCKETS.includes(kind) ? 'Pocket floor' : kind === 'face' ? 'Model top' : 'Model bottom'),
-    { ...length('bottom', 'Z'), when: op => op.bottomRef === 'value' }],
+    { ...length('bottom', 'Z'), when: op => op.bottomRef === 'value' }),
 ];
+
+const DIRECTED: OpKind[] = [...CLEARING, ...BORES, 'contour2d', 'trace', 'contour3d', 'mcontour'];
+const DIRECTION = choice('direction', 'Direction', ['climb', 'Climb'], ['conventional', 'Conventional']);
 
 // biome-ignore format: one row a line
 const PASSES: Rows = [
-  [[...CLEARING, ...BORES, 'contour2d', 'trace', 'contour3d', 'mcontour'], choice('direction', 'Direction', ['climb', 'Climb'], ['conventional', 'Conventional'])],
+  ['all', idle(length('tolerance', 'Tolerance', 0.01))],
+  [DIRECTED, DIRECTION],
+  [allBut(...DIRECTED, 'drill', 'parallel', 'thread', 'engrave'), idle(DIRECTION)],
   [['dovetail'], length('radialStep', 'Sideways Step per Pass'), length('overrun', 'Run Past Open Ends')],
   [[...SURFACES, 'rotary'], length('stepover', 'Stepover', 0.1)],
   [[...CLEARING, 'face'], { ...measured('stepover', 'Stepover (× tool Ø)', '×'), step: 0.05 }],
@@ -187,19 +213,25 @@ const PASSES: Rows = [
   [LEVELLED,
     group('Multiple Depths'), check('multiDepth', 'Multiple Depths'),
     { ...length('stepdown', 'Maximum Stepdown'), when: op => !!op.multiDepth }],
+  [ROUGHING, idle(check('multiDepth', 'Multiple Depths'))],
+  [['contour2d'], idle(check('finishPass', 'Finishing Passes'))],
 ];
 
 // biome-ignore format: one row a line
 const LINKING: Rows = [
   [['contour2d'], check('leadIn', 'Lead-In (Entry)')],
-  [[...POCKETS, 'horizontal'], angle('rampAngle', 'Ramp Angle')],
+  [[...POCKETS, ...ROUGHING], idle(choice('rampType', 'Ramp Type', ['helix', 'Helix'], ['plunge', 'Plunge']))],
+  [[...POCKETS, ...ROUGHING, 'horizontal'], angle('rampAngle', 'Ramp Angle')],
+  ['all', idle(choice('retractPolicy', 'Retract Policy', ['min', 'Minimum retraction'], ['full', 'Full retraction']))],
   [MILLS, info('The tool stays down between passes where nothing is in its way, and retracts where something is.')],
 ];
 
 export function opFields(kind: OpKind, { tab }: Pick<Command, 'tab'>): Field[] {
   const tabs = isTurning(kind) ? TURNING_TABS : [TOOL, GEOMETRY, heightRows(kind), PASSES, LINKING];
   const fields = rowsFor(kind, tabs[tab]);
-  return fields.length
-    ? fields
-    : [info(tab === 1 ? 'The whole model is machined.' : 'Nothing to set here for this operation.')];
+  if (fields.some(field => !field.idle)) return fields;
+  return [
+    info(tab === 1 ? 'The whole model is machined.' : 'Nothing to set here for this operation.'),
+    ...fields,
+  ];
 }

@@ -30,7 +30,7 @@ const MORE_THAN_NONE = new Set([
 export const rowsFor = (kind: OpKind, rows: Rows): Field[] =>
   rows
     .flatMap(([kinds, ...own]) => (kinds === 'all' || kinds.includes(kind) ? own : []))
-    .map(row => (MORE_THAN_NONE.has(row.key) ? { ...row, above: 0 } : row));
+    .map(row => (MORE_THAN_NONE.has(row.key) && !row.idle ? { ...row, above: 0 } : row));
 
 export const measured = (key: string, label: string, unit: string): Field => ({
   key,

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
-import type { OpKind } from '../../engine/cam/kinds';
+import { idleTroubles } from '../../app/commands/dialog/idle.test-kit';
+import type { Command } from '../../app/commands/types';
+import { OP_TYPES, type OpKind } from '../../engine/cam/kinds';
 import { newOp } from '../../engine/cam/records';
 import type { CamOperation } from '../../engine/cam/types';
+import { opFields } from './operation-fields';
 import { unreadSettings } from './unread';
 
 test.each<[OpKind, Partial<CamOperation>, string]>([
@@ -16,7 +19,20 @@ test.each<[OpKind, Partial<CamOperation>, string]>([
   ],
   ['drill', { cycle: 'peck', peckDepth: 2, breakThrough: 1 }, ''],
   ['thread', { threadDia: 6, threadDepthOff: 1 }, ''],
+  ['parallel', { tolerance: 0.1 }, 'tolerance has no effect on this operation'],
+  ['swarf', { stockToLeave: 0.2 }, ''],
 ])('%s with %o', (kind, more, said) => {
   const op = { ...newOp(kind, 1, ''), ...more };
   expect(unreadSettings(op, Object.keys(more)) ?? '').toMatch(said ? new RegExp(`^${said}`) : /^$/);
+});
+
+test('what has no effect in an operation leaves the rest of its dialog alone', () => {
+  const troubles = [...OP_TYPES.keys()].flatMap(kind =>
+    [0, 1, 2, 3, 4].flatMap(tab => {
+      const values = { ...newOp(kind, 1, ''), rampType: 'helix', retractPolicy: 'min', bound: 'stock' };
+      const cmd = { fields: opFields(kind, { tab }), values, typed: {}, exprs: {} };
+      return idleTroubles(cmd as unknown as Command).map(trouble => `${kind}: ${trouble}`);
+    }),
+  );
+  expect(troubles).toEqual([]);
 });

@@ -7,16 +7,19 @@ import { opFields } from './operation-fields';
 const rowsOf = (kind: OpKind) => [0, 1, 2, 3, 4].flatMap(tab => opFields(kind, { tab }));
 
 /** They have no row, and yet the path changes a little with them. */
-const unseenOf = (kind: OpKind): string[] =>
-  WATERLINES.includes(kind) ? ['stepover'] : kind === 'turnthread' ? ['feedRev'] : [];
+const UNSEEN: Partial<Record<OpKind, string[]>> = {
+  ...Object.fromEntries(WATERLINES.map(kind => [kind, ['stepover']])),
+  turnthread: ['feedRev'],
+  mclearing: ['rampAngle'],
+};
 
-/** A dialog shows what its strategy reads. A setting without a row in any dialog is for scripts alone. */
+/** What a strategy reads has a row that acts. A setting without a row in any dialog is for scripts alone. */
 export function unreadSettings(op: CamOperation, given: string[]): string | undefined {
-  const [own, unseen] = [rowsOf(op.type), unseenOf(op.type)];
+  const [own, unseen] = [rowsOf(op.type).filter(row => !isIdle(row, op)), UNSEEN[op.type] ?? []];
   const isRead = (key: string) =>
-    own.some(row => row.key === key && (!row.when || row.when(op, undefined as never)) && !isIdle(row, op));
+    own.some(row => row.key === key && (!row.when || row.when(op, undefined as never)));
   const isShown = (key: string) =>
-    [...OP_TYPES.keys()].some(kind => rowsOf(kind).some(row => row.key === key && row.idle !== true));
+    [...OP_TYPES.keys()].some(kind => rowsOf(kind).some(row => row.key === key));
   const texts = given
     .filter(
       key => OP_NUMBERS.some(one => one === key) && !unseen.includes(key) && !isRead(key) && isShown(key),

@@ -50,11 +50,7 @@ const dialog = (cmd: Command): TemplateResult => html`
   </header>
   ${cmd.def.tabs ? tabStrip(cmd, cmd.def.tabs) : nothing}
   <div class="dbody scroll">
-    ${repeat(
-      shownFields(cmd),
-      field => field.key,
-      field => (field.type === 'group' ? groupHeader(field, cmd) : fieldRow(field, cmd)),
-    )}
+    ${rowsOf(cmd, isActing)}
     ${keyed(cmd.tab, idleRows(cmd))}
   </div>
   ${cmd.helpOpen ? html`<p class="message info">${helpText(cmd)}</p>` : nothing}
@@ -93,10 +89,10 @@ function openTab(cmd: Command, tab: number): void {
 }
 
 /** Without what a condition or a closed group hides; hidden fields keep their values. */
-function shownFields(cmd: Command): DialogField[] {
+function shownFields(cmd: Command, are: typeof isActing): DialogField[] {
   let closed = false;
   return cmd.fields
-    .filter(field => isActing(field, cmd))
+    .filter(field => are(field, cmd))
     .filter(field => {
       if (field.type === 'group') closed = !!cmd.collapsed[field.key];
       else if (field.type === 'groupend') closed = false;
@@ -105,10 +101,17 @@ function shownFields(cmd: Command): DialogField[] {
     });
 }
 
+const rowsOf = (cmd: Command, are: typeof isActing) =>
+  repeat(
+    shownFields(cmd, are),
+    field => field.key,
+    field => (field.type === 'group' ? groupHeader(field, cmd) : fieldRow(field, cmd)),
+  );
+
 /** What can be set and changes nothing. */
 function idleRows(cmd: Command) {
-  const rows = cmd.fields.filter(field => isShown(field, cmd) && isIdle(field, cmd.values));
-  return rows.length ? idleGroup(rows.map(field => fieldRow(field, cmd))) : nothing;
+  const areIdle = (field: DialogField) => isShown(field, cmd) && isIdle(field, cmd.values);
+  return cmd.fields.some(areIdle) ? idleGroup(rowsOf(cmd, areIdle)) : nothing;
 }
 
 /** What the command does, and what the field that waits for picks wants. */

@@ -219,7 +219,8 @@ test('clearing leaves no more on a floor between its levels than it is told to',
 
 test('clearing enters solid metal on a ramp', () => {
   const ctx = contextOf(cut(block(60, 40, 20), [block(40, 20, 14, [10, 10, 6])]));
-  const { moves } = machined(ctx, 'adaptive', 1).toolpath!;
+  const { moves, length } = machined(ctx, 'adaptive', 1).toolpath!;
+  expect(machined(ctx, 'adaptive', 1, { rampAngle: 6 }).toolpath!.length).toBeLessThan(length);
   const inPocket = ({ x, y }: { x: number; y: number }) => x > 10 && x < 50 && y > 10 && y < 30;
   expect(moves.filter(move => move.k === 'p' && inPocket(move))).toEqual([]);
   expect(Math.min(...moves.filter(inPocket).map(({ z }) => z))).toBeCloseTo(6, 3);
