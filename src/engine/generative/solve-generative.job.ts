@@ -27,6 +27,8 @@ export interface GenerativeInput extends StudyInput {
   enough: Uint8Array;
 }
 
+export const NO_PART = 'Gravity and prescribed displacements play no part in a generative study';
+
 const GEN_CELLS = { coarse: 6000, medium: 12_000, fine: 24_000 };
 const FINER = 'use a finer mesh (Generative Setup › Mesh)';
 
@@ -124,9 +126,6 @@ export const solveGenerative = job('solve-generative', (input: GenerativeInput, 
     },
     mat: { name: materials.map(({ name }) => name).join(', ') },
     ...{ label: `${run.outcomes.length} outcomes`, message: closingMessage(run) },
-    warnings: [
-      ...partings(run, bodies(gen.preserve)),
-      ...(ignored ? ['Gravity and prescribed displacements play no part in a generative study'] : []),
-    ],
+    warnings: [...partings(run, bodies(gen.preserve)), ...(ignored ? [NO_PART] : [])],
   };
 });

@@ -51,7 +51,7 @@ export const TABS: Record<string, Panel[]> = {
     { name: 'STUDY', tools: ['sim_newstudy', 'gen_setup'], menu: ['sim_newstudy', 'gen_setup', 'sim_clone'] },
     { name: 'DESIGN SPACE', tools: ['gen_preserve', 'gen_obstacle'] },
     { name: 'CONSTRAINTS', tools: ['sim_constraint'] },
-    { name: 'LOADS', tools: ['sim_load'] },
+    { name: 'LOADS', tools: ['sim_load', 'sim_gravity'] },
     { name: 'GENERATE', tools: ['sim_precheck', 'gen_generate'] },
     { name: 'EXPLORE', tools: ['gen_explore'], menu: ['gen_explore', 'gen_export'] },
   ],

@@ -18,7 +18,7 @@ import {
 } from '../../../engine/fem/study/types';
 import { kindOf } from '../kind-table';
 import { studyMaterial } from '../model';
-import { simStudy } from '../state';
+import { isGenerative, simStudy } from '../state';
 import { changeSetup } from '../studies';
 import { amount, facts } from '../windows';
 
@@ -186,6 +186,7 @@ addCommands({
       check('on', 'Gravity'),
       choice('dir', 'Direction', ...TOWARDS),
       amount('g', 'Acceleration', 'mm/s²'),
+      ...(isGenerative() ? [info('Gravity plays no part in a generative study.')] : []),
     ],
     onOk: storing((study, { on, dir, g }) => (study.gravity = { on, dir, g: g || STANDARD_GRAVITY })),
   }),

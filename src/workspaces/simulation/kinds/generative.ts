@@ -2,10 +2,10 @@
 import { A } from '../../../app/state';
 import { roundTo } from '../../../base/numbers';
 import { knownMaterial, materialFor } from '../../../engine/fem/materials';
-import type { StudyInput } from '../../../engine/fem/study/prepare';
+import { isMechanical, movesOf, type StudyInput } from '../../../engine/fem/study/prepare';
 import { active, type SimulationStudy, type StudyResults } from '../../../engine/fem/study/types';
 import { genSorted, METHODS, settingsFrom } from '../../../engine/generative';
-import { solveGenerative } from '../../../engine/generative/solve-generative.job';
+import { NO_PART, solveGenerative } from '../../../engine/generative/solve-generative.job';
 import '../generative/commands';
 import { genOf } from '../generative/study';
 import { addStudyKinds, cellReport, solveBy } from '../kind-table';
@@ -39,6 +39,10 @@ function lostBodies(study: SimulationStudy): string[] {
     );
 }
 
+const loadedByNothing = ({ gravity, constraints, loads }: SimulationStudy): boolean =>
+  (gravity.on || active(constraints).some(one => movesOf(one).some(Boolean))) &&
+  !active(loads).some(isMechanical);
+
 function issues(study: SimulationStudy): string[] {
   const { preserve, methods, materials } = genOf(study);
   const astray = active([...study.constraints, ...study.loads]).filter(({ faces }) =>
@@ -49,6 +53,7 @@ function issues(study: SimulationStudy): string[] {
     !methods.length && 'Choose at least one manufacturing method (Define › Generative Setup).',
     !materials.length && 'Choose at least one material (Define › Generative Setup).',
     ...lostBodies(study),
+    loadedByNothing(study) && `${NO_PART}. Add a force or a pressure.`,
     ...astray.map(
       ({ name }) =>
         `${name} is on a body that is not preserve geometry. Loads and supports must sit on preserve bodies (the shape is built around them).`,
