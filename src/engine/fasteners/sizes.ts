@@ -40,6 +40,11 @@ export const THREADED: Record<string, ThreadRow> = {
   '1/2-13': { D: 12.7, shcs: [19.05, 12.7, 9.53], hex: [19.05, 8.23], flange: [19.05, 11.4, 27.4], button: [22.2, 6.6, 7.94], csk: [25.4, 7.07, 7.94], setscrew: [6.35], nut: [19.05, 11.11], nylock: [19.05, 12.7], washer: [13.49, 27, 2.41], lockwasher: [12.9, 22.2, 3.2] },
 }; // biome-ignore format: a table
 
+/** Clearance holes of metric screws. */
+export const HOLE_SIZES: Record<string, number> = {
+  M2: 2.4, 'M2.5': 2.9, M3: 3.4, M4: 4.5, M5: 5.5, M6: 6.6, M8: 9, M10: 11,
+}; // biome-ignore format: a table
+
 const DOWELS = [
   '2', '2.5', '3', '4', '5', '6', '8', '10', '12', '1/8"', '3/16"', '1/4"', '5/16"', '3/8"', '1/2"',
 ]; // biome-ignore format: a table

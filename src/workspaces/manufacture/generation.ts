@@ -10,12 +10,14 @@ import { Queue } from '../../base/queue';
 import { m4I, m4Pt, type Mat4 } from '../../base/vec';
 import { camBody } from '../../engine/cam/bodies';
 import { makeContext } from '../../engine/cam/context';
+import { cycleOf, taps } from '../../engine/cam/cycles';
 import { checkReach, generate } from '../../engine/cam/generate';
 import { before, leansOn } from '../../engine/cam/order';
 import { unpacked } from '../../engine/cam/packed-moves';
 import { mayBeShort } from '../../engine/cam/reach';
 import { carryStock } from '../../engine/cam/records';
 import { keepPlaces } from '../../engine/cam/recognition/left-out';
+import { threadsOf } from '../../engine/cam/recognition/threads';
 import { recounted } from '../../engine/cam/recognition/hole-groups';
 import { toolpaths } from '../../engine/cam/toolpaths.job';
 import { toolOf } from '../../engine/cam/tools';
@@ -39,7 +41,8 @@ import { camTools } from './library';
 import { partsOf, displayedBodies, withPieces } from './parts';
 
 export function camCtx(setup: CamSetup): MachiningContext {
-  const bodies = partsOf(setup).map(sheetOrBody);
+  const threads = threadsOf(A.features);
+  const bodies = partsOf(setup).map(body => ({ ...sheetOrBody(body), threads }));
   carryStock(setup, bodies);
   return makeContext({ ...setup, bodies: withPieces(setup) }, bodies, camTools());
 }
@@ -115,6 +118,7 @@ const basisOf = (op: CamOperation, ctx: MachiningContext) =>
     toolOf(op, ctx.tools),
     curvesFor(op, ctx),
     leansOn(op, ctx),
+    ...(taps(cycleOf(op).mode) ? [ctx.bodies[0]?.threads] : []),
   ]);
 
 export const isStale = (op: CamOperation, ctx: MachiningContext): boolean =>

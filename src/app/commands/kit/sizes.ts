@@ -1,17 +1,20 @@
 // Standard sizes for round things in the view: the thread that fits a hole or a shaft, the screw
 // that fits a rim, and the stock length that comes nearest to a typed one.
 import { add, cross, dist, dot, len, norm, scale, squareTo, sub, type Vec3 } from '../../../base/vec';
-import { fitSize, INCH_LENGTHS, isInch, LENGTHS, sizesFor, THREADED } from '../../../engine/fasteners/sizes';
+import {
+  fitSize,
+  HOLE_SIZES,
+  INCH_LENGTHS,
+  isInch,
+  LENGTHS,
+  sizesFor,
+  THREADED,
+} from '../../../engine/fasteners/sizes';
 import { displayedBody } from '../../display/displayed-body';
 import type { SelectionItem } from '../../selection/types';
 import { A } from '../../state';
 import { shownEdge } from './picks';
 import type { Values } from '../types';
-
-/** Clearance holes of metric screws. */
-export const HOLE_SIZES: Record<string, number> = {
-  M2: 2.4, 'M2.5': 2.9, M3: 3.4, M4: 4.5, M5: 5.5, M6: 6.6, M8: 9, M10: 11,
-}; // biome-ignore format: a table
 
 /** How deep a counterbore and how wide a countersink is that takes a screw's head whole. */
 export interface HeadRoom {

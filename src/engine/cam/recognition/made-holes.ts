@@ -1,10 +1,12 @@
 // Which holes an operation makes. Others leave those alone.
+import { roundTo } from '../../../base/numbers';
 import { cycleOf, DRILL_MATCH, isDrilling, taps } from '../cycles';
 import { positive } from '../path';
 import { toolOf } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, RecognizedHole } from '../types';
 import { openHoles, sameAxis } from './holes';
 import { leftOutOf } from './left-out';
+import { otherUse } from './threads';
 
 export function chosenHoles(op: CamOperation, ctx: MachiningContext): RecognizedHole[] {
   const { out } = leftOutOf(op, ctx);
@@ -40,17 +42,32 @@ export function rivalsOf(op: CamOperation, { setup, tools }: Pick<MachiningConte
   });
 }
 
-export function drilledHoles(op: CamOperation, tool: CamTool, ctx: MachiningContext): RecognizedHole[] {
+function fittingHoles(op: CamOperation, tool: CamTool, ctx: MachiningContext): RecognizedHole[] {
   const pitch = threadPitch(op, tool);
   const fits = ({ dia }: RecognizedHole) =>
     pitch
       ? dia <= tool.dia - 0.4 * pitch + 1e-9 && dia > 0.7 * tool.dia
       : Math.abs(dia - tool.dia) < DRILL_MATCH;
-  if (op.holes) return op.holes;
   const rivals = rivalsOf(op, ctx).map(rival => ({ ...rival, out: leftOutOf(rival.op, ctx).out }));
   return chosenHoles(op, ctx).filter(
     hole => fits(hole) && !rivals.some(({ suits, out }) => suits(hole) && !out.has(hole)),
   );
+}
+
+export function drilledHoles(op: CamOperation, tool: CamTool, ctx: MachiningContext): RecognizedHole[] {
+  if (op.holes) return op.holes;
+  const holes = fittingHoles(op, tool, ctx);
+  return threadPitch(op, tool) ? holes.filter(hole => !otherUse(hole, tool, ctx)) : holes;
+}
+
+/** The holes of about its size that a tap leaves alone, by size and use. */
+export function untapped(op: CamOperation, tool: CamTool, ctx: MachiningContext): string {
+  const holes = op.holes ? [] : fittingHoles(op, tool, ctx);
+  const told = holes.flatMap(hole => {
+    const use = otherUse(hole, tool, ctx);
+    return use ? `Ø${roundTo(hole.dia, 2)} mm (${use})` : [];
+  });
+  return told.length ? `Not tapped: ${[...new Set(told)].join(', ')}` : '';
 }
 
 /** Less room than this leaves nothing to circle in. */

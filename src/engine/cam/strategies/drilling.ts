@@ -5,7 +5,14 @@ import { polar, TAU } from '../../../base/vec2';
 import { cycleOf, pecks, taps } from '../cycles';
 import { groupKey, mouthOf, sameAxis } from '../recognition/holes';
 import { leftOutOf } from '../recognition/left-out';
-import { chosenHoles, drilledHoles, milledHoles, ROOM, threadPitch } from '../recognition/made-holes';
+import {
+  chosenHoles,
+  drilledHoles,
+  milledHoles,
+  ROOM,
+  threadPitch,
+  untapped,
+} from '../recognition/made-holes';
 import { sizesOf } from '../recognition/hole-groups';
 import { pilotHole, unboredWarning } from '../recognition/pilot';
 import { unmadeWarning } from '../recognition/unmade';
@@ -149,9 +156,13 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     ? tappedDepths(ctx, holes, tool, pitch)
     : depthsOf(ctx, holes, tool, op.breakThrough || 0);
   const cycle = depths.map(({ hole, bottom }) => entry(hole, bottom, hole.through));
+  const others = pitch ? untapped(op, tool, ctx) : '';
+  if (others && !holes.length)
+    throw new Error(`Nothing to cut — no hole is for a Ø${roundTo(tool.dia, 3)} mm tap. ${others}`);
   const floors = [...(pilot ? [pilot] : []), ...(tipHeight(tool) ? suited.filter(isSeat(ctx)) : [])];
   const warnings = [
     !pitch && otherSizes(op, tool, suited),
+    others,
     lostWarning(op, ctx, suited),
     unmadeWarning(op, ctx),
     floors.some(hole => !endsInAir(hole)) &&

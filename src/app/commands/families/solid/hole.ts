@@ -1,12 +1,13 @@
 // Hole: round bores where the user clicks on faces or points of sketches, plain or to a screw size.
 import { near3, scale, type Vec3 } from '../../../../base/vec';
+import { HOLE_SIZES } from '../../../../engine/fasteners/sizes';
 import { holeCentres, pickKey } from '../../../../engine/kernel';
 import { getPt } from '../../../../engine/sketchcore';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import type { Picked, SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { pickedNormal, pts } from '../../kit/picks';
-import { HOLE_SIZES, type HeadRoom, roomForHead, tapDrill, THREADS } from '../../kit/sizes';
+import { type HeadRoom, roomForHead, tapDrill, THREADS } from '../../kit/sizes';
 import { addCommands, command, made } from '../../table';
 import type { Command, FieldOf, ManipHandle } from '../../types';
 

@@ -1,0 +1,39 @@
+// What holes are for besides a tap of about their size: another thread, or a screw that goes through.
+import { HOLE_SIZES, THREADED } from '../../fasteners/sizes';
+import { pickKey } from '../../kernel/picks';
+import type { FeatureRecord } from '../../kernel/types';
+import type { CamTool, MachiningContext, RecognizedHole } from '../types';
+
+/** A wall has as many faces as others leave it. */
+const wallName = (name: string): string => name.replace(/#[^@]*/, '');
+/** The holes of a pattern are made by records numbered after it. */
+const makerOf = (name: string): string => name.replace(/(_\d+)?[.@].*/, '');
+
+/** The sizes that walls were modelled for, by the feature that made a wall or by its own name. */
+export function threadsOf(features: FeatureRecord[]): Record<string, string> {
+  const threads: Record<string, string> = {};
+  for (const f of features.filter(({ suppressed }) => !suppressed)) {
+    if (f.type === 'hole' && f.tapped && f.thread) threads[f.id] = f.thread;
+    if ((f.type === 'pattern' || f.type === 'cpattern') && f.feature && threads[f.feature])
+      threads[f.id] = threads[f.feature];
+    if (f.type === 'thread' && f.size)
+      for (const name of f.refs?.[pickKey(f.face.o)]?.w ?? []) threads[wallName(name)] = f.size;
+  }
+  return threads;
+}
+
+/** In words, to follow the hole's size; undefined where the tap may have it. */
+export function otherUse(
+  { names = [], dia }: RecognizedHole,
+  tap: CamTool,
+  { bodies }: Pick<MachiningContext, 'bodies'>,
+): string | undefined {
+  const threads = bodies[0]?.threads ?? {};
+  const size = names
+    .flatMap(name => name.split(/[|+]/))
+    .map(name => threads[wallName(name)] ?? threads[makerOf(name)])
+    .find(Boolean);
+  if (size) return Math.abs(THREADED[size]?.D - tap.dia) > 0.05 ? `thread ${size}` : undefined;
+  const screw = Object.keys(HOLE_SIZES).find(one => Math.abs(HOLE_SIZES[one] - dia) < 0.01);
+  return screw && `clearance for ${screw}`;
+}
