@@ -15,7 +15,7 @@ import { saveSketchDXF } from '../exporters/dxf-files';
 import { deleteSelection, selectedBodies } from '../selection/bodies';
 import { createSelectionSet } from '../selection/sets';
 import { showHistory } from '../shell/windows/history';
-import { groups, item } from '../shell/menu-items';
+import { groups, item, never } from '../shell/menu-items';
 import { runCommand } from '../shell/run';
 import { applyVisibility, gridShown, showGrid } from '../shell/bars/view-settings';
 import { A } from '../state';
@@ -31,7 +31,7 @@ import { sketchDisplay, sketchWork, sliceSketch } from './sketch-menu';
 import { eyeOf, hideSketches, isolate, rootEye, showAgain, unisolate } from './visibility';
 
 const createSet = () => item('Create Selection Set', createSelectionSet, 'select');
-const findAll = () => item('Find in Window', () => A.viewer.fit());
+const findAll = (label = 'Find in Window') => item(label, () => A.viewer.fit());
 const inTimeline = (id: string) =>
   item('Find in Timeline', () => findInTimeline(featureBehind(id)?.id ?? id));
 const showHide = ({ flip }: { flip: () => void }) => item('Show/Hide', flip, 'eye', 'V');
@@ -53,7 +53,16 @@ const NO_DIRECT_MODE =
 
 export const rootMenu = (): MenuItem[] =>
   groups(
-    ['component', createSet(), 'config', 'rigid', item('Create Version', saveVersion, 'save'), 'contactsets'],
+    [
+      never('Add To Assembly', 'insertcomp'),
+      'component',
+      never('Create Drawing', 'drawing'),
+      createSet(),
+      'config',
+      'rigid',
+      item('Create Version', saveVersion, 'save'),
+      'contactsets',
+    ],
     [
       'material',
       'appearance',
@@ -68,7 +77,7 @@ export const rootMenu = (): MenuItem[] =>
       item('Show All Components', showAllBodies, 'eye'),
       item('Show All Bodies', showAllBodies, 'eye'),
       opacityMenu(),
-      findAll(),
+      findAll('Find In Window'),
     ],
     [item('Change to Direct Modeling', () => toast(NO_DIRECT_MODE))],
   );

@@ -6,7 +6,7 @@ import { ask, toast } from '../../ui/messages';
 import { addCommands } from '../commands/table';
 import { changeTree } from '../document/title';
 import type { NamedView } from '../document/types';
-import { item } from '../shell/menu-items';
+import { item, never } from '../shell/menu-items';
 import { setProjection } from '../shell/bars/view-settings';
 import { A } from '../state';
 
@@ -39,7 +39,11 @@ function update(view: NamedView): void {
   toast('View updated');
 }
 
-export const viewsMenu = (): MenuItem[] => [item('New Named View', newNamedView)];
+export const viewsMenu = (): MenuItem[] => [
+  item('New Named View', newNamedView),
+  never('Show/Hide'),
+  item('Find in Window', () => A.viewer.fit()),
+];
 
 export const viewMenu = (view: NamedView): MenuItem[] => [
   item('Go to view', () => gotoNamedView(view)),

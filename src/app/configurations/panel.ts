@@ -143,7 +143,10 @@ const EXPORT_MENU = FORMATS.map(format =>
 
 const panel = (table: ConfigTable) => html`
   <header class="dhead">
-    <span class="caps grow">Configuration Table</span>
+    <nav class="tabs grow" role="tablist">
+      <button class="tab" role="tab" aria-selected="true">Configuration Table</button>
+      <button class="tab" role="tab" aria-selected="false" disabled title="No effect in this version">Theme Table</button>
+    </nav>
     <button class="ibtn" title="Close" @click=${() => showConfigTable(false)}>${micon('close', 12)}</button>
   </header>
   <div class="acts">

@@ -3,6 +3,7 @@ import { type MenuItem, openMenu } from '../../ui/menu';
 import { captureImageDialog, exportDialog, print3dDialog } from '../exporters/dialogs';
 import { provide, provided } from '../shell/actions';
 import { resetLayout } from '../shell/keys/keys';
+import { never } from '../shell/menu-items';
 import { entryFor } from '../shell/run';
 import type { Layout } from '../shell/state';
 import { toggleFullScreen, uiToggle } from '../shell/bars/view-settings';
@@ -19,8 +20,6 @@ function fileMenu(): void {
   const { left, bottom } = by.getBoundingClientRect();
   openMenu(entries(), left, bottom + 2, { by });
 }
-
-const never = (label: string, icon?: string): MenuItem => ({ label, icon, na: true });
 
 const entries = (): MenuItem[] => [
   [
