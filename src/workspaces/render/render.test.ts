@@ -55,6 +55,17 @@ test('a spin lasts half a second at the least, and Escape puts the camera back',
   expect([camera.position.toArray(), A.turntable]).toEqual([START, null]);
 });
 
+test.each([
+  ['viewport', '1200 × 500'],
+  ['1:1', '500 × 500'],
+  ['3:2', '750 × 500'],
+])('a picture as large as the view has the aspect ratio of the scene: %s', (aspect, size) => {
+  Object.assign(A, { scene: { aspect } });
+  Object.assign(A.viewer, { paneSize: [1200, 500] });
+  void renderStill({ where: 'local', size: 'viewport', w: 1920, h: 1080, format: 'png' });
+  expect(notes.at(-1)).toBe(`Rendering ${size}…`);
+});
+
 test('a still that fails says so and takes the render look off again', async () => {
   void renderStill({ where: 'local', size: 'custom', w: 0, h: 200, format: 'png' });
   expect([notes.at(-1), A.inCanvas]).toEqual(['Rendering 1920 × 200…', true]);

@@ -1,9 +1,9 @@
 // The scene, the place of a texture on its body, and the look in the view. Previews never touch the design.
 import { html } from 'lit-html';
 import { bodiesFor, bodyOf } from '../../app/commands/kit/picks';
-import { angle, check, choice, info, length, pickOne, plain } from '../../app/commands/kit/rows';
+import { angle, check, choice, group, info, length, pickOne, plain } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
-import type { Command, FieldOf } from '../../app/commands/types';
+import type { Command, FieldOf, Option } from '../../app/commands/types';
 import { afterBodies, lookFor, TEXMAP_DEF, type TexMap, texmapVals } from '../../app/display/bodies';
 import { displayedBody } from '../../app/display/displayed-body';
 import { markChanged } from '../../app/document/title';
@@ -17,6 +17,8 @@ import { ENVIRONMENTS, type RenderQuality, type RenderScene } from './state';
 
 // ---------- scene
 
+const same = (ratio: string): Option => [ratio, ratio];
+
 const SETTINGS: FieldOf<RenderScene>[] = [
   { key: 'gEnv', type: 'group', label: 'Environment' },
   plain('brightness', 'Brightness', 0.1),
@@ -25,12 +27,16 @@ const SETTINGS: FieldOf<RenderScene>[] = [
   { key: 'bgColor', type: 'color', label: 'Color', when: v => v.background === 'solid' },
   { key: 'gGround', type: 'group', label: 'Ground' },
   check('ground', 'Ground Plane'),
+  { ...check('flatten', 'Flatten Ground'), idle: true, when: v => v.ground },
+  { ...check('reflections', 'Reflections'), idle: true, when: v => v.ground },
   { ...check('shadows', 'Shadows'), when: v => v.ground },
   { key: 'gCam', type: 'group', label: 'Camera' },
   choice('projection', 'Camera', ['perspective', 'Perspective'], ['orthographic', 'Orthographic']),
   plain('exposure', 'Exposure', 0.1),
   // A lens is named in millimetres whatever the design's unit, which "mm" alone would stand for.
   { ...plain('focal', 'Focal Length', 5), unit: 'mm ' },
+  group('Aspect Ratio'),
+  choice('aspect', 'Aspect Ratio', ['viewport', 'Viewport'], ...['16:9', '4:3', '1:1', '3:2'].map(same)),
 ];
 
 function storeScene(change: Partial<RenderScene>): void {
@@ -141,8 +147,8 @@ function switchInCanvas(): void {
   setTabs('model');
 }
 
-const incanvassettings = command<{ quality: RenderQuality }>({
-  defaults: () => ({ quality: A.renderQuality }),
+const incanvassettings = command<{ quality: RenderQuality; limit: typeof A.renderLimit }>({
+  defaults: () => ({ quality: A.renderQuality, limit: A.renderLimit }),
   fields: () => [
     choice(
       'quality',
@@ -151,12 +157,22 @@ const incanvassettings = command<{ quality: RenderQuality }>({
       ['standard', 'Standard'],
       ['excellent', 'Excellent (2× supersampling)'],
     ),
+    {
+      ...choice(
+        'limit',
+        'Rendering Time Limit',
+        ['none', 'Unlimited'],
+        ['1', '1 minute'],
+        ['5', '5 minutes'],
+      ),
+      idle: true,
+    },
   ],
-  onOk({ values: { quality } }) {
+  onOk({ values: { quality, limit } }) {
     const ratio = { fast: 1, standard: devicePixelRatio, excellent: Math.min(2, 2 * devicePixelRatio) }[
       quality
     ];
-    A.renderQuality = quality;
+    Object.assign(A, { renderQuality: quality, renderLimit: limit });
     A.viewer.sharpness = ratio / devicePixelRatio;
     A.viewer.resize();
   },

@@ -14,10 +14,11 @@ export interface RenderScene {
   exposure: number;
   /** In millimetres, for a frame 24 mm high. */
   focal: number;
+  /** Of pictures that are as large as the view: "viewport", or a ratio such as "16:9". */
+  aspect: string;
   /** Kept in the file; nothing goes by them. */
   flatten: boolean;
   reflections: boolean;
-  aspect: string;
 }
 
 export interface RenderedImage {
@@ -37,12 +38,14 @@ declare module '../../app/state' {
     scene: Partial<RenderScene> | null;
     renders: RenderedImage[];
     renderQuality: RenderQuality;
+    /** In minutes; nothing goes by it. */
+    renderLimit: 'none' | '1' | '5';
     /** While the view spins; `angle` in radians. */
     turntable: { stop: boolean; angle: number; frames: number } | null;
   }
 }
 
-addState({ scene: null, renders: [], renderQuality: 'standard', turntable: null });
+addState({ scene: null, renders: [], renderQuality: 'standard', renderLimit: 'none', turntable: null });
 
 /** The colours of each one's swatch: sky and ground. */
 export const ENVIRONMENTS = new Map([

@@ -7,7 +7,7 @@ import { fileName } from '../../base/file-names';
 import { wait } from '../../base/wait';
 import { toast } from '../../ui/messages';
 import { imageKind, showRenderGallery } from './gallery';
-import { inRenderLook } from './scene';
+import { inRenderLook, sceneNow } from './scene';
 import type { RenderedImage } from './state';
 
 interface Finish {
@@ -41,10 +41,17 @@ async function still(w: number, h: number, format: RenderedImage['ext'], { quali
 
 const bytesOf = async (picture: Blob) => new Uint8Array(await picture.arrayBuffer());
 
+/** The largest part of the view that has the aspect ratio of the scene. */
+function viewSize(): number[] {
+  const [w, h] = A.viewer.paneSize;
+  const [across, up] = String(sceneNow().aspect).split(':').map(Number);
+  return up ? [Math.min(w, (h * across) / up), Math.min(h, (w * up) / across)] : [w, h];
+}
+
 export async function renderStill(v: StillValues): Promise<void> {
   if (v.where === 'cloud')
     return void toast('Cloud rendering is not offered — Kelderon renders on this computer');
-  const [w, h] = (v.size === 'viewport' ? A.viewer.paneSize : [v.w || 1920, v.h || 1080]).map(Math.round);
+  const [w, h] = (v.size === 'viewport' ? viewSize() : [v.w || 1920, v.h || 1080]).map(Math.round);
   try {
     const picture = await inRenderLook(async () => {
       toast(`Rendering ${w} × ${h}…`);
