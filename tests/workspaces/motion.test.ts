@@ -198,7 +198,7 @@ test('a driven part is exported at rest, with a remark, until its position is ca
   await said('In the file at rest, not where you drove it: B ');
   await command('capture');
   expect(await height()).toBe(91.7);
-  expect(readFileSync(path, 'utf8')).toMatch(/^[go] B$/m);
+  expect(readFileSync(path, 'utf8')).toMatch(/^[go] Body2$/m);
 });
 
 test('an overlap is no longer shown once a part is driven', async () => {
