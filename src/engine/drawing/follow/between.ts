@@ -1,7 +1,7 @@
 // The flat faces that a length runs between. It goes on measuring from one to the other, whatever becomes of the edges
 // and corners at which it was put on.
 import { cross, dot, len, norm, type Vec2, type Vec3 } from '../../../base/vec';
-import { add, dot as dot2, mul } from '../../../base/vec2';
+import { add, dist, dot as dot2, mul } from '../../../base/vec2';
 import type { ViewFrame } from '../../hlr';
 import { axisOf } from '../measure';
 import type { Annotation, DrawingDimension, EdgeRef, LengthDimension, OrdinateDimension } from '../types';
@@ -136,7 +136,9 @@ function alongWay(
     }
     const u: Vec2 = [dot(way!, frame.right), dot(way!, frame.up)];
     const from = isSquare ? ends[Math.max(0, free)] : ends[i];
-    Object.assign(ends[i], add(from, mul(u, level - dot2(from, u))));
+    const to = add(from, mul(u, level - dot2(from, u)));
+    // Rounding alone must not change a drawing that is only looked at.
+    if (dist(to, ends[i]) > 1e-9) Object.assign(ends[i], to);
     return true;
   });
 }
