@@ -8,38 +8,26 @@ import { partPins } from '../placement';
 import type { PlacedPin, Schematic, SchematicWire } from '../types';
 import { wireWay } from './wire-way';
 
-/** How many grid lines beside an end a wire is led down when neither corner is free. */
-const MOST_ASIDE = 12;
-
 /**
- * The points after `a` of a wire to `b`. Bend 0 runs along x first. The other corner is taken, or a way with two
- * corners, when only that one joins nothing but what is at the ends. A straight wire stays straight.
+ * The points after `a` of a wire to `b`. Bend 0 runs along x first; the other corner is taken when only that one
+ * keeps clear of wires and foreign pins.
  */
 export function lPath(sch: Schematic, a: Vec2, b: Vec2, bend: number): Vec2[] {
-  const [dx, dy] = sub(b, a);
-  if (Math.abs(dx) < 1e-9 || Math.abs(dy) < 1e-9) return [b];
+  if (Math.abs(a[0] - b[0]) < 1e-9 || Math.abs(a[1] - b[1]) < 1e-9) return [b];
   const pins = sch.parts.flatMap(partPins).filter(pin => !near(pin.p, a) && !near(pin.p, b));
-  const islands = islandsOf(sch);
-  const pieceClashes = (from: Vec2, to: Vec2) =>
-    sch.wires.some(wire => runsAlong(wire, from, to)) ||
-    pins.some(pin => pointOnSeg(pin.p, from, to, ON_WIRE));
-  const isFree = (corners: Vec2[]) => {
-    const line = [a, ...corners, b];
-    return !piecesOf(line).some(piece => pieceClashes(...piece)) && !joinsMore(sch, line, islands);
-  };
+  const clashes = (corner: Vec2) =>
+    piecesOf([a, corner, b]).some(
+      ([from, to]) =>
+        sch.wires.some(wire => runsAlong(wire, from, to)) ||
+        pins.some(pin => pointOnSeg(pin.p, from, to, ON_WIRE)),
+    );
 
-  const plain: Vec2[][] = [[[b[0], a[1]]], [[a[0], b[1]]]];
-  const aside = Array.from({ length: MOST_ASIDE }, (_, i) => (i + 1) * SCHEMATIC_GRID);
-  const around = [1, -1].flatMap(way =>
-    aside.flatMap((step): Vec2[][] => {
-      const [x, y] = [b[0] - way * Math.sign(dx) * step, b[1] - way * Math.sign(dy) * step];
-      // biome-ignore format: two ways
-      const ways: Vec2[][] = [[[x, a[1]], [x, b[1]]], [[a[0], y], [b[0], y]]];
-      return bend ? ways.reverse() : ways;
-    }),
-  );
-  if (bend) plain.reverse();
-  return [...([...plain, ...around].find(isFree) ?? plain[0]), b];
+  const corners: Vec2[] = [
+    [b[0], a[1]],
+    [a[0], b[1]],
+  ];
+  const [preferred, other] = bend ? corners.reverse() : corners;
+  return [clashes(preferred) && !clashes(other) ? other : preferred, b];
 }
 
 const runsAlong = ({ a, b }: SchematicWire, from: Vec2, to: Vec2) =>
@@ -65,7 +53,8 @@ export function netAt(sch: Schematic, q: Vec2): string | null {
 const piecesOf = (line: Vec2[]) => line.slice(1).map((b, i): [Vec2, Vec2] => [line[i], b]);
 
 /** True when a wire along these points would join more than what is at its two ends. */
-export function joinsMore(sch: Schematic, line: Vec2[], islands = islandsOf(sch)): boolean {
+export function joinsMore(sch: Schematic, line: Vec2[]): boolean {
+  const islands = islandsOf(sch);
   const through = (p: Vec2) =>
     sch.wires.flatMap(({ a, b }, i) => (pointOnSeg(p, a, b, ON_WIRE) ? islands.ofWire(i) : []));
   const ends = new Set([line[0], line.at(-1)!].flatMap(p => [islands.at(p), ...through(p)]));

@@ -10,7 +10,7 @@ import {
   trace,
   withParts,
 } from '../../../engine/elec/circuits.test-kit';
-import { addWire, newDocument } from '../../../engine/elec/document';
+import { addPart, addWire, newDocument } from '../../../engine/elec/document';
 import { addVia, path45, resizeBoard, setOutline, setRectangle } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
 import { deviceById, registerDevice, removeDevice } from '../../../engine/elec/library/registry';
@@ -143,14 +143,11 @@ test('a wire goes on over empty sheet, steps back with undo, and ends on a pin o
   expect([ui.clicks, netsOf(doc.sch), ui.steps.steps()]).toEqual([[], ['N$1 R1.2 R2.2 R1.1'], [4, 0]]);
 });
 
-test('a wire goes round the pins between its ends; one drawn straight through them says what it joins', async () => {
-  const doc = withParts('R', 'R', 'IC8');
-  const { ui, press, said } = editing(doc, 'sch', 'wire');
-  const from = (...pins: string[]) => press(...pins.map(pin => pinAt(doc.sch, pin)));
-  await from('R1.1', 'U1.3');
-  expect([netsOf(doc.sch), ui.clicks, said]).toEqual([['N$1 R1.1 U1.3'], [], []]);
-  await from('U1.1', 'U1.3');
-  expect(netsOf(doc.sch)).toEqual(['N$1 R1.1 U1.3 U1.1 U1.2']);
+test('a wire that joins pins between its ends says so', async () => {
+  const doc = withParts('R', 'IC8');
+  const { press, said } = editing(doc, 'sch', 'wire');
+  await press(pinAt(doc.sch, 'U1.1'), pinAt(doc.sch, 'U1.3'));
+  expect(netsOf(doc.sch)).toEqual(['N$1 U1.1 U1.3 U1.2']);
   expect(said).toEqual(['The wire joins the pins on its way, too (Ctrl+Z takes it back)']);
 });
 
@@ -177,6 +174,8 @@ test('corners avoid wires and foreign pins where the other corner is free', () =
     [10, 0],
   ]);
   expect(corner()).toEqual([0, 2.54]);
+  addPart(sch, 'GND', 2.54, 2.54);
+  expect(corner()).toEqual([5.08, 0]);
   expect([path45([0, 0], [3, 1])[0], path45([0, 0], [3, 1], 1)[0], path45([0, 0], [-1, 3])[0]]).toEqual([
     [2, 0],
     [1, 1],
