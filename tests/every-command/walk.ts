@@ -45,8 +45,13 @@ function menuWalker() {
     choose(opener, places);
     const entries = items().map(item => item.entry);
     close();
-    return entries.flatMap(({ label, sub, na }, i) => {
-      const way = { name: `${name} › ${label}`, opener, places: [...places, i], greyed: !!na };
+    return entries.flatMap(({ label, sub, na, check }, i) => {
+      const way = {
+        name: `${name} › ${label}`,
+        opener,
+        places: [...places, i],
+        greyed: !!na && check === undefined,
+      };
       return sub ? below(opener, way.places, way.name) : [way];
     });
   }
