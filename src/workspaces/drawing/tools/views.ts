@@ -58,17 +58,18 @@ export function* projectFrom(ui: DrawingUI, chosen?: DrawingView): Clicks {
     });
 }
 
-const FROM =
-  'Look at the part from which direction? Angle on the sheet in degrees: 0 = from the right, 90 = from above. To see a sloped face square on, give the angle the face leans at plus 90.';
-
-const FIRST_ANGLE =
-  ' This is a first-angle sheet: the view shows the part from the opposite side, so 0 = from the left, 90 = from below. To see a sloped face square on, give its angle minus 90.';
+const question = (right: string, above: string, square: string) =>
+  `Look at the part from which direction? Angle on the sheet in degrees: 0 = from ${right}, 90 = from ${above}. To see a sloped face square on, give the angle the face leans at ${square} 90.`;
+const FROM = {
+  third: question('the right', 'above', 'plus'),
+  // In first angle a view shows the side opposite to the one on which it stands.
+  first: question('the left', 'below', 'minus'),
+};
 
 function* auxiliary(ui: DrawingUI): Clicks {
   for (;;) {
     const { view } = yield* onView(ui, NO_PARENT);
-    const question = ui.d.projection === 'first' ? FROM + FIRST_ANGLE : FROM;
-    whenAnswered(ui, askNumber(question, 30, ANGLE), degrees => {
+    whenAnswered(ui, askNumber(FROM[ui.d.projection === 'first' ? 'first' : 'third'], 30, ANGLE), degrees => {
       const at = ([x, y]: Vec2) => auxView(ui.sheet, view, degrees, { x, y });
       ui.setTool('auxview', place(ui, at, 'Click where the auxiliary view goes'));
     });
