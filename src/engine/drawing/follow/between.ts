@@ -1,12 +1,13 @@
-// The flat faces that a length runs between. It goes on measuring from one to the other, whatever becomes of the edges
-// and corners at which it was put on.
+// The faces that a length runs between. It goes on measuring from one to the other, whatever becomes of the edges and
+// corners at which it was put on. Most are flat. A round one that lies across the length is written "<name" or ">name"
+// where its lower or upper side is meant, and "=name" at the height of its axis, where a flat face runs on into it.
 import { cross, dot, len, norm, type Vec2, type Vec3 } from '../../../base/vec';
 import { add, dist, dot as dot2, mul } from '../../../base/vec2';
-import type { ViewFrame } from '../../hlr';
+import type { ModelEdge, ViewFrame } from '../../hlr';
 import { axisOf } from '../measure';
 import type { Annotation, DrawingDimension, EdgeRef, LengthDimension, OrdinateDimension } from '../types';
 import { type Anchor, bodiesOf } from './anchors';
-import { flatFace, namesAt, type Plane } from './corners';
+import { flatFace, namesAt, type Plane, roundFace } from './corners';
 import { SAME } from './landmarks';
 
 type Length = DrawingDimension & (LengthDimension | OrdinateDimension);
@@ -25,26 +26,34 @@ function wayOf(dim: Length, { right, up }: ViewFrame): Vec3 {
   return norm([0, 1, 2].map(k => (x1 - x0) * right[k] + (y1 - y0) * up[k]) as Vec3);
 }
 
-/**
- * The names of the faces square to a length at its end. Of the middle of an edge along it there are two, and one of
- * them is empty where the edge ends at something round.
- */
+const SIDES = '<=>';
+const isFlat = (face: string) => !SIDES.includes(face[0]);
+
+/** The place of a face along a way; null when it is gone or not square to that. */
+function planeOf(edges: ModelEdge[], face: string, way: Vec3): Plane | null {
+  if (isFlat(face)) return flatFace(edges, face);
+  const round = roundFace(edges, face.slice(1));
+  const isAcross = round && Math.abs(dot(round.n, way)) < 1e-6;
+  return isAcross ? { n: way, at: dot(round.o, way) + (SIDES.indexOf(face[0]) - 1) * round.r } : null;
+}
+
+/** The faces square to a length at its end; of the middle of an edge along it, those at both ends of that. */
 function facesUnder(ref: EdgeRef, anchors: Anchor[], way: Vec3): string[] {
   const edges = edgesOf(ref, anchors);
   const edge = edges[ref.edge];
-  const under = (p: Vec3, names: string[]) =>
-    names.find(name => {
-      const plane = flatFace(edges, name);
+  const under = (p: Vec3, names: string[]) => {
+    const round = ref.at === 'centre' ? [] : [...SIDES].flatMap(side => names.map(name => side + name));
+    return [...names, ...round].filter(face => {
+      const plane = planeOf(edges, face, way);
       return plane && isAlong(plane.n, way) && Math.abs(dot(p, plane.n) - plane.at) < SAME;
     });
-  const isMiddle = edge && ref.at === 'middle' && isAlong(ref.out, way);
-  const faces = isMiddle
-    ? [edge.pts[0], edge.pts.at(-1)!].map(p => under(p, namesAt(edges, p)) ?? '')
-    : [
-        under(ref.p, [...(edge?.name?.w ?? []), ...namesAt(edges, ref.p), ...(ref.meets?.flat() ?? [])]) ??
-          '',
-      ];
-  return faces.some(Boolean) ? faces : [];
+  };
+  if (edge && ref.at === 'middle' && isAlong(ref.out, way)) {
+    const both = [edge.pts[0], edge.pts.at(-1)!].flatMap(p => under(p, namesAt(edges, p)).slice(0, 1));
+    return both.length === 2 ? both : [];
+  }
+  const names = [...(edge?.name?.w ?? []), ...namesAt(edges, ref.p), ...(ref.meets?.flat() ?? [])];
+  return under(ref.p, names).slice(0, 1);
 }
 
 const edgesOf = ({ body }: EdgeRef, anchors: Anchor[]) =>
@@ -77,22 +86,16 @@ export function onLine(
   return faces.length === 1 ? { ...line!, faces: [faces] } : null;
 }
 
-/** Undefined when a face is gone, or no longer flat. `found` tells whether the edge is there. */
-function planeNow(ref: EdgeRef, faces: string[], anchors: Anchor[], found: boolean): Plane | undefined {
-  const planes = faces.filter(Boolean).map(name =>
+/** Half-way between two of them; undefined when one is gone, or not square to the length any more. */
+function planeNow(ref: EdgeRef, faces: string[], anchors: Anchor[], way: Vec3): Plane | undefined {
+  const planes = faces.map(face =>
     bodiesOf(anchors, ref.body)
-      .map(({ edges }) => flatFace(edges, name))
+      .map(({ edges }) => planeOf(edges, face, way))
       .find(plane => plane),
   );
-  const [first, last = first] = planes;
+  const [first, last] = [planes[0], planes.at(-1)];
   if (!first || !last || !isAlong(first.n, last.n)) return undefined;
-  const { n, at } = first;
-  if (faces.length === 1) return first;
-  const end = last.at * Math.sign(dot(last.n, n));
-  if (planes.length > 1) return { n, at: (at + end) / 2 };
-  const { pts } = edgesOf(ref, anchors)[ref.edge] ?? { pts: [] };
-  const heights = pts.map(p => dot(p, n)).sort((a, b) => Math.abs(b - at) - Math.abs(a - at));
-  return found && pts.length ? { n, at: (at + heights[0]) / 2 } : undefined;
+  return { n: first.n, at: (first.at + last.at * Math.sign(dot(last.n, first.n))) / 2 };
 }
 
 /**
@@ -117,10 +120,16 @@ function alongWay(
 ): (boolean | undefined)[] {
   const ends = endsOf(dim);
   const refs = edgesHeld(dim);
-  const planes = refs.map((ref, i) => ref && planeNow(ref, ref.faces?.[list] ?? [], anchors, !missing[i]));
+  const along = axis ?? wayOf(dim, frame);
+  const facesOf = (i: number) => refs[i]?.faces?.[list] ?? [];
+  // The side of a hole moves with its edge. Turned about, it would be the other one.
+  const isSure = (i: number) => missing[i] || facesOf(i).every(face => isFlat(face) || face[0] === '=');
+  const planes = refs.map((ref, i) =>
+    ref && isSure(i) ? planeNow(ref, facesOf(i), anchors, along) : undefined,
+  );
   // What was measured square to a face is so still when that was turned.
   const isSquare = dim.kind === 'aligned' && !axis;
-  const way = axis ?? (isSquare ? planes.find(plane => plane)?.n : wayOf(dim, frame));
+  const way = isSquare ? planes.find(plane => plane)?.n : along;
   const isSeen = !!way && Math.abs(dot(way, frame.dir)) < 1e-6;
   const levels = planes.map(plane =>
     isSeen && plane && isAlong(plane.n, way)
@@ -131,8 +140,8 @@ function alongWay(
   return levels.map((level, i) => {
     const ref = refs[i];
     if (level === undefined) {
-      const isGone = ref?.faces?.[list]?.length && !planes[i] && !missing[i];
-      return isGone ? facesUnder(ref, anchors, way ?? wayOf(dim, frame)).length > 0 : undefined;
+      const isGone = facesOf(i).some(isFlat) && !planes[i] && !missing[i];
+      return isGone ? facesUnder(ref!, anchors, way ?? along).some(isFlat) : undefined;
     }
     const u: Vec2 = [dot(way!, frame.right), dot(way!, frame.up)];
     const from = isSquare ? ends[Math.max(0, free)] : ends[i];

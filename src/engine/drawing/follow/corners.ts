@@ -2,7 +2,7 @@
 // faces would meet: that is how the sides of a part are measured on paper and in the shop.
 import { addTo } from '../../../base/maps';
 import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../../base/vec';
-import type { EdgeName, ModelEdge } from '../../hlr';
+import type { Arc, EdgeName, ModelEdge } from '../../hlr';
 import { isRounding, sameEdge } from '../../kernel/picks';
 import { SAME } from './landmarks';
 
@@ -68,6 +68,20 @@ export function flatFace(edges: ModelEdge[], name: string): Plane | null {
   const index = indexOf(edges);
   if (!index.planes.has(name)) index.planes.set(name, name ? planeOf(index, namesNow(index, name)) : null);
   return index.planes.get(name)!;
+}
+
+/** The axis and the radius of the face of this name, if all its round edges have the same. */
+export function roundFace(edges: ModelEdge[], name: string): Arc | null {
+  const index = indexOf(edges);
+  const arcs = name
+    ? namesNow(index, name).flatMap(own => index.byFace.get(own)!.flatMap(({ arc }) => arc ?? []))
+    : [];
+  const [first] = arcs;
+  const isOne = ({ o, n, r }: Arc) =>
+    Math.abs(r - first.r) < SAME &&
+    len(cross(n, first.n)) < 1e-6 &&
+    len(cross(sub(o, first.o), first.n)) < SAME;
+  return arcs.length > 1 && arcs.every(isOne) ? first : null;
 }
 
 /** The names of all faces that meet at a point. */

@@ -191,3 +191,21 @@ test.each(cases)(
   },
   300_000,
 );
+
+test('the width of a bore is kept in a section when its rim is bevelled, and follows its drill', () => {
+  const plate = (diameter: number, ...late: object[]) => {
+    const records = [box(SIZES[0]), hole('a', [-20, 5, SIZES[0][2]], diameter), ...late];
+    return drawn(regenerate(records as unknown as FeatureRecord[]).bodies[0].shape);
+  };
+  const { sheet, d, front: above, put } = sheetOf([plate(9)[0].shape], {}, { dir: 'top' });
+  const section = put(sectionView(sheet, above, [-60, 5], [60, 5], [100, 300]));
+  const [low, high] = [-24.5, -15.5].map((x): Vec2 => [x, SIZES[0][2] / 2]);
+  d.dims.push({ id: 'w', view: section.id, kind: 'linear', axis: 'x', p1: low, p2: high });
+  followModel(sheet);
+  const seen = [9, 11.4].map(diameter => {
+    sheet.engine.setModel(plate(diameter, { id: 'l', ...CHANGES.chamfer([]) }));
+    followModel(sheet);
+    return d.dims[0].lost ?? dimValue(d.dims[0], 'mm');
+  });
+  expect(seen).toEqual([expect.closeTo(9), expect.closeTo(11.4)]);
+});
