@@ -29,7 +29,6 @@ export interface AutorouteResult {
 }
 
 export const VIA_COST = 12;
-const MOST_PASSES = 3;
 export const usualPitch = (brd: Board): number => Math.max(0.4, brd.grid || 0.635);
 
 /** The pads come along, because a worker does not know the imported devices. */
@@ -45,8 +44,8 @@ const given = (value: number | undefined, otherwise: number) => (value && value 
 
 type Routing = ReturnType<typeof routingOf>;
 
-/** Routes the airwires in their order on a board that has none of them yet. */
-function pass({ brd, pads, options }: Routing, airwires: Airwire[], progress: Progress) {
+/** Routes the airwires in their order, as far as there is a way for them. */
+function routeAll({ brd, pads, options }: Routing, airwires: Airwire[], progress: Progress) {
   const { clearance, viaD, viaDrill, traceWidth } = brd.rules;
   const width = given(options.width, traceWidth);
   const space = new Space(boardOutline(brd), {
@@ -89,20 +88,20 @@ function pass({ brd, pads, options }: Routing, airwires: Airwire[], progress: Pr
     }
   };
 
-  const missed: Airwire[] = [];
-  for (const [k, airwire] of airwires.entries()) {
+  let routed = 0;
+  for (const [k, { net, a, b, la, lb }] of airwires.entries()) {
     progress(k / airwires.length);
-    const { net, a, b, la, lb } = airwire;
     const from = { at: a, layers: layersOf(la) };
     const to = { at: b, layers: layersOf(lb) };
     const runs = findRoute(space, from, to, numberOf(net), given(options.viaCost, VIA_COST));
-    if (!runs) missed.push(airwire);
-    for (const [r, { layer, points }] of runs?.entries() ?? []) {
+    if (!runs) continue;
+    routed++;
+    for (const [r, { layer, points }] of runs.entries()) {
       if (r) addVia(net, points[0]);
       addTraces(net, layer, points);
     }
   }
-  return { added, missed };
+  return { added, routed };
 }
 
 export const autoroute = job('autoroute', (input: Routing, progress): AutorouteResult => {
@@ -110,15 +109,7 @@ export const autoroute = job('autoroute', (input: Routing, progress): AutorouteR
   // The traces of this run may cut a pour up: its net gets traces as well.
   const { airwires } = ratsnest({ ...input.brd, zones: [] }, input.pads);
   const onBoard = airwires.filter(({ a, b }) => pointInPoly(a, outline) && pointInPoly(b, outline));
-  let order = onBoard.sort((p, q) => dist(p.a, p.b) - dist(q.a, q.b));
-  let best = pass(input, order, done => progress(done / 2));
-  // Short routes wall in the pins of a fine-pitch part, so what was left over gets to go first.
-  for (let k = 1; k < MOST_PASSES && best.missed.length; k++) {
-    order = [...new Set([...best.missed, ...order])];
-    const next = pass(input, order, done => progress(1 - (2 - done) / 2 ** (k + 1)));
-    if (next.missed.length >= best.missed.length) break;
-    best = next;
-  }
-  const routed = onBoard.length - best.missed.length;
-  return { routed, failed: airwires.length - routed, total: airwires.length, added: best.added };
+  const order = onBoard.sort((p, q) => dist(p.a, p.b) - dist(q.a, q.b));
+  const { routed, added } = routeAll(input, order, progress);
+  return { routed, failed: airwires.length - routed, total: airwires.length, added };
 });

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Vec2 } from '../../../base/vec';
 import { sub } from '../../../base/vec2';
 import { newBoard } from '../document';
 import { drc } from '../drc';
 import { ratsnest } from '../ratsnest';
-import type { Board, Side } from '../types';
+import type { Board } from '../types';
 import { type AutorouteOptions, autoroute, routingOf } from './autoroute.job';
 import { place, randomBoard } from './boards.test-kit';
 
@@ -49,18 +48,6 @@ test.each([
   const brd = walled(gap);
   expect(route(brd, { viaCost }).added.vias).toHaveLength(vias);
   expect(drc(brd)).toEqual([]);
-});
-
-test('a short route does not shut a pad in', () => {
-  const brd = newBoard();
-  // Only the top is open, and the short way for A closes the mouth of the pocket that B lies in.
-  const wall = (layer: Side, a: Vec2, b: Vec2, w: number) =>
-    brd.traces.push({ id: 't', net: 'W', layer, a, b, w });
-  wall('bottom', [0, 20], [60, 20], 40);
-  for (const x of [26, 34]) wall('top', [x, 0], [x, 18], 0.2);
-  for (const x of [26, 34]) place(brd, 'TP', x, 19.5, ['A']);
-  for (const y of [10, 30]) place(brd, 'TP', 30, y, ['B']);
-  expect(route(brd)).toMatchObject({ routed: 2, failed: 0 });
 });
 
 test('a part beside the board costs only its own airwires', () => {
