@@ -12,6 +12,7 @@ export interface RowExtras {
   browse?: boolean;
   /** Stands after the field: a unit, or a state. */
   after?: string | (() => string);
+  copy?: boolean;
 }
 export interface SliderExtras {
   ends?: [string, string];

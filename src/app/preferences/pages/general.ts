@@ -62,7 +62,13 @@ export const GENERAL_PAGES: Record<string, PrefPage> = {
       ['chk', 'api.devtools', 'Developer tools', false],
       ['chk', 'api.legacyScripts', 'Scripts of earlier versions', false],
       ['chk', 'api.mcp', 'Kelderon MCP Server', true],
-      ['num', 'api.mcpPort', 'Kelderon MCP Server Port', 7777, { ...DISABLED, after: serverState }],
+      [
+        'num',
+        'api.mcpPort',
+        'Kelderon MCP Server Port',
+        7777,
+        { ...DISABLED, after: serverState, copy: true },
+      ],
     ],
   },
   design: {

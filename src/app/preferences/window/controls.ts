@@ -128,6 +128,9 @@ const some = (...controls: unknown[]) => html`<div class="some">${controls}</div
 const remark = (after: RowExtras['after']) =>
   after ? html`<span class="faint remark">${typeof after === 'string' ? after : after()}</span>` : nothing;
 
+/** Copies nothing yet. */
+const COPY = html`<button class="ibtn" title="Copy">${micon('copy', 14)}</button>`;
+
 function setting(editor: Editor, row: PrefRow): TemplateResult | null {
   switch (row[0]) {
     case 'sel':
@@ -143,7 +146,14 @@ function setting(editor: Editor, row: PrefRow): TemplateResult | null {
     case 'lchk':
       return html`<label class="check one">${tick(editor, row[1], row[2], row[4]?.disabled)}${row[2]}</label>${remark(row[4]?.after)}`;
     case 'num':
-      return field(row[2], some(number(editor, row[1], row[2], row[4]?.disabled), remark(row[4]?.after)));
+      return field(
+        row[2],
+        some(
+          number(editor, row[1], row[2], row[4]?.disabled),
+          remark(row[4]?.after),
+          row[4]?.copy ? COPY : nothing,
+        ),
+      );
     case 'txt':
       return field(row[2], text(editor, row[1], row[2], row[4]));
     case 'ltxt':
@@ -160,7 +170,11 @@ function setting(editor: Editor, row: PrefRow): TemplateResult | null {
     case 'numu':
       return field(
         row[2],
-        some(number(editor, row[1], row[2]), list(editor, `${row[1]}.u`, 'Unit', row[4], 'unit')),
+        some(
+          number(editor, row[1], row[2]),
+          list(editor, `${row[1]}.u`, 'Unit', row[4], 'unit'),
+          html`<button class="link">Finest</button>`,
+        ),
       );
     case 'num3':
       return field(row[2], some(row[3].map((_, i) => number(editor, `${row[1]}.${i}`, row[2]))));

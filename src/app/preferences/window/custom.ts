@@ -1,5 +1,7 @@
 // The rows that have a layout of their own. Each is given the controls that it holds.
 import { html, type TemplateResult } from 'lit-html';
+import { choice } from '../../../ui/form';
+import { micon } from '../../../ui/icon';
 import { row, table } from '../../../ui/table';
 import type { CustomName } from '../rows';
 
@@ -32,15 +34,25 @@ const TOKEN_COSTS = [
 
 const MISC_TICKS = 14;
 
+/** Controls that keep nothing and do nothing yet. */
+const idle = (...controls: unknown[]) => html`<div class="idle some">${controls}</div>`;
+const button = (caption: string) => html`<button class="btn">${caption}</button>`;
+const link = (caption: string) => html`<button class="link">${caption}</button>`;
+const glyph = (id: string, title: string) =>
+  html`<button class="ibtn" title=${title}>${micon(id, 14)}</button>`;
+
+const WORKSPACES = ['All workspaces', 'Design', 'Simulation'].map(name => [name, name]);
+
 export const CUSTOM: Record<
   CustomName,
   (controls: unknown[], reset: (keys: string[]) => void) => TemplateResult
 > = {
-  themeColours: () =>
-    table(
+  themeColours: () => html`
+    ${table(
       ['', 'Board', 'Grid Dots', 'Grid Lines', 'Canvas', 'Dimmed', 'Indicator'],
       Object.entries(BOARD_COLOURS).map(([name, colours]) => [name, ...colours.map(swatch)]),
-    ),
+    )}
+    ${idle(button('Reset to default colors'), link('Preview'))}`,
   resetHighlight: (_, reset) => html`
     <button class="btn" @click=${() => reset(['el.highlight', 'el.highContrast', 'el.hue'])}>Reset</button>`,
   unfinishedFill: () =>
@@ -55,13 +67,15 @@ export const CUSTOM: Record<
       <div><h4>Symbol Assignments</h4>${table(
         ['#', 'Symbol', 'mm', 'mil'],
         DRILLS.map((drill, i) => row(drill, '', !i)),
-      )}</div>
+      )}${idle(glyph('plus', 'Add'), glyph('minus', 'Remove'), glyph('undo', 'Undo'))}</div>
       <div><h4>Symbol Appearance</h4>${controls}</div>
     </div>`,
   tokens: controls => html`
     ${TOKEN_QUESTIONS.map(([question, answer]) => html`<h4>${question}</h4><p class="dim">${answer}</p>`)}
+    ${idle(link('Learn More.'))}
     <h4>Accounts</h4>
     ${table(['Account', 'Tokens', 'Kind'], [['Local (this PC)', 'Unlimited', 'Local']])}
+    ${idle(link('Buy Tokens'))}
     ${controls}
     <h4>Costs</h4>
     ${table(['Task', 'Tokens'], TOKEN_COSTS)}`,
@@ -71,7 +85,17 @@ export const CUSTOM: Record<
         share a log file yourself.</p>
       <p>Its automation link listens only on the loopback address, so no other computer can reach it.</p>
       <p>It goes online only to check for updates, and to open a parts catalogue when you ask for one.</p>
+      ${idle(link('activity log'), link('privacy notes'))}
     </div>
     <div class="note">${controls}</div>`,
-  previewFeatures: controls => html`<div class="features">${controls}</div>`,
+  previewFeatures: controls => html`
+    ${idle(
+      choice({ label: 'Workspace' }, WORKSPACES),
+      glyph('design', 'Design'),
+      glyph('simulation', 'Simulation'),
+      glyph('check', 'Switched on'),
+      html`<label class="well grow">${micon('search', 14)}<input placeholder="Search" spellcheck="false"></label>`,
+      link('Reset filters'),
+    )}
+    <div class="features">${controls}</div>`,
 };
