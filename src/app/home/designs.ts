@@ -5,7 +5,7 @@ import { designName } from '../../base/file-names';
 import { safeThumb } from '../../base/pictures';
 import { choice } from '../../ui/form';
 import { badge, icon, micon } from '../../ui/icon';
-import { openMenu, showCtx } from '../../ui/menu';
+import { NO_EFFECT, openMenu, showCtx } from '../../ui/menu';
 import { orSay } from '../document/say';
 import { openDesign } from '../project/folders';
 import { A } from '../state';
@@ -39,6 +39,10 @@ function fileMenu(event: MouseEvent, path: string): void {
   ]);
 }
 
+/** Nothing acts on ticked designs yet. */
+const TICK = html`
+  <label class="check" title=${NO_EFFECT} @dblclick=${(event: Event) => event.stopPropagation()}><input type="checkbox" aria-label="Tick"></label>`;
+
 function designCard(file: HomeFile) {
   const { path } = file;
   const thumb = safeThumb(file.thumb);
@@ -50,7 +54,7 @@ function designCard(file: HomeFile) {
     <article class="design" tabindex="0" title=${path} aria-selected=${String(path === selected)} @focus=${select}
       @dblclick=${() => openDesign(path)} @contextmenu=${(event: MouseEvent) => fileMenu(event, path)}
       @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && openDesign(path)}>
-      ${thumb ? html`<img class="thumb" src=${thumb} alt="" loading="lazy" draggable="false">` : html`<i class="thumb">${icon('body', 64)}</i>`}
+      ${TICK}${thumb ? html`<img class="thumb" src=${thumb} alt="" loading="lazy" draggable="false">` : html`<i class="thumb">${icon('body', 64)}</i>`}
       <b>${badge('design')}<span class="name">${designName(file.name)}</span>${path === A.path ? html`<span class="dim"> • open</span>` : nothing}</b>
       <span class="faint">${dateText(lastUsed(file))}</span>
     </article>`;

@@ -1,9 +1,11 @@
 // The frame of the home screen: the side column, the banner with its search, and the page on show.
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { choice } from '../../ui/form';
 import { icon, micon } from '../../ui/icon';
 import '../../ui/look/home.css';
 import { openDoc } from '../document/commands';
+import { NO_EFFECT } from '../../ui/menu';
 import { showNewDialog } from '../newdesign';
 import { hubLabel } from '../project/user';
 import { A } from '../state';
@@ -24,9 +26,15 @@ interface HomePage {
   fill?(): Promise<void>;
 }
 
+const TASK_ORDERS = ['Due date', 'Name'].map(order => [order, order]);
+
 const tasksPage = () => html`
   <h2 class="title">Tasks</h2>
-  <h3>Assigned to me</h3>
+  <div class="recentbar">
+    <h3>Assigned to me</h3>
+    <span class="dim">Sort by</span>
+    <span class="idle" title=${NO_EFFECT}>${choice({ label: 'Sort by' }, TASK_ORDERS)}</span>
+  </div>
   <p class="dim">No tasks assigned to you.</p>`;
 
 const PAGES: Record<HomeState['tab'], HomePage> = {
@@ -40,7 +48,7 @@ const PAGES: Record<HomeState['tab'], HomePage> = {
 const side = () => html`
   <aside>
     <h1>${icon('design', 24)}Kelderon</h1>
-    <p class="hub">${micon('gear')}<span class="grow">${hubLabel()}</span></p>
+    <p class="hub">${micon('gear')}<span class="grow">${hubLabel()}</span>${micon('down', 10)}</p>
     <button class="btn" @click=${openDoc}>Open…</button>
     <button class="btn" @click=${() => showNewDialog()}>New…</button>
     <nav>
