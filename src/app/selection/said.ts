@@ -6,7 +6,7 @@ let said = '';
 
 export function saySelection(): void {
   const count = A.selection.length;
-  said = count ? `${count} selected — Delete removes body, V hides, Q/F/H/M use the selection` : 'Ready';
+  said = count ? `${count} selected — Delete removes body, V hides, E/Q/F/H/M use the selection` : 'Ready';
   setStatus(said);
 }
 
