@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { APP_VERSION } from '../../base/version';
 import { modal } from '../../ui/messages';
 import { orSay } from '../document/say';
+import { SHOW_FILE } from '../shell/file-manager';
 import { linkAddress, noLink } from '../shell/link';
 
 const showStatusFile = async (folder: string) =>
@@ -10,7 +11,7 @@ const showStatusFile = async (folder: string) =>
 
 const linkFolder = (folder: string | null) => html`
   <p>Link folder (this copy of Kelderon reads commands here):<br><code>${folder ?? '…'}</code></p>
-  <button class="btn" ?disabled=${!folder} @click=${() => orSay(showStatusFile(folder!), 'Could not show the folder: ')}>Show in Explorer</button>`;
+  <button class="btn" ?disabled=${!folder} @click=${() => orSay(showStatusFile(folder!), 'Could not show the folder: ')}>${SHOW_FILE}</button>`;
 
 export async function showAbout(): Promise<void> {
   const host = globalThis.kelderonHost;

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import type { ErrorReport } from '../../../../contract/bridge';
 import { list } from '../../../ui/errlog';
 import { closeModal, modal } from '../../../ui/messages';
+import { SHOW_FILE } from '../file-manager';
 
 const SHOWN = 30;
 
@@ -31,7 +32,7 @@ export async function showErrorLog(): Promise<void> {
       <footer class="mfoot">
         ${
           saved
-            ? html`<button class="btn" @click=${() => host!.showErrors()}>Show in folder</button>
+            ? html`<button class="btn" @click=${() => host!.showErrors()}>${SHOW_FILE}</button>
                 <button class="btn" @click=${clear}>Clear</button>`
             : nothing
         }
