@@ -1,6 +1,6 @@
 // Storyboards tell how an assembly comes apart and goes together. They move what is shown, never the model.
 import { runCommand } from '../../app/shell/run';
-import { addDiagnostics } from '../../app/diagnostics';
+import { addDiagnostics, diagnostics } from '../../app/diagnostics';
 import { afterBodies } from '../../app/display/bodies';
 import { orDesignSteps } from '../../app/document/steps';
 import { A } from '../../app/state';
@@ -39,6 +39,7 @@ addDiagnostics({
     animBoard,
     animPoseAt,
     createDrawingFromAnimation: () => runCommand('dwg_createanim'),
+    makeAnimDrawing: diagnostics.makeAnimDrawing, // of the drawing workspace
   }),
 });
 
