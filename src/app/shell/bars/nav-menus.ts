@@ -6,7 +6,7 @@ import { A } from '../../state';
 import { setNavOverride } from './nav-drag';
 import { gridSettings, groundPlaneOffset, setIncrements } from './view-dialogs';
 import {
-  applyVisibility, setEnvironment, setGraphics, setProjection, setViewports, setVS, showGrid, gridShown, toggleFullScreen,
+  applyVisibility, fitView, setEnvironment, setGraphics, setProjection, setViewports, setVS, showGrid, gridShown, toggleFullScreen,
 } from './view-settings'; // biome-ignore format: a list
 
 /** One of several: [value, label] pairs, the one in force ticked. */
@@ -27,7 +27,7 @@ function zoomWindow(): void {
 }
 
 export const fitMenu = (): MenuItem[] => [
-  { label: 'Fit', icon: 'fit', key: 'F6', run: () => A.viewer.fit() },
+  { label: 'Fit', icon: 'fit', key: 'F6', run: fitView },
   { label: 'Zoom Window', icon: 'zoom', run: zoomWindow },
 ];
 

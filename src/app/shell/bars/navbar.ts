@@ -4,9 +4,9 @@ import { micon } from '../../../ui/icon';
 import { closeMenus, type MenuItem, openMenu } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import { A } from '../../state';
-import { editorNow } from '../../workspace/table';
 import { displayMenu, fitMenu, gridMenu, orbitMenu, viewportsMenu } from './nav-menus';
 import { type Drag, setNavOverride } from './nav-drag';
+import { fitView } from './view-settings';
 
 const MENUS: Record<string, () => MenuItem[]> = {
   orbit: orbitMenu,
@@ -37,7 +37,7 @@ export const navbar = () => html`
 export const cubeHome = (): void => A.viewer?.setView('home');
 
 export function navButton(name: string, from: HTMLElement): void {
-  if (name === 'fit') editorNow()?.fit?.() || A.viewer.fit();
+  if (name === 'fit') fitView();
   else if (name === 'lookat') lookAt();
   else if (name in MENUS && name !== 'orbit') navMenu(name, from);
   else setNavOverride(A.viewer.navOverride === name ? null : (name as Drag));

@@ -6,6 +6,7 @@ import { displayPlanes } from '../../display/datums';
 import { displaySketches } from '../../display/sketches';
 import { analysesShown, displayFaceGroups, drawBrowser } from '../../document/hooks';
 import { A } from '../../state';
+import { editorNow } from '../../workspace/table';
 import { provided } from '../actions';
 import { type Layout, saveUi } from '../state';
 import { readStore, writeStore } from '../store';
@@ -52,6 +53,9 @@ export function restoreView(): void {
   const count = Number(readStore('viewports'));
   if ([2, 3, 4].includes(count)) setViewports(count);
 }
+
+/** The sheet or sketch of an editor that has one, else the model. */
+export const fitView = (): unknown => editorNow()?.fit?.() || A.viewer.fit();
 
 export const setVS = (style: string): void => A.viewer.setVisualStyle(style);
 

@@ -21,7 +21,7 @@ import { setNavOverride } from '../bars/nav-drag';
 import { runCommand } from '../run';
 import { closeSearch, openSearch, searchOpen } from './search';
 import { type Layout, saveUi } from '../state';
-import { toggleFullScreen, uiToggle } from '../bars/view-settings';
+import { fitView, toggleFullScreen, uiToggle } from '../bars/view-settings';
 import { stopJobs } from '../../jobs';
 import { setWorkspace } from '../../workspace/switch';
 import { currentWorkspace, editorNow, manifestNow, workspaceRing } from '../../workspace/table';
@@ -158,7 +158,7 @@ function plain(event: KeyboardEvent): boolean {
   if (pressed?.matches(':focus-visible')) return false;
   if (event.key === 'Tab') return stayInView(event);
   if (event.key === 'Enter' && A.cmd) closeCommand(true);
-  else if (event.key === 'F6') editorNow()?.fit?.() || A.viewer.fit();
+  else if (event.key === 'F6') fitView();
   else if (event.key === ' ' && A.spaceRepeat !== false && !A.cmd) {
     const last = lastCommand();
     if (last) runCommand(last);
