@@ -70,7 +70,7 @@ export type FieldOf<V> = string extends keyof V
 /** A path such as "at.0" and, for a number that is converted on its way, by what. */
 export type RecordPlace = string | { path: string; times?: number };
 
-/** Value, caption, icon id, and the caption of the option that it does the same as. */
+/** Value, caption, icon id, and the caption of the option that it does the same as. A toggle has its tip, and why it has no effect now. */
 export type Option = [value: any, caption: string, icon?: string, sameAs?: string];
 export type Values = Record<string, any>;
 

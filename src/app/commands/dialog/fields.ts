@@ -167,7 +167,8 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
       cmd,
       html`<div class="seg">
         ${optionsOf(field, cmd).map(
-          ([key, caption, tip]) => html`<button title=${tip ?? ''} aria-pressed=${!!cmd.values[key]}
+          ([key, caption, tip, idle]) => html`<button class=${idle ? 'idle' : nothing}
+            title=${[tip, idle].filter(Boolean).join(' — ')} aria-pressed=${!!cmd.values[key]}
             @mousedown=${(event: Event) => event.preventDefault() /* one goes on typing */}
             @click=${() => change({ ...field, key }, cmd, !cmd.values[key])}><b>${caption}</b></button>`,
         )}

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { closeCommand } from '../../../app/commands';
+import { idleTroubles } from '../../../app/commands/dialog/idle.test-kit';
 import { typeNumber } from '../../../app/commands/dialog/numbers';
 import { A } from '../../../app/state';
 import type { SketchEntity } from '../../../engine/sketchcore';
@@ -55,6 +56,7 @@ test('a text on a curve takes the curve under the next click, but no point or ot
   click(s, [3, -5]);
   expect(newText().path).toBeNull();
   click(s, [3, 5]);
+  expect(idleTroubles(A.cmd!)).toEqual([]);
   typeNumber(A.cmd!, 'size', '30');
   typeNumber(A.cmd!, 'size', ''); // the usual height
   closeCommand(true);

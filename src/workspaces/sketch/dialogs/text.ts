@@ -52,8 +52,11 @@ const followsCurve = (values: Values): boolean => values.ttype === 'path';
 const standsFree = (values: Values): boolean => !followsCurve(values);
 
 /** A text on a curve is neither underlined nor mirrored. */
-const only = (options: Option[]) => (cmd: Command) =>
-  options.filter(([key]) => standsFree(cmd.values) || (key !== 'underline' && key !== 'mirror'));
+const forFree = (idle: string, options: Option[]) => (cmd: Command) =>
+  options.map((option): Option => {
+    const [key, caption, tip] = option;
+    return followsCurve(cmd.values) && key === idle ? [key, caption, tip, 'no effect on a curve'] : option;
+  });
 
 const boxes = ({ text, font, bold }: Values): string =>
   missingSignsWords(missingSigns(text, font, bold), 'in the solid');
@@ -97,18 +100,18 @@ const fields = (): DialogField[] => [
     key: 'style',
     label: 'Text Style',
     type: 'toggles',
-    options: only([
+    options: forFree('underline', [
       ['bold', 'B', 'Bold'],
       ['italic', 'I', 'Italic'],
       ['underline', 'U', 'Underline'],
     ]),
   },
-  { key: 'angle', label: 'Angle', type: 'number', unit: 'deg', otherwise: 0, when: standsFree },
+  { key: 'angle', label: 'Angle', type: 'number', unit: 'deg', otherwise: 0, idle: followsCurve },
   {
     key: 'flip',
     label: 'Flip',
     type: 'toggles',
-    options: only([
+    options: forFree('mirror', [
       ['mirror', '⇄', 'Horizontal Flip'],
       ['flipv', '⇅', 'Vertical Flip'],
     ]),
