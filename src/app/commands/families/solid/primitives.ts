@@ -46,7 +46,7 @@ function primitive<K extends string, T extends string>(
     key: 'placement',
     type: 'select',
     label: 'Placement',
-    when: () => stands,
+    idle: stands ? undefined : true,
     options: ['xy', 'xz', 'yz'].map(plane => [plane, `${plane.toUpperCase()} plane`, 'plane']),
   };
   return {
@@ -77,12 +77,7 @@ function primitive<K extends string, T extends string>(
       name,
       at: [v.x, v.y, v.z],
       // One that stands aslant stays so until another plane is chosen.
-      dir:
-        record?.dir && placementOf(record) === v.placement
-          ? record.dir
-          : stands
-            ? UP[v.placement]
-            : undefined,
+      dir: !stands || (record?.dir && placementOf(record) === v.placement) ? record?.dir : UP[v.placement],
       op: opOf(v.op),
     }),
   };
