@@ -117,7 +117,7 @@ function build(v: Values) {
   if (surface(v) && !(v.sketch && v.profiles.length)) throw new Wanted('Pick a profile or an open curve');
   if (!v.sketch) throw new Wanted('Pick a sketch');
   const profiles = profSel(v.sketch, v.profiles);
-  if (!v.profiles.length && (profiles || looseEndsOf(v.sketch).length)) throw profileWanted(v.sketch);
+  if (!profiles && !v.profiles.length && looseEndsOf(v.sketch).length) throw profileWanted(v.sketch);
   return made('revolve', {
     ...turn,
     sketch: v.sketch,
