@@ -23,7 +23,7 @@ async function clickSheet(x: number, y: number, count = 1) {
   await program.page.mouse.click(left, top, { count });
 }
 
-test('a dimension follows the part through a save, and Cancel leaves the views as they were', async () => {
+test('a dimension and the look of a view last through a save, and Cancel leaves the views as they were', async () => {
   const { keyboard } = program.page;
   await script('kn.box(100, 40, 20)');
   await command('dwg_create');
@@ -52,6 +52,12 @@ test('a dimension follows the part through a save, and Cancel leaves the views a
   await clickSheet(120, 100);
   await press('Cancel');
   expect(await run('[JSON.stringify(__A.drawing), __DWG.steps()]')).toEqual([before, [3, 0]]);
+  const openView = async () => {
+    await clickSheet(100, 150, 2);
+    return program.page.waitForSelector('#dialog [data-key=tangent] select');
+  };
+  await (await openView())!.select('off');
+  await press('OK');
 
   await run('__T.loadDoc(__T.docJSON())');
   expect(await run('[__A.workspace, dwgSvg.checkVisibility()]')).toEqual(['design', false]);
@@ -60,6 +66,8 @@ test('a dimension follows the part through a save, and Cancel leaves the views a
   await run(`kelderonUI.set('drawing', __A.drawings[0].id)`);
   await press('OK');
   await see('#dwgSheet text', '125');
+  expect(await (await openView())!.evaluate(list => (list as HTMLSelectElement).value)).toBe('off');
+  await press('Cancel');
 });
 
 test('a lower limit lies below the size with or without its sign, and above it with a plus', async () => {
