@@ -35,6 +35,17 @@ test('a curve shows the signs of four constraints, in a row beside its middle', 
   ]);
 });
 
+test('signs that would bury a short curve wait until it is selected', () => {
+  const s = openSketch(
+    [{ id: 'a', t: 'line', a: [0, 0], b: [1, 0] }],
+    [{ id: '1', t: 'horizontal', refs: [{ e: 'a' }] }],
+  );
+  s.tool = 'select';
+  const before = wanted(s).length;
+  s.sel.add('a');
+  expect([before, wanted(s).length]).toEqual([0, 1]);
+});
+
 test('a value that would lie under another is moved below it', () => {
   const len = (id: string, v: number): SketchConstraint => ({ id, t: 'len', refs: [{ e: 'a' }], v });
   const s = openSketch(

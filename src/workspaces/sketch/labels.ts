@@ -3,7 +3,7 @@
 import { html, render } from 'lit-html';
 import { addTo } from '../../base/maps';
 import type { Vec2 } from '../../base/vec';
-import { add, mid, mul, perp, sub, unit } from '../../base/vec2';
+import { add, dist, mid, mul, perp, sub, unit } from '../../base/vec2';
 import type { SketchConstraint, SketchEntity, TiedPart } from '../../engine/sketchcore';
 import { icon } from '../../ui/icon';
 import { editDim } from './dimensions';
@@ -158,7 +158,7 @@ function glyphs(s: SketchEditor, { ents, cons }: Part): Label[] {
   const px = s.v.pixelSize();
   return ents.flatMap(e => {
     const shown = (of.get(e.id) ?? []).filter(con => !e.cons || con.t === 'tangent').slice(0, MOST);
-    if (!shown.length) return [];
+    if (!shown.length || (lengthOf(e) < shown.length * STEP * px && !isChosen(s, e, shown))) return [];
     const at = beside(e, 14 * px);
     return shown.map(
       (con, i): Label => ({
@@ -171,6 +171,15 @@ function glyphs(s: SketchEditor, { ents, cons }: Part): Label[] {
       }),
     );
   });
+}
+
+/** Signs that are longer than their curve would bury a small shape. They come with zooming in or a click on it. */
+const isChosen = (s: SketchEditor, e: SketchEntity, shown: SketchConstraint[]): boolean =>
+  s.sel.has(e.id) || shown.some(con => s.sel.has(`C:${con.id}`));
+
+function lengthOf(e: SketchEntity): number {
+  const pts = e.t === 'line' ? [e.a, e.b] : sampled(e);
+  return pts.reduce((sum, p, i) => (i ? sum + dist(pts[i - 1], p) : 0), 0);
 }
 
 /** Next to the middle of a curve. */
