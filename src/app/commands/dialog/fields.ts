@@ -220,6 +220,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     const rows = field.rows?.(cmd) ?? [];
     return html`<div class="picked scroll" data-key=${field.key}>
       ${rows.length ? rows.map(one => html`<p>${one}</p>`) : html`<p class="faint">Nothing selected</p>`}
+      <footer title="No effect in this version"><span class="idle">${micon('plus', 12)}${micon('close', 12)}</span></footer>
     </div>`;
   },
 
