@@ -213,9 +213,3 @@ test('on a lathe, a drill left over from a smaller hole says so', () => {
   expect(warned(15)).toContain('The hole is Ø8 mm, and this drills Ø5 mm');
   expect(warned(19)).toBeUndefined();
 });
-
-test('holes that are drilled already are known, so that only the others are offered again', () => {
-  const ctx = contextOf(cut(block(50, 40, 12), [post(5, 10, 10, 0, 12), post(8, 30, 20, 0, 12)]));
-  ctx.setup.ops.push(...drillingOps(holeGroups(ctx), ctx.tools, true, [1]).made);
-  expect(holeGroups(ctx).map(({ isMade }) => isMade)).toEqual([true, false]);
-});

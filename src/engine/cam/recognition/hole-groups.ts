@@ -4,7 +4,6 @@ import { counted } from '../../../base/words';
 import { DRILL_MATCH } from '../cycles';
 import { depthOf, groupKey, openHoles } from './holes';
 import { placeOf } from './left-out';
-import { isAmong, madeHoles } from './made-holes';
 import { newOp } from '../records';
 import { highestNumber, newDrill } from '../sample-tools';
 import { speedsOf } from '../tools';
@@ -18,8 +17,6 @@ export interface HoleGroup {
   places: LeftOutHole[];
   tool?: CamTool;
   deep: boolean;
-  /** Other operations make all of them. */
-  isMade: boolean;
 }
 
 function drillFor(dia: number, tools: CamTool[]): CamTool | undefined {
@@ -32,7 +29,6 @@ function drillFor(dia: number, tools: CamTool[]): CamTool | undefined {
 export function holeGroups(ctx: MachiningContext): HoleGroup[] {
   const groups = new Map<string, HoleGroup>();
   const holes = openHoles(ctx);
-  const made = madeHoles(ctx);
   for (const hole of holes) {
     const [dia, depth, through] = [roundTo(hole.dia, 3), roundTo(depthOf(hole), 2), hole.through];
     const key = groupKey(hole);
@@ -45,11 +41,9 @@ export function holeGroups(ctx: MachiningContext): HoleGroup[] {
         places: [],
         tool: drillFor(dia, ctx.tools),
         deep: depth > 4 * dia,
-        isMade: true,
       });
     const group = groups.get(key)!;
     group.n++;
-    group.isMade &&= isAmong(made, hole);
     group.places.push(placeOf(hole, holes));
   }
   return [...groups.values()].sort((a, b) => a.dia - b.dia || a.depth - b.depth);

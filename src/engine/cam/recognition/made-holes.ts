@@ -4,7 +4,7 @@ import { cycleOf, DRILL_MATCH, isDrilling, taps } from '../cycles';
 import { positive } from '../path';
 import { toolOf } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, RecognizedHole } from '../types';
-import { openHoles, sameAxis } from './holes';
+import { openHoles } from './holes';
 import { leftOutOf } from './left-out';
 import { otherUse } from './threads';
 
@@ -81,9 +81,6 @@ export const milledHoles = (op: CamOperation, tool: CamTool, ctx: MachiningConte
 /** True for an operation that makes holes in solid metal. */
 const makesHoles = (op: CamOperation): boolean =>
   !op.suppressed && (op.type === 'bore' || op.type === 'circular' || isDrilling(op));
-
-export const isAmong = (made: RecognizedHole[], hole: RecognizedHole): boolean =>
-  made.some(one => one === hole || (sameAxis(one, hole) && one.dia === hole.dia));
 
 export const madeHoles = (ctx: MachiningContext): RecognizedHole[] =>
   ctx.setup.ops.filter(makesHoles).flatMap(op => {

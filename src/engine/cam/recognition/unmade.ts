@@ -3,7 +3,8 @@ import { roundTo } from '../../../base/numbers';
 import { isTurning, type OpKind } from '../kinds';
 import { toolOf } from '../tools';
 import type { CamOperation, MachiningContext, RecognizedHole } from '../types';
-import { chosenHoles, isAmong, madeHoles } from './made-holes';
+import { sameAxis } from './holes';
+import { chosenHoles, madeHoles } from './made-holes';
 
 /** These also cut the holes into which their tool goes. */
 const MILLING = new Set<OpKind>([
@@ -22,7 +23,9 @@ export function unmadeWarning(op: CamOperation, ctx: MachiningContext): string |
   const mills = ctx.setup.ops
     .filter(({ type, suppressed }) => MILLING.has(type) && !suppressed)
     .map(one => toolOf(one, ctx.tools)?.dia ?? 0);
-  const isMade = (hole: RecognizedHole) => mills.some(dia => dia < hole.dia) || isAmong(made, hole);
+  const isMade = (hole: RecognizedHole) =>
+    mills.some(dia => dia < hole.dia) ||
+    made.some(one => one === hole || (sameAxis(one, hole) && one.dia === hole.dia));
   const sizes = new Set(
     chosenHoles(op, ctx)
       .filter(hole => !isMade(hole))

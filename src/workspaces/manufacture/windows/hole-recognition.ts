@@ -39,9 +39,9 @@ export function holeRecognition(): void {
   const groups = holeGroups(camCtx(setup));
   if (!groups.length)
     throw new Error('No round holes drilled straight down (along Z) were found on this part');
-  const rows = groups.map(({ n, dia, through, depth, tool, deep, isMade }, i) =>
+  const rows = groups.map(({ n, dia, through, depth, tool, deep }, i) =>
     row([
-      tick(`holes${i}`, !isMade),
+      tick(`holes${i}`, true),
       n,
       sizesOf(dia, tool),
       through ? 'Through' : `${depth} mm`,
@@ -56,7 +56,7 @@ export function holeRecognition(): void {
   const total = groups.reduce((sum, { n }) => sum + n, 0);
   form(
     'HOLE RECOGNITION',
-    html`<p>Kelderon found <b>${counted(total, 'hole')}</b> in ${counted(groups.length, 'group')}. Untick any you do not want drilled.${groups.some(({ isMade }) => isMade) ? ' Those that an operation makes already are not ticked.' : ''}</p>
+    html`<p>Kelderon found <b>${counted(total, 'hole')}</b> in ${counted(groups.length, 'group')}. Untick any you do not want drilled.</p>
       ${table(['', 'Holes', 'Size', 'Depth', 'Drill', 'Cycle'], rows)}
       <p><label class="check">${tick('spotFirst', true)}Spot drill every hole first</label></p>`,
     make,
