@@ -36,7 +36,7 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   await command('mfg_drill');
   await press('Passes');
   await program.page.select('#dialog [data-key=cycle] select', 'tap');
-  expect(await run('[__A.cmd.values.tool, __A.cmd.values.pitch]')).toEqual(['tool55', 1]);
+  expect(await run('[__A.cmd.values.tool, __A.cmd.values.pitch]')).toEqual(['tool53', 0.7]);
   await press('Cancel');
   await command('mfg_adaptive');
   await type('feed', '-800');

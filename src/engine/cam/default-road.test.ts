@@ -4,7 +4,7 @@ import { dice } from '../../base/dice.test-kit';
 import { chamfer, cut, edgesOf, fuse, pointOnEdge } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import type { KernelShape } from '../kernel/types';
-import { freshOp, missingTools, toolForCycle } from './fresh';
+import { freshOp, missingTools } from './fresh';
 import { generate } from './generate';
 import { heightField } from './geometry/fields';
 import type { OpKind } from './kinds';
@@ -195,15 +195,6 @@ test.each<[string, () => KernelShape]>([
 test('a hole for a thread gets the drill of its own size, not one a little smaller', () => {
   const ctx = contextOf(cut(block(50, 40, 12), [post(4.2, 20, 20, 0, 12)]));
   expect(toolOf(add(ctx, 'drill'), ctx.tools)!.dia).toBe(4.2);
-});
-
-test.each([
-  [5, 'M6 × 1 tap'],
-  [6.8, 'M8 × 1.25 tap'],
-  [30, 'M8 × 1.25 tap'],
-])('tapping takes the tap for a hole of Ø%d', (dia, desc) => {
-  const ctx = contextOf(cut(block(50, 40, 12), [post(dia, 20, 20, 0, 12)]));
-  expect(toolForCycle({ ...add(ctx, 'drill'), cycle: 'tap' }, ctx.tools, ctx)!.desc).toBe(desc);
 });
 
 test('on a lathe, a drill left over from a smaller hole says so', () => {

@@ -1,6 +1,6 @@
 // A new operation: the tool that suits it, and settings under which that tool gets through.
 import { freeName } from '../../base/names';
-import { cycleOf, DRILL_MATCH } from './cycles';
+import { DRILL_MATCH } from './cycles';
 import { BLADES, isTurning, kindName, LEVELLED, type OpKind, PROBES, SURFACES, WATERLINES } from './kinds';
 import { heights } from './path';
 import { sameAngle } from './recognition/dovetails';
@@ -65,17 +65,6 @@ function drillTool(drills: CamTool[], ctx: Context): CamTool | undefined {
     largestFirst([...drills]).find(({ dia }) => ctx && pilotHole(ctx, dia)?.bottom === deepest) ??
     drills[0]
   );
-}
-
-/** Nearest to the size of a hole: for a tap, to what is drilled for its thread. */
-export function toolForCycle(op: CamOperation, tools: CamTool[], ctx: Context): CamTool | undefined {
-  const wanted = cycleOf(op).tool;
-  const suited = tools.filter(({ type }) => type === wanted);
-  if (wanted === 'drill') return drillTool(suited, ctx);
-  const sizes = ctx ? openHoles(ctx).map(({ dia }) => dia) : [];
-  const off = ({ dia, pitch = 0 }: CamTool) => Math.min(...sizes.map(size => Math.abs(size - (dia - pitch))));
-  const nearest = Math.min(...suited.map(off));
-  return suited.find(tool => off(tool) === nearest);
 }
 
 export function suitableTool(

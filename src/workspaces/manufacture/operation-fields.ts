@@ -5,7 +5,7 @@ import type { Command, Option } from '../../app/commands/types';
 import { A } from '../../app/state';
 import { roundTo } from '../../base/numbers';
 import { CYCLES, cycleOf, pecks, taps } from '../../engine/cam/cycles';
-import { stepDown, takeTool, toolForCycle } from '../../engine/cam/fresh';
+import { stepDown, takeTool } from '../../engine/cam/fresh';
 import {
   ADAPTIVE,
   isTurning,
@@ -69,10 +69,8 @@ function chooseTool(op: CamOperation): void {
 function suitTool(op: CamOperation, tools: CamTool[]): void {
   const wanted = cycleOf(op).tool;
   const suits = wanted === 'drill' ? ['drill', 'spot', 'center', 'csink', 'cbore'] : [wanted];
-  if (tools.some(({ id, type }) => id === op.tool && suits.includes(type))) return;
-  const setup = camSetup();
-  const suited = toolForCycle(op, tools, setup && camCtx(setup));
-  if (suited) takeTool(op, suited);
+  const first = tools.find(({ type }) => type === wanted);
+  if (first && !tools.some(({ id, type }) => id === op.tool && suits.includes(type))) takeTool(op, first);
 }
 
 // biome-ignore format: one row a line
