@@ -249,14 +249,6 @@ test('Project cuts the letters of a sketch beside its curves', async () => {
     .map(run => [0, 1].map(i => Math.max(...run.map(p => p[i])) - Math.min(...run.map(p => p[i]))));
   // The capitals of this font are 0.729 of its size high.
   expect(sizes.map(([, height]) => +height.toFixed(1)).sort((a, b) => a - b)).toEqual([9.5, 9.5, 9.5, 17]);
-
-  // The dialog proposes what was drawn for it, and not the outline of the part.
-  const text = await script(`kn.newDocument(); kn.extrude(kn.sketch('XY').rect(60, 30), 9);
-    kn.sketch('top').text(-5, -6, 'K7', 6); kn.camSetup();
-    return kn.features().at(-1).id`);
-  await command('mfg_project');
-  expect(await run('A.cmd.values.sketch')).toBe(text);
-  await press('Cancel');
 });
 
 test('what was drawn on a face is engraved where a move has taken the part', async () => {

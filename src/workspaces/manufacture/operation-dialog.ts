@@ -57,9 +57,6 @@ async function report(setup: CamSetup, op: CamOperation): Promise<void> {
   sayWarnings([op]);
 }
 
-/** What is to be engraved was drawn last. Sketches of which solids were made are hidden. */
-const newestInSight = () => Object.keys(A.result.sketches).findLast(id => !A.hidden.sketches.has(id)) ?? '';
-
 const edited = (id?: string | null) => camSetup()?.ops.find(op => op.id === id);
 
 export const opCmd = (kind: OpKind) =>
@@ -68,8 +65,7 @@ export const opCmd = (kind: OpKind) =>
     tabs: ['Tool', 'Geometry', 'Heights', 'Passes', 'Linking'],
     defaults(record) {
       const op = edited(record?.id);
-      if (op) return valuesOf(op);
-      return { ...newOperation(kind, camSetup()), ...(kind === 'project' && { sketch: newestInSight() }) };
+      return op ? valuesOf(op) : newOperation(kind, camSetup());
     },
     fields: cmd => opFields(kind, cmd) as FieldOf<CamOperation>[],
     onOpen(cmd) {
