@@ -251,22 +251,6 @@ test('Project cuts the letters of a sketch beside its curves', async () => {
   expect(sizes.map(([, height]) => +height.toFixed(1)).sort((a, b) => a - b)).toEqual([9.5, 9.5, 9.5, 17]);
 });
 
-test('what was drawn on a face is engraved where a move has taken the part', async () => {
-  const [before, after] = await script(`kn.newDocument(); kn.box(83.7, 41.3, 9.4);
-    const id = kn.sketch('XY').circle(21, 7, 6.5).id ?? kn.features().at(-1).id;
-    kn.setParam(id, 'plane', { o: [0, 0, 9.4], n: [0, 0, 1], x: [1, 0, 0], face: { p: [1, 2, 9.4] } });
-    kn.camSetup(); kn.camOperation('project', { depth: 0.3 });
-    const reach = () => {
-      kn.camStats();
-      const cuts = __A.cam.setups[0].ops[0].toolpath.moves.filter(({ k }) => k !== 'r');
-      return ['x', 'y', 'z'].map(axis => Math.min(...cuts.map(move => move[axis])));
-    };
-    const first = reach();
-    kn.move(kn.bodies()[0].key, 40, 15, 3);
-    return [first, reach()]`);
-  expect(after).toEqual([40, 15, 3].map((by, i) => expect.closeTo(before[i] + by, 2)));
-});
-
 test('a slower spindle lowers speeds and feeds, in the operations where it is chosen after them; a drill counts its holes anew', async () => {
   await script(`kn.newDocument(); kn.box(90, 60, 8);
     for (const x of [-30, 0, 30]) kn.cylinder(2.1, 8, { x, op: 'cut' });

@@ -7,7 +7,7 @@ import { faceItemAtPoint } from '../../app/selection/items';
 import { keptFaces, meshMove, refOf } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { Queue } from '../../base/queue';
-import { m4I, m4Pt, type Mat4 } from '../../base/vec';
+import { m4Pt } from '../../base/vec';
 import { camBody } from '../../engine/cam/bodies';
 import { makeContext } from '../../engine/cam/context';
 import { cycleOf, taps } from '../../engine/cam/cycles';
@@ -32,9 +32,7 @@ import type {
 } from '../../engine/cam/types';
 import { sketchChains, toWorld } from '../../engine/kernel';
 import { facesOf, hashOf } from '../../engine/kernel/occt';
-import { along } from '../../engine/kernel/bodies';
-import { facesNear } from '../../engine/kernel/picks';
-import type { BodyRecord, BuiltSketch } from '../../engine/kernel/types';
+import type { BodyRecord } from '../../engine/kernel/types';
 import { polylinesOf } from '../../engine/sketchcore';
 import { isBent } from '../../engine/sheetmetal/still-folded';
 import { camTools } from './library';
@@ -89,25 +87,13 @@ function sketchFor({ type, sketch: id }: CamOperation) {
   return Object.values(A.result.sketches).find(({ feature }) => !id || feature.id === id);
 }
 
-/** What was drawn on a face goes with its part where later steps have taken that. */
-function takenAlong({ feature, plane }: BuiltSketch, setup: CamSetup): Mat4 {
-  const since = A.features.slice(A.features.findIndex(({ id }) => id === feature.id)).map(({ id }) => id);
-  for (const { key, shape } of plane.face ? partsOf(setup) : []) {
-    const moves = A.result.bodies.find(body => body.key === key)?.moves ?? [];
-    const way = along(moves.filter(({ by }) => since.includes(by)));
-    if (!facesNear(shape, m4Pt(way, plane.face!.p), 0.01).next().done) return way;
-  }
-  return m4I();
-}
-
-function curvesFor(op: CamOperation, { setup }: MachiningContext) {
+function curvesFor(op: CamOperation) {
   const sketch = sketchFor(op);
   if (!sketch) return [];
-  const way = takenAlong(sketch, setup);
   const curves = sketchChains(sketch).map(({ pts, closed }) => (closed ? [...pts, pts[0]] : pts));
   const texts = sketch.feature.entities.filter(entity => entity.t === 'text' && !entity.cons);
   return [...curves, ...texts.flatMap(text => polylinesOf(text))].map(points =>
-    points.map(p => m4Pt(way, toWorld(sketch.plane, p))),
+    points.map(p => toWorld(sketch.plane, p)),
   );
 }
 
@@ -116,7 +102,7 @@ const basisOf = (op: CamOperation, ctx: MachiningContext) =>
     ctx.bodies.map(({ signature }) => signature),
     ctx.stock,
     toolOf(op, ctx.tools),
-    curvesFor(op, ctx),
+    curvesFor(op),
     leansOn(op, ctx),
     ...(taps(cycleOf(op).mode) ? [ctx.bodies[0]?.threads] : []),
   ]);
@@ -147,7 +133,7 @@ function prepared(op: CamOperation, ctx: MachiningContext): CamOperation {
   return {
     ...op,
     ...facesFor(op),
-    sketchCurves: curvesFor(op, ctx),
+    sketchCurves: curvesFor(op),
     toolpath: null,
     basis: basisOf(op, ctx),
   };
