@@ -258,7 +258,7 @@ function handles({ values: v }: Command<Values>): ManipHandle[] {
 addCommands({
   extrude: command<Values, 'extrude'>({
     name: 'Extrude',
-    tip: 'Adds depth to a closed shape or an open curve of a sketch.',
+    tip: 'Adds depth to a sketch profile or face.',
     icon: 'extrude',
     feature: 'extrude',
     defaults,
