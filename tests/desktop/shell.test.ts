@@ -123,7 +123,12 @@ test('each kind of thing is hidden as a whole, and comes back; a greyed one tick
     await click('.menu:last-of-type .item', kind);
     if ((await picture()) !== seen) changes.push(`${kind} does not come back`);
   }
-  await run('A.canvases = []; A.sections = []; applyVisibility()');
+  await click('.menu:last-of-type .item', 'Sketches');
+  const hidden = await run(
+    `document.querySelector('#tree .eye[aria-pressed=false]')?.parentElement.innerText.trim()`,
+  );
+  expect(hidden).toBe('Sketches');
+  await run('A.canvases = []; A.sections = []; A.vis.sketches = true; applyVisibility()');
   expect(changes).toEqual(['Joint Origins', 'Canvases', 'Decals', 'Analysis', 'Mesh Face Groups']);
 });
 

@@ -87,6 +87,7 @@ export function applyVisibility(): void {
   for (const show of analysesShown) show();
   displayFaceGroups();
   A.viewer.requestRender();
+  drawBrowser();
 }
 
 const REGIONS: Partial<Record<keyof Layout, string>> = {
