@@ -31,6 +31,7 @@ test.each([
 test.each([
   ['for i:=1 to 9 do if i = 3 then exit; end_if; end_for N := 1; RETURN; N := 2;', { N: 1, I: 3 }],
   ['I := -7; CASE I OF 1, 2: N := 1; -10..-5: N := 2; -7: N := 3; ELSE N := 4; END_CASE;', { N: 2 }],
+  ['N := 2E+3 * 5e-1;', { N: 1000 }],
   ['REPEAT N := N + 1; D[N + 0.5].1 := TRUE; UNTIL N >= 3 END_REPEAT;', { N: 3, 'D[3]': 2 }],
 ])('%s', (code, values) => {
   const { st } = run(code);

@@ -29,11 +29,11 @@ function numberValue(written: string): number {
 }
 
 /** People call their devices 3K; a keyword may follow a number without a blank. */
-function refuseName(rest: string, line: number): void {
-  const [name, word] = /^\d+([a-z_]\w*)/i.exec(rest) ?? [];
-  if (name && !/^(e\d+$|[a-f\d]*#)/i.test(word) && !KEYWORDS.has(word.toUpperCase()))
+function refuseName(number: string, rest: string, line: number): void {
+  const word = /^[a-z_]\w*/i.exec(rest)?.[0] ?? '';
+  if (word && !KEYWORDS.has(word.toUpperCase()) && /^\d+$/.test(number))
     throw new STError(
-      `"${name}" begins with a figure, which no name can do here. A tag ${name} is written _${name}`,
+      `"${number + word}" begins with a figure, which no name can do here. A tag ${number + word} is written _${number + word}`,
       line,
     );
 }
@@ -58,7 +58,7 @@ export function tokenize(text: string): Token[] {
     else if (take(TEXT)) tokens.push({ t: 'str', v: clip(found.slice(1, -1).replaceAll("''", "'")), line });
     else if (text[at] === "'") throw new STError("This text never ends: add a closing '", line);
     else if (take(NUMBER)) {
-      refuseName(text.slice(at - found.length), line);
+      refuseName(found, text.slice(at), line);
       tokens.push({ t: 'num', v: numberValue(found), line });
     } else if (take(TIME)) throw new STError(`Write ${found} in milliseconds, such as 5000`, line);
     else if (take(WORD)) {
