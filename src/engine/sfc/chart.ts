@@ -1,7 +1,7 @@
 // A chart is a single chain of steps, each with an action and transitions in Structured Text.
 import { blankSheet, newId } from '../controls/blank';
 import { asWord } from '../controls/tags/names';
-import { plainLetters, tagForm } from '../controls/tags/refs';
+import { tagForm } from '../controls/tags/refs';
 import type { Problem, SfcSheet, SfcStep, SfcTransition } from '../controls/types';
 import { blankComments, parseExpr, parseST, remembering, type StNode } from '../plcst';
 
@@ -25,9 +25,6 @@ export const newSfcSheet = (n = 1): SfcSheet => ({
   ],
 });
 
-/** What program texts call a step. */
-export const stepForm = (text: string): string => tagForm(plainLetters(text));
-
 /** What a step's texts parse to, as far as they do. */
 export const treesOf = ({ action, trans }: SfcStep): StNode[] => {
   const program = actionOf(action);
@@ -35,7 +32,8 @@ export const treesOf = ({ action, trans }: SfcStep): StNode[] => {
   return [...(program.ok ? program.ast : []), ...conditions.flatMap(found => (found.ok ? [found.ast] : []))];
 };
 
-export const stepName = (step: SfcStep): string => stepForm(step.name);
+/** What program texts call a step. */
+export const stepName = (step: SfcStep): string => tagForm(step.name);
 
 export function newStep(sheet: SfcSheet): SfcStep {
   const taken = sheet.steps.map(stepName);
@@ -46,7 +44,7 @@ export function newStep(sheet: SfcSheet): SfcStep {
 
 /** The index of the step that a transition of step `i` leads to, or -1. */
 export function targetOf({ steps }: SfcSheet, i: number, transition: SfcTransition): number {
-  const to = stepForm(transition.to ?? '');
+  const to = tagForm(transition.to ?? '');
   if (to) return steps.findIndex(step => stepName(step) === to);
   return steps.length ? (i + 1) % steps.length : -1;
 }
@@ -82,7 +80,7 @@ export function renamedStep(steps: SfcStep[], before: string, after: string): Sf
     action: inText(step.action),
     trans: step.trans.map(({ cond, to = '' }) => ({
       cond: inText(cond),
-      to: stepForm(to) === before ? after : to,
+      to: tagForm(to) === before ? after : to,
     })),
   }));
 }

@@ -1,7 +1,8 @@
 // Editing a chart with pointer and keys, and what the fields of the step dialog mean.
 import { doublePresses, type Key, type Pointer, type SheetHost } from '../controls/sheet-host';
+import { tagForm } from '../controls/tags/refs';
 import type { SfcSheet, SfcStep } from '../controls/types';
-import { checkSFC, newStep, renamedStep, stepForm, stepName } from './chart';
+import { checkSFC, newStep, renamedStep, stepName } from './chart';
 import { MARGIN, STEP_HEIGHT, sfcSVG, stepTop, TO_BAR } from './drawing';
 
 export class Sfc {
@@ -116,10 +117,10 @@ export function readStep(
     .map(line => line.trim())
     .filter(Boolean)
     .map(line => {
-      const [, cond = line, to = ''] = /^(.*)->([^']*)$/.exec(line) ?? [];
-      return { cond: cond.trim(), to: stepForm(to) };
+      const [, cond = line, to = ''] = /^(.*?)->([\w ]*)$/.exec(line) ?? [];
+      return { cond: cond.trim(), to: tagForm(to) };
     });
-  const step = { id, name: stepForm(name), action: action.trimEnd(), trans };
+  const step = { id, name: tagForm(name), action: action.trimEnd(), trans };
   const before = sheet.steps.find(old => old.id === id);
   const steps = renamedStep(
     sheet.steps.map(old => (old === before ? step : old)),

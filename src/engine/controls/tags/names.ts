@@ -2,7 +2,7 @@
 // letters, digits and "_": there each such name has a form of its own, P_101 for P-101.
 import { addTo } from '../../../base/maps';
 import { isKeyword, isNumeric, remembering } from '../../plcst';
-import { isBitNumber, isSystem, plainLetters, tagForm, type TagRef } from './refs';
+import { isBitNumber, isSystem, tagForm, type TagRef } from './refs';
 
 /** A name ends at an index, at a member and at the signs that part the entries of a list. */
 const REFERENCE = /^([^[\],;='"\p{Cc}]+?)(?:\[([^\]]+)\])?(?:\.(\w+))?$/u;
@@ -16,7 +16,10 @@ export const asWord = (word: string): string => (isPlain(word) ? word : `_${word
 
 /** Most languages refuse a name with two "_" in a row, or one at its end. */
 function spoken(name: string): string {
-  const words = plainLetters(name)
+  const words = name
+    .toUpperCase()
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
     .replaceAll('+', '_PLUS_')
     .replace(/-(?!\w)|(?<!\w)-/g, '_MINUS_');
   return asWord(words.replace(/[\W_]+/g, '_').replace(/^_|_$/g, ''));

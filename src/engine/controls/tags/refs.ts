@@ -26,9 +26,5 @@ export const isBitNumber = (member: string | null): member is `${number}` =>
 /** The members of timer, counter and control records that are bits. */
 export const BOOL_MEMBERS: ReadonlySet<string> = new Set('dn tt en cu cd ov un ul em eu'.split(' '));
 
-/** Upper case, without the marks on letters: RUHREN for rühren. */
-export const plainLetters = (text: string): string =>
-  text.toUpperCase().normalize('NFD').replace(/\p{M}/gu, '');
-
 /** Upper case, with "_" for whatever a name cannot hold. */
 export const tagForm = (text: string): string => text.trim().toUpperCase().replace(/\W/g, '_');
