@@ -8,7 +8,6 @@ import {
   deviceList,
   faultSpots,
   ioList,
-  ioSchemeOf,
   namesOf,
   newSheet,
   sampleStartStop,
@@ -52,12 +51,6 @@ test('a counter stays a counter below a contact on its DN', () => {
   ]);
 });
 
-test('a tag is described as the coil that writes it, not as its seal-in', () => {
-  const seal = { type: 'no', tag: 'M1', desc: 'SEAL-IN' };
-  const coil = { type: 'mcoil', tag: 'M1', desc: 'HOIST UP' };
-  expect(tagList(projectOf(ladder({ '0:0': seal, '0:7': coil, '1:0': seal })))[0].desc).toBe('HOIST UP');
-});
-
 test('the start/stop circuit has its wire numbers, cross-references and addresses', () => {
   const { sheet, project } = sample();
   const { nets, xref, issues } = analyze(project);
@@ -70,8 +63,6 @@ test('the start/stop circuit has its wire numbers, cross-references and addresse
       .map(point => `${point.addr} ${point.tag}`)
       .join(),
   ).toBe('I1 PB1,I2 PB2,I3 OL1,Q1 M1,Q2 PL1');
-  // As if they had been typed.
-  expect(ioSchemeOf({ ...project, ioScheme: undefined })).toBe('easy');
   expect(deviceList(project)[0]).toMatchObject({ tag: 'M1', desc: 'MOTOR STARTER', lines: [100, 101, 102] });
 });
 

@@ -52,17 +52,9 @@ const pointsOf = ({ inp, out, maxIn, maxOut }: IoScheme) => [
   ...Array.from({ length: maxOut }, (_, i) => out(i)),
 ];
 
-/** The controller that the addresses were assigned for; where they were typed, the one that has the most of them. */
-export function ioSchemeOf(project: ControlProject): string {
-  const { ioScheme = '' } = project;
-  if (IO_SCHEMES[ioScheme]) return ioScheme;
-  const typed = partsOf(project).points.map(({ addr }) => addr.toUpperCase());
-  const shares = Object.entries(IO_SCHEMES).map(([key, scheme]) => {
-    const points = pointsOf(scheme).map(point => point.toUpperCase());
-    return { key, n: typed.filter(addr => points.includes(addr)).length };
-  });
-  return shares.reduce((best, one) => (one.n > best.n ? one : best)).key;
-}
+/** The controller that the addresses were last assigned for. */
+export const ioSchemeOf = ({ ioScheme = '' }: ControlProject): string =>
+  IO_SCHEMES[ioScheme] ? ioScheme : 'logix';
 
 /** Whether an address is another controller's. One that is none of theirs may be of an expansion module. */
 const isOfAnother = (addr: string, scheme: IoScheme) =>
