@@ -6,7 +6,6 @@ import { dataOf, membersOf } from '../data/apply';
 import type { DataDeclarations } from '../data/declarations';
 import { ST_BLOCKS } from '../data/environment';
 import { stProgram } from '../data/function-blocks';
-import { writesItsTag } from '../ladder/editing';
 import { exprOf } from '../ladder/execute';
 import { isField, typeOf } from '../ladder/instructions';
 import { devicesOf, type PlacedDevice, sheetsOf } from '../project';
@@ -123,8 +122,6 @@ class Gatherer {
     const { box, hasTag, fields = [] } = typeOf(e.type);
     const own = (kind: TagKind) => {
       this.add(e.tag, kind, { desc: e.desc, line });
-      const named = writesItsTag(e) && e.desc && this.tags.get(this.names.baseOf(e.tag));
-      if (named) named.desc = e.desc;
       // A contact on C1.DN above the counter only guessed at a timer.
       const tag = box && kind !== 'bit' && this.tags.get(this.names.baseOf(e.tag));
       if (tag && tag.kind === 'timer') tag.kind = kind;
