@@ -5,7 +5,7 @@ import { COLOURS, frame, inkOf, label, shortened } from '../controls/sheet-drawi
 import type { PlcSimState } from '../controls/tags/state';
 import type { FbdBlock, FbdSheet, Problem } from '../controls/types';
 import type { Value } from '../plcst';
-import { blockType, feedsOf, insOf } from './blocks';
+import { blockType, insOf } from './blocks';
 import { H, OX, OY, type Point, pinIn, pinOut, sizeOf, W, wireEnds, wirePath } from './geometry';
 
 export interface FbdView {
@@ -65,13 +65,12 @@ function ioSVG(block: FbdBlock, view: FbdView): string[] {
   ];
 }
 
-function functionSVG(block: FbdBlock, view: FbdView, feedOf: ReturnType<typeof feedsOf>): string[] {
+function functionSVG(block: FbdBlock, view: FbdView): string[] {
   const { name, group, outs } = blockType(block);
   const [{ x, y }, { w }, ink] = [block, sizeOf(block), inkOf(view.print)];
   const inputs = insOf(block).map((pin, i) => {
-    // A wired pin does not take its default.
     const preset =
-      block.def?.[i] === undefined || feedOf(block, i)
+      block.def?.[i] === undefined
         ? []
         : [{ text: `${pin && ' '}${block.def[i]}`, fill: view.print ? ink : amber }];
     return label(x + (block.neg?.includes(i) ? 12 : 6), pinIn(block, i)[1] + 4, [pin, ...preset], {
@@ -119,12 +118,11 @@ function pinsSVG(block: FbdBlock, ink: string): string[] {
 export function fbdSVG(sheet: FbdSheet, view: FbdView = {}): string {
   const hint = (above: number, text: string) =>
     label(W / 2, H / 2 - above, text, { fill: grey, size: 14, anchor: 'middle' });
-  const feedOf = feedsOf(sheet);
   const parts = [
     view.print ? '' : GRID,
     ...wiresSVG(sheet, view),
     ...sheet.blocks.flatMap(block => [
-      ...(blockType(block).group === 'io' ? ioSVG : functionSVG)(block, view, feedOf),
+      ...(blockType(block).group === 'io' ? ioSVG : functionSVG)(block, view),
       ...pinsSVG(block, inkOf(view.print)),
     ]),
   ];
