@@ -40,7 +40,7 @@ export class Picker {
   constructor(
     private readonly cage: FormCage,
     private readonly smooth: BufferGeometry | null,
-    /** The cage is drawn through the form, so the Vertex and Edge filters may reach its far side. */
+    /** The cage is drawn through the form, so its far side can be seen and picked, too. */
     private readonly seeThrough: boolean,
   ) {}
 
@@ -53,8 +53,7 @@ export class Picker {
       found.sort((a, b) =>
         Math.abs(a.hit.d - b.hit.d) > SAME_PLACE ? a.hit.d - b.hit.d : depth(a) - depth(b),
       );
-      const inSight = found.find(({ point }) => !this.hides(sight, point));
-      return (inSight ?? (this.seeThrough && filter !== 'auto' ? found[0] : undefined))?.hit;
+      return found.find(({ point }) => this.seeThrough || !this.hides(sight, point))?.hit;
     };
     return (
       (wants('v') && best(this.verticesNear(seen, x, y))) ||

@@ -41,7 +41,7 @@ test('the nearest face is picked, on the cage or on the surface', () => {
 
 test.each([
   ['auto', 'smooth', 0, 0, 'f0'],
-  ['auto', 'frame', 50, 0, 'f0'],
+  ['auto', 'frame', 50, 0, 'e8_9'],
   ['e', 'smooth', 50, 0, undefined],
   ['e', 'frame', 50, 0, 'e8_9'],
   ['v', 'box', 0, 0, 'v8'],
