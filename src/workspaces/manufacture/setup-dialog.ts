@@ -99,6 +99,8 @@ export const setupDialog = command<Values>({
     change(() => {
       if (!A.cam.setups.includes(setup)) A.cam.setups.push(setup);
       Object.assign(setup, { bodies, leftOut });
+      // Only what was typed now: the tree may have given another name since.
+      if (v.name !== setup.program.name) setup.name = v.name.trim() || setup.name;
       setup.wcs = { point: v.point, flipX: v.flipX, flipY: v.flipY };
       setup.stock = stock;
       setup.program = { number: v.number || 1001, name: v.name, comment: v.comment };
