@@ -50,7 +50,6 @@ function nothingToDraw(): string | null {
 
 // Each opens its drawing when the dialog has gone.
 const create = command({
-  title: 'Create Drawing',
   refusal: nothingToDraw,
   defaults: () => ({ reference: 'full', drawing: 'new', template: 'scratch', ...paper(), scale: '1:1' }),
   fields: () => [
@@ -125,7 +124,6 @@ export function makeAnimDrawing({
 }
 
 const createFromAnimation = command({
-  title: 'Create Drawing from Animation',
   refusal: () =>
     nothingToDraw() ??
     (A.anim.storyboards.length

@@ -1,7 +1,7 @@
 import { A } from '../../app/state';
 import { withEditor } from '../../app/workspace/editors';
 import type { Manifest } from '../../app/workspace/types';
-import type { MenuItem } from '../../ui/menu';
+import { menuHooks, type MenuItem } from '../../ui/menu';
 import { drawingsPart, showDrawing } from './state';
 import { TABS } from './tabs';
 
@@ -12,7 +12,12 @@ function menu(): MenuItem[] {
     ...(d === A.drawing && { check: true }),
     run: () => void withEditor('drawing', () => showDrawing(d)),
   }));
-  return ['dwg_create', 'dwg_createanim', ...(drawings.length ? ['-', ...drawings] : [])];
+  const from = (source: string, id: string) => ({ ...menuHooks.command(id), label: `From ${source}` });
+  return [
+    from('Design', 'dwg_create'),
+    from('Animation', 'dwg_createanim'),
+    ...(drawings.length ? ['-', ...drawings] : []),
+  ];
 }
 
 export const manifest: Manifest = {
@@ -30,8 +35,8 @@ export const manifest: Manifest = {
     dwg_balloon: 'B',
   },
   commands: {
-    dwg_create: ['From Design', 'drawing'],
-    dwg_createanim: ['From Animation', 'animation'],
+    dwg_create: ['Create Drawing', 'drawing'],
+    dwg_createanim: ['Create Drawing from Animation', 'animation'],
     dwg_baseview: 'Base View',
     dwg_projview: 'Projected View',
     dwg_auxview: 'Auxiliary View',

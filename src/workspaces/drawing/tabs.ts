@@ -9,13 +9,13 @@ export const TABS: Record<string, Panel[]> = {
       tools: ['dwg_baseview', 'dwg_projview', 'dwg_sectionview', 'dwg_detailview'],
       menu: [
         'dwg_baseview', 'dwg_projview', 'dwg_auxview', 'dwg_sectionview', 'dwg_detailview', 'dwg_breakview',
-        '-', 'dwg_sheet', '-', 'dwg_create', 'dwg_createanim',
+        '-', 'dwg_sheet',
       ],
     },
     {
       name: 'MODIFY',
       tools: ['dwg_move', 'dwg_rotate'],
-      menu: ['dwg_move', 'dwg_rotate', 'dwg_breakalign', 'dwg_editview', 'dwg_title'],
+      menu: ['dwg_move', 'dwg_rotate', 'dwg_breakalign', 'dwg_editview', '-', 'dwg_title'],
     },
     {
       name: 'GEOMETRY',
@@ -29,15 +29,18 @@ export const TABS: Record<string, Panel[]> = {
         'dwg_ordinate', 'dwg_baseline', 'dwg_chain',
       ],
       menu: [
-        'dwg_dimension', 'dwg_linear', 'dwg_aligned', 'dwg_angular', 'dwg_radius', 'dwg_diameter',
-        'dwg_ordinate', 'dwg_baseline', 'dwg_chain', 'dwg_dimbreak',
+        'dwg_dimension',
+        '-', 'dwg_linear', 'dwg_aligned', 'dwg_angular', 'dwg_radius', 'dwg_diameter', 'dwg_ordinate',
+        '-', 'dwg_baseline', 'dwg_chain', 'dwg_dimbreak',
       ],
     },
     { name: 'TEXT', tools: ['dwg_text', 'dwg_leader', 'dwg_note'] },
     {
       name: 'SYMBOLS',
       tools: ['dwg_surface', 'dwg_datum', 'dwg_fcf'],
-      menu: ['dwg_surface', 'dwg_datum', 'dwg_fcf', 'dwg_weld', 'dwg_edgesym', 'dwg_taper', 'dwg_slope'],
+      menu: [
+        'dwg_surface', 'dwg_datum', 'dwg_fcf', 'dwg_weld', '-', 'dwg_edgesym', 'dwg_taper', 'dwg_slope',
+      ],
     },
     {
       name: 'INSERT',
