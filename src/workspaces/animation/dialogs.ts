@@ -147,7 +147,7 @@ export const autoExplode = (level: ExplodeLevel, text: string) =>
   command<ExplodeValues>({
     defaults: () => ({ scale: 0.5, duration: 1.5 }),
     fields: () => [
-      { key: 'scale', type: 'number', label: 'Explosion Scale', unit: '×', step: 0.1, above: 0 },
+      { key: 'scale', type: 'number', label: 'Explosion Scale', unit: '×', step: 0.1 },
       DURATION,
       { key: 'info', type: 'info', text },
     ],
