@@ -10,7 +10,7 @@ import {
 } from '../../controls';
 import { CONTROL_FUSE, powerSupplyOf } from '../feed';
 import { fuseText } from '../motors/motor';
-import { doorParts, PLC_TAG } from '../wiring/devices';
+import { PLC_TAG } from '../wiring/devices';
 import { terminalPlan } from '../wiring/wire-list';
 import { partFor } from './catalog';
 
@@ -99,13 +99,6 @@ export function mountedParts(project: ControlProject): LayoutPart[] {
   }
   return parts;
 }
-
-/** What each device is called in the catalog's column "Type". */
-export const catalogKinds = (project: ControlProject): Map<string, string> =>
-  new Map([
-    ...doorParts(project).map(({ tag }) => [tag, 'door'] as const),
-    ...mountedParts(project).map(({ tag, kind }) => [tag, kind] as const),
-  ]);
 
 export const SPARE_TERMINALS = 2;
 

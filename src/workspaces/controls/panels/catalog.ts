@@ -13,7 +13,6 @@ import {
   billHTML,
   billOfMaterials,
   CT_KINDS,
-  catalogKinds,
   catalogOf,
   FIGURES,
   money,
@@ -100,13 +99,11 @@ export function ctCatalog(): void {
   ]);
 }
 
-/** Parts of the device's own kind come first. */
-function assignment(tag: string, what: string, kind?: string) {
+function assignment(tag: string, what: string) {
   const { proj } = ui;
-  const byKind = catalogOf(proj).toSorted((a, b) => Number(b.kind === kind) - Number(a.kind === kind));
   const options = [
     ['', '—'],
-    ...byKind.map(({ id, pn, desc }) => [id, `${pn || '(no part no.)'} · ${desc}`]),
+    ...catalogOf(proj).map(({ id, pn, desc }) => [id, `${pn || '(no part no.)'} · ${desc}`]),
   ];
   const assign = (id: string) => {
     proj.partsByTag = { ...proj.partsByTag, [tag]: id };
@@ -126,12 +123,11 @@ function billRow({ qty, mfr, pn, desc, tags, price, ext, verify, unassigned }: B
 export function ctBOM(): void {
   const { rows, total } = billOfMaterials(ui.proj);
   const devices = [...assignable(ui.proj)].sort(([a], [b]) => naturalOrder(a, b));
-  const kinds = catalogKinds(ui.proj);
   const foot = row(['', '', '', '', '', bold('Total'), bold(money(total) || '$0.00')]);
   const body = html`
     <div class="scroll">
       <p><b>Assign parts</b> — pick a catalog part for each device.</p>
-      ${devices.map(([tag, what]) => assignment(tag, what, kinds.get(tag)))}
+      ${devices.map(([tag, what]) => assignment(tag, what))}
     </div>
     <div class="scroll">
       <p><b>Bill of materials</b>${rows.some(line => line.verify) ? ' — items marked ⚠ still need checking' : nothing}</p>
