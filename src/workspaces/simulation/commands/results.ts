@@ -86,6 +86,7 @@ function resultFields(r: StudyResults, { type }: SimulationStudy): FieldOf<Resul
   const only = (field: string) => ({ when: (v: ResultValues) => v.field === field });
   const modes = (r.modes ?? []).map(({ freq }, i): Option => [i, `Mode ${i + 1} — ${freq.toFixed(2)} Hz`]);
   const offered = { ...OFFERED_FIELDS[type], ...(r.contactP && { contactp: 'Contact Pressure' }) };
+  const still = !movementOf(r).u && ({ idle: true } as const);
   return [
     choice('field', 'Result Type', ...optionsFrom(offered)),
     { ...choice('mode', 'Mode', ...modes), when: () => modes.length > 0 },
@@ -96,7 +97,7 @@ function resultFields(r: StudyResults, { type }: SimulationStudy): FieldOf<Resul
     { key: 'reactions', type: 'html', html: reactionTable(r), ...only('reaction') },
     { ...amount('level', 'Keep material above', '%', 5), least: 2, most: 98, ...only('crit') },
     { ...check('isoOff', 'Show the whole part'), ...only('crit') },
-    ...(movementOf(r).u ? DEFORMATION : []),
+    ...DEFORMATION.map(row => ({ ...row, ...still })),
     group('Legend'),
     choice('range', 'Range', ['auto', 'Automatic'], ['custom', 'Custom']),
     { ...plain('min', 'Minimum'), when: v => v.range === 'custom' },
@@ -166,7 +167,7 @@ addCommands({
     fields: () => resultFields(simResults()!, simStudy()!),
     live({ values }) {
       showValues(values);
-      (values.animate ? simStartAnim : simStopAnim)();
+      (values.animate && !unmoved() ? simStartAnim : simStopAnim)();
     },
     onClose({ values }, ok) {
       if (ok) showValues(values);

@@ -182,12 +182,18 @@ addCommands({
   }),
   sim_gravity: command<SimulationStudy['gravity']>({
     defaults: () => ({ dir: '-Z', g: STANDARD_GRAVITY, ...simStudy()?.gravity, on: true }),
-    fields: () => [
-      check('on', 'Gravity'),
-      choice('dir', 'Direction', ...TOWARDS),
-      amount('g', 'Acceleration', 'mm/s²'),
-      ...(isGenerative() ? [info('Gravity plays no part in a generative study.')] : []),
-    ],
+    fields() {
+      const rows = [
+        check('on', 'Gravity'),
+        choice('dir', 'Direction', ...TOWARDS),
+        amount('g', 'Acceleration', 'mm/s²'),
+      ];
+      if (!isGenerative()) return rows;
+      return [
+        info('Gravity plays no part in a generative study.'),
+        ...rows.map(row => ({ ...row, idle: true as const })),
+      ];
+    },
     onOk: storing((study, { on, dir, g }) => (study.gravity = { on, dir, g: g || STANDARD_GRAVITY })),
   }),
 });

@@ -137,7 +137,7 @@ addCommands({
       // A frictionless face chooses its axis itself.
       ...[group('Axis'), check('ux', 'Ux'), check('uy', 'Uy'), check('uz', 'Uz')].map(field => ({
         ...field,
-        when: (v: ConstraintValues) => v.type !== 'frictionless',
+        idle: (v: ConstraintValues) => v.type === 'frictionless',
       })),
       ...(['x', 'y', 'z'] as const).map(axis => ({
         ...length(`d${axis}` as const, `${axis.toUpperCase()} Displacement`),
