@@ -2,7 +2,7 @@
 import { type Undoable, UndoStack } from '../../base/undo-stack';
 import { A } from '../state';
 import { markChanged } from './title';
-import { stepOfDesign, type UndoEditor } from './undo';
+import { stepDropped, stepOfDesign, type UndoEditor } from './undo';
 
 /** With the design's last step at the time. */
 type Step<T> = { state: T; after: number };
@@ -20,6 +20,9 @@ export function documentSteps<T>(document: Undoable<T>, redraw: () => void) {
       document.restore(state);
       show();
     },
+  });
+  stepDropped.push(n => {
+    for (const step of [...steps.history, ...steps.future]) if (step.after === n) step.after--;
   });
   const change = (edit: () => unknown): void => {
     steps.push();

@@ -5,7 +5,7 @@ import { createTimelineGroup } from '../timeline/groups';
 import { reserveIds } from './ids';
 import { documentSteps, orDesignSteps } from './steps';
 import { activeFeatures, insertFeature } from './timeline';
-import { addUndoEditor, redo, snapshot, undo } from './undo';
+import { addUndoEditor, redo, snapshot, tentativeStep, undo } from './undo';
 
 const feature = (id: string, more: object = {}) => ({ id, type: 'plane', plane: 'XY', ...more });
 
@@ -160,7 +160,13 @@ test('an editor that shows the model takes back its own steps and those of the d
     insertFeature(feature(id));
   };
   const now = () => A.features.map(f => f.id).join('') + note;
-  const order = [() => build('a'), () => write('1'), () => build('b'), () => build('c'), () => write('2')];
+  /** A script begins a step of the design, which is dropped where it only changes the editor's records. */
+  const script = (text: string) => {
+    const drop = tentativeStep();
+    write(text);
+    drop(true);
+  };
+  const order = [() => build('a'), () => script('1'), () => build('b'), () => build('c'), () => write('2')];
   const states = [now()];
   for (const step of order) {
     step();

@@ -42,6 +42,9 @@ function editor(way?: Way): UndoEditor | undefined {
 /** Grows with each step of the design, also where the oldest are no longer kept. */
 export const stepOfDesign = (): number => A.history.at(-1)?.n ?? 0;
 
+/** Told which step came to nothing: the next one gets its number. */
+export const stepDropped: ((n: number) => void)[] = [];
+
 /** What is shown with the timeline and may have to go back with it. */
 export const besideTimeline: {
   take(): unknown;
@@ -73,6 +76,7 @@ export function tentativeStep(): (touched: boolean) => void {
       now.m === step?.m && now.f.length === step.f.length && now.f.every((f, i) => f === step.f[i]);
     if (!same || A.history.at(-1) !== step) return;
     A.history.pop();
+    for (const tell of stepDropped) tell(step.n);
     isWithin = false;
     A.future.push(...future);
     if (!touched) A.dirty = dirty;
