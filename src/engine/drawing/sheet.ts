@@ -50,14 +50,7 @@ export class Sheet {
   constructor(
     readonly d: Drawing,
     readonly engine: DrawingEngine,
-    private readonly designName = () => '',
   ) {}
-
-  /** A design often gets its name after its drawing. */
-  get title(): string {
-    const { title } = this.d.title;
-    return title === 'Untitled' ? this.designName() || title : title;
-  }
 
   view(id: string | null | undefined): DrawingView | undefined {
     return this.d.views.find(view => view.id === id);

@@ -25,10 +25,9 @@ const plate = (length = 90) =>
   );
 
 function board(shape: KernelShape = plate()) {
-  const model = { title: 'Untitled', bodies: drawn(shape), hidden: [] as string[] };
+  const model = { bodies: drawn(shape), hidden: [] as string[] };
   const quiet = () => undefined;
   const host = {
-    title: () => model.title,
     bodies: () => model.bodies.map(body => ({ ...body, hidden: model.hidden.includes(body.key) })),
     hidden: () => model.hidden,
     flat: () => null,
@@ -168,16 +167,6 @@ test('a balloon numbers the part that is seen, and lists keep up with balloons a
   model.bodies = model.bodies.toSpliced(1, 1);
   ui.catchUp();
   expect(shown()).toEqual([['1  b2', '2  b0'], '2 bodies', 2, 1]);
-});
-
-test('a drawing made before its design had a name takes the name on, and keeps a title that was typed', () => {
-  const { ui, model } = board();
-  const titles = ['Untitled', 'Bracket', 'Clamp'].map(title => {
-    model.title = title;
-    return ui.sheet.title;
-  });
-  ui.edit(d => Object.assign(d.title, { title: 'Left Clamp' }));
-  expect([...titles, ui.sheet.title]).toEqual(['Untitled', 'Bracket', 'Clamp', 'Left Clamp']);
 });
 
 test('of two equal wheels behind each other a balloon means the one in front', () => {

@@ -22,8 +22,6 @@ import { type BaseOptions, removeView } from '../../engine/drawing/views';
 import { SheetView } from '../../ui/sheet-view';
 
 export interface BoardHost {
-  /** The name of the design. */
-  title(): string;
   bodies(d: Drawing): DrawnBody[];
   /** What a new view leaves out for good. */
   hidden(d: Drawing): string[];
@@ -118,7 +116,7 @@ export class DrawingUI {
   /** The drawing that is worked on from now on, whether it is seen or not. */
   take(d: Drawing): void {
     if (this.sheet?.d === d) return;
-    this.sheet = new Sheet(d, this.engine, this.host.title);
+    this.sheet = new Sheet(d, this.engine);
     this.history.clear();
     this.lastSnap = JSON.stringify(d);
     this.sel = null;

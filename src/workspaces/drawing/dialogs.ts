@@ -326,7 +326,7 @@ const TITLE_FIELDS: TitleBlock = {
 
 const titleBlock = command<TitleBlock>({
   refusal: needsDrawing,
-  defaults: () => ({ ...ui.d.title, title: ui.sheet.title }),
+  defaults: () => ({ ...ui.d.title }),
   fields: () =>
     Object.entries(TITLE_FIELDS).map(([key, label]) => ({
       key: key as keyof TitleBlock,

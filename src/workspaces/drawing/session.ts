@@ -17,7 +17,6 @@ export const fitSheet = hook((): void => undefined);
 
 export const ui: DrawingUI = new DrawingUI(
   {
-    title: () => A.docName,
     bodies: drawingBodies,
     hidden: leftOut,
     flat: flatData,

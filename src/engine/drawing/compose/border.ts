@@ -2,7 +2,6 @@
 import type { Vec2 } from '../../../base/vec';
 import { MARGIN, ROW, titleBox } from '../frame';
 import { letterAt } from '../record';
-import type { Sheet } from '../sheet';
 import type { Drawing, SheetPrimitive } from '../types';
 import { fitted } from './fitted';
 import { type Palette, Pen } from './pen';
@@ -30,7 +29,7 @@ function scalesOf({ views, scale }: Drawing): string {
   return [...new Set(plain)].join(', ') || scale;
 }
 
-export function titleBlock({ d, title: name }: Sheet, prims: SheetPrimitive[], colors: Palette): void {
+export function titleBlock(d: Drawing, prims: SheetPrimitive[], colors: Palette): void {
   const [frame, ink] = [colors.border, colors.text].map(color => new Pen(prims, color, 'Title'));
   const [left, bottom, right] = titleBox(d);
   const [corner, width]: [Vec2, number] = [[left, bottom], right - left];
@@ -46,7 +45,7 @@ export function titleBlock({ d, title: name }: Sheet, prims: SheetPrimitive[], c
     [2, 2, 'DRAWN', title.drawn, 6, 2.6],
     [2, 2, '', title.date, 2, 2.4],
     [2, 3, 'CHECKED', title.checked, 6, 2.6],
-    [1, 0, 'TITLE', name, 4, 4.5],
+    [1, 0, 'TITLE', title.title, 4, 4.5],
     [1, 2, 'MATERIAL', title.material, 5, 2.6],
     [1, 3, 'FINISH', title.finish, 5, 2.6],
     [0, 0, 'DWG NO', title.dwgno || d.name, 4, 4],

@@ -18,7 +18,7 @@ export interface ComposeOptions {
 export function framePrimitives(sheet: Sheet, colors = COLORS): SheetPrimitive[] {
   const prims: SheetPrimitive[] = [];
   border(sheet.d, prims, colors);
-  titleBlock(sheet, prims, colors);
+  titleBlock(sheet.d, prims, colors);
   return prims;
 }
 
