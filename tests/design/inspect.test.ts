@@ -4,7 +4,7 @@ import { type Program, startProgram } from '../program';
 import { asUser } from '../user';
 
 let program: Program;
-const { run, script, clickAt, command, type, ok, look, text } = asUser(() => program);
+const { run, script, clickAt, pointAt, command, type, ok, look, text } = asUser(() => program);
 beforeAll(async () => {
   program = await startProgram();
   await program.page.setViewport({ width: 1200, height: 760 });
@@ -36,7 +36,7 @@ const hueAt = (point: number[]): Promise<string> =>
     __V.requestRender();
   })`);
 
-test('Measure snaps to the corners', async () => {
+test('Measure snaps to the corners, and shows them when asked', async () => {
   await build('kn.box(100, 50, 20)');
   await command('measure');
   await program.page.select('#dialog [data-key=units] select', 'in');
@@ -46,6 +46,10 @@ test('Measure snaps to the corners', async () => {
   expect(await text(RESULT)).toContain(
     'Distance 111.803 mm (4.402 in) X Distance 100.000 mm Y Distance 50.000 mm Z Distance 0.000 mm',
   );
+  await program.page.click('#dialog [data-key=snaps] input');
+  await pointAt([10, 5, 20]);
+  // The two picks, the pointer, four corners, four middles and the centre.
+  await program.page.waitForFunction('__V.overlay.children.length === 12');
 });
 
 test('a corner that stands out before another body is taken, and not what lies behind it', async () => {

@@ -38,7 +38,8 @@ export function refreshOverlay(): void {
   if (A.hover) show([A.hover], COL.hover, 0.3);
   const area = A.hover?.kind === 'profile' && areaOverlay(A.hover, COL.hover);
   if (area) A.viewer.overlay.add(area);
-  if (A.cmd?.values.snaps && A.hover?.kind === 'face') showSnaps(A.hover);
+  // A field for points has a point under the pointer, which knows its face.
+  if (A.cmd?.values.snaps && (A.hover?.kind === 'face' || A.hover?.kind === 'point')) showSnaps(A.hover);
 }
 
 /** The faces of a body are one object, so that thousands of them are drawn as fast as one. */
@@ -84,8 +85,8 @@ export function dotsOf(item: SelectionItem): Vec3[] {
   return on ? places.map(p => seenOn(on, p)) : places;
 }
 
-function showSnaps(item: SelectionItem & { kind: 'face' }): void {
-  const face = item.faceId !== null && displayedBody(item.body)?.faces.get(item.faceId);
+function showSnaps(item: SelectionItem & { kind: 'face' | 'point' }): void {
+  const face = item.faceId != null && displayedBody(item.body)?.faces.get(item.faceId);
   if (!face) return;
   for (const { p, kind } of snapCandidates(face)) {
     const place = seenOn(item.body, p);
