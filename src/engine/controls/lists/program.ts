@@ -181,7 +181,7 @@ export function programOf(project: ControlProject): Program {
     ...project,
     sheets: project.sheets.filter(({ kind }) => kind !== 'machine'),
   });
-  const known = new Set([...operated.map(tag => names.deviceOf(tag)), ...worked]);
+  const known = new Set(operated.map(tag => names.deviceOf(tag)));
   const isWired = (rung: Rung) => hasPoints && !program.has(rung);
   const outside = new Set(all.filter(isWired).flatMap(({ cells }) => cells.map(({ e }) => e)));
   const isBlind = (e: LadderDevice) =>
@@ -190,6 +190,7 @@ export function programOf(project: ControlProject): Program {
     !!typeOf(e.type).contact &&
     !parts.of(e)?.addr &&
     wiredTags.has(tagOf(e)) &&
+    !worked.has(tagOf(e)) &&
     (hardware.has(tagOf(e)) || !known.has(tagOf(e)));
   const unread = new Set(
     namedIn(project, program).flatMap(tag =>

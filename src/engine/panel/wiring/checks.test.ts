@@ -93,6 +93,16 @@ test('lines without addresses are in the program and named, except where that wo
   expect(entered(read).slice(2)).toEqual(['¬I5    Ä M01', 'I4 I2   Ä Q2']);
 });
 
+test('a program knows the coils that it works, also without an output address', () => {
+  const sealed = design({
+    ...{ '0:0': 'pbno PB1 I3', '0:1': 'no M1', '0:7': 'mcoil M1', '1:0': 'no M1', '1:7': 'light PL1' },
+  });
+  expect([entered(sealed)[0], said(sealed)]).toEqual([
+    'I3 Q1   Ä Q1',
+    [expect.stringContaining('M1 is in the PLC program without an I/O address')],
+  ]);
+});
+
 test('a text and a screen see no more than the controller does', () => {
   const project = design({
     '0:0': 'lsno LS1',
