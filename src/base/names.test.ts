@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { freeName, holdsWords, nameOrNext } from './names';
+import { freeName, holdsText, nameOrNext } from './names';
 
 const named = (...names: string[]) => names.map(name => ({ name }));
 
@@ -22,9 +22,10 @@ test('the second copy gets a number', () => {
 test.each([
   ['Pin Header 1×2', '1x2', true],
   ['Pin Header 2×5', 'header 2X5', true],
-  ['Größe Ölwanne', 'olwanne', true],
+  ['Größe Ölwanne', 'e olwanne ', true],
   ['Pin Header 1×2', '1x3', false],
+  ['Pin Header 1×2', 'header pin', false],
   ['Anything', ' ', true],
 ])('%s is found by "%s": %s', (text, typed, found) => {
-  expect(holdsWords(text, typed)).toBe(found);
+  expect(holdsText(text, typed)).toBe(found);
 });

@@ -25,10 +25,6 @@ export const nameOrNext = (name: string, others: readonly Named[]): string =>
 const searchKey = (text: string): string =>
   text.normalize('NFKD').replace(/\p{M}/gu, '').replace(/×/g, 'x').toLowerCase();
 
-/** Whether a text holds every word that was typed, in any order. */
-export function holdsWords(text: string, typed: string): boolean {
-  const held = searchKey(text);
-  return searchKey(typed)
-    .split(/\s+/)
-    .every(word => held.includes(word));
-}
+/** Whether a search for what was typed finds a text. */
+export const holdsText = (text: string, typed: string): boolean =>
+  searchKey(text).includes(searchKey(typed).trim());

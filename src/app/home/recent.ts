@@ -1,5 +1,5 @@
 // The designs that the home screen lists: those of the project folder, and those opened or saved lately.
-import { holdsWords } from '../../base/names';
+import { holdsText } from '../../base/names';
 import type { FileEntry } from '../../../contract/bridge';
 import { dataRoot } from '../document/write';
 import { readJson, writeStore } from '../shell/store';
@@ -70,6 +70,6 @@ export function chooseFiles(
   files: HomeFile[],
   { q, sort, desc }: Pick<HomeState, 'q' | 'sort' | 'desc'>,
 ): HomeFile[] {
-  const found = files.filter(file => holdsWords(file.name, q)).sort(ORDERS[sort]);
+  const found = files.filter(file => holdsText(file.name, q)).sort(ORDERS[sort]);
   return desc ? found : found.reverse();
 }

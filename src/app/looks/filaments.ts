@@ -1,5 +1,5 @@
 // Printing filaments as physical materials: the catalogue, their stress tests, and what is new since the last start.
-import { holdsWords } from '../../base/names';
+import { holdsText } from '../../base/names';
 import { bodyCalled } from '../document/names';
 import { wait } from '../../base/wait';
 import { counted } from '../../base/words';
@@ -108,7 +108,9 @@ async function named(name: string): Promise<FilamentEntry> {
   const { filaments } = await filamentCatalog();
   const found = filaments.find(({ id, full }) => full === name || id === name);
   if (found) return found;
-  const close = filaments.flatMap(({ full }) => (holdsWords(full, name) ? `"${full}"` : [])).slice(0, 8);
+  const words = name.split(/\s+/);
+  const alike = filaments.filter(({ full }) => words.every(word => holdsText(full, word)));
+  const close = alike.slice(0, 8).map(({ full }) => `"${full}"`);
   throw new Error(`No filament called ${name}${close.length ? ` — there is ${close.join(', ')}` : ''}`);
 }
 

@@ -1,5 +1,5 @@
 // The Data tab: where in the project the panel stands, and the folders and designs there.
-import { holdsWords } from '../../base/names';
+import { holdsText } from '../../base/names';
 import { html, nothing } from 'lit-html';
 import type { DirListing, FileEntry } from '../../../contract/bridge';
 import type { LockHolder } from '../../../contract/share';
@@ -39,7 +39,7 @@ export async function folderCards(folder: string) {
   const locks = new Map(
     Object.entries((shareOn() && (await tryStore('locks', { dir: folder }))?.locks) || {}),
   );
-  const wanted = (name: string) => holdsWords(name, A.dpQuery);
+  const wanted = (name: string) => holdsText(name, A.dpQuery);
   const cards = [
     ...listing.dirs.filter(wanted).map(name => folderCard(folder, name)),
     ...listing.files.filter(({ name }) => wanted(name)).map(file => designCard(file, locks.get(file.name))),

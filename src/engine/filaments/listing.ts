@@ -1,5 +1,5 @@
 // The filaments that a brand and a search leave, by type and in the order asked for.
-import { holdsWords } from '../../base/names';
+import { holdsText } from '../../base/names';
 import { addTo } from '../../base/maps';
 import type { FilamentEntry, FilamentTestResult } from './catalogue';
 
@@ -19,7 +19,7 @@ export function filamentsByType(
   const figure = (f: FilamentEntry) =>
     (sort === 'strong' ? f.strength : sort === 'stiff' ? f.E : tests.get(f.id)?.parts.hook.maxLoadKg) ?? -1;
   const found = all
-    .filter(f => (!brand || f.brand === brand) && holdsWords(`${f.full} ${f.type}`, q))
+    .filter(f => (!brand || f.brand === brand) && holdsText(`${f.full} ${f.type}`, q))
     .sort((a, b) => (sort === 'name' ? a.full.localeCompare(b.full) : figure(b) - figure(a)));
   const groups = new Map<string, FilamentEntry[]>();
   for (const f of found) addTo(groups, f.type, f);

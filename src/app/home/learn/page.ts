@@ -1,5 +1,5 @@
 // The Learn page: the course with its progress and search, and the quick tips.
-import { holdsWords } from '../../../base/names';
+import { holdsText } from '../../../base/names';
 import { html, nothing } from 'lit-html';
 import { APP_VERSION } from '../../../base/version';
 import { counted } from '../../../base/words';
@@ -67,7 +67,7 @@ function topicRows({ name, about, items }: TutorialTopic, watched: Set<string>) 
 }
 
 function foundRows(text: string, watched: Set<string>) {
-  const hits = course!.order.filter(({ title, desc }) => holdsWords(`${title} ${desc}`, text));
+  const hits = course!.order.filter(({ title, desc }) => holdsText(`${title} ${desc}`, text));
   return html`
     <h3>${counted(hits.length, 'result')} for “${text}”</h3>
     ${hits.length ? rows(hits, watched) : html`<p class="dim">Nothing matches. Try one word, like “fillet” or “ladder”.</p>`}`;

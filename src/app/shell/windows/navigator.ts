@@ -1,5 +1,5 @@
 // Finds a body by its name, and shows it alone.
-import { holdsWords } from '../../../base/names';
+import { holdsText } from '../../../base/names';
 import { html } from 'lit-html';
 import { micon } from '../../../ui/icon';
 import { modal, toast } from '../../../ui/messages';
@@ -21,7 +21,7 @@ function navigatorModal() {
 }
 
 function draw(): void {
-  const found = A.result.bodies.filter(body => holdsWords(bodyName(body), search));
+  const found = A.result.bodies.filter(body => holdsText(bodyName(body), search));
   modal(
     'Navigator',
     html`

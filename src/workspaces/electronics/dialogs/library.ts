@@ -1,5 +1,5 @@
 // The part library: every device with its symbol, by category or by search, to be placed on the sheet.
-import { holdsWords } from '../../../base/names';
+import { holdsText } from '../../../base/names';
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { unsafeSVG } from 'lit-html/directives/unsafe-svg.js';
@@ -40,7 +40,7 @@ export function elecLibrary(shown?: string, footer: unknown = HOW): void {
   };
   const listed = () =>
     DEVICES.filter(device =>
-      state.category ? device.cat === state.category : holdsWords(searchText(device), state.search),
+      state.category ? device.cat === state.category : holdsText(searchText(device), state.search),
     );
 
   function place(): void {

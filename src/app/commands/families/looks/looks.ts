@@ -1,5 +1,5 @@
 // Appearance and Physical Material: a click in a list changes the chosen bodies at once.
-import { holdsWords } from '../../../../base/names';
+import { holdsText } from '../../../../base/names';
 import { html, type TemplateResult } from 'lit-html';
 import { icon, micon } from '../../../../ui/icon';
 import { toast } from '../../../../ui/messages';
@@ -44,7 +44,7 @@ function listDialog({ of, names, list, noneUsed, filters = [] }: Library, name: 
     };
   const used = (one: string) => Object.values(A.looks).some(look => look[of] === one);
   const matches = (one: string, { q, cat }: ListValues) =>
-    holdsWords(one, q) && (cat === 'all' || APPEARANCES[one].cat === cat);
+    holdsText(one, q) && (cat === 'all' || APPEARANCES[one].cat === cat);
   return command<ListValues>({
     name,
     outlines: true,

@@ -1,5 +1,5 @@
 // Dialogs that make no feature but a selection, which the view shows while they are open.
-import { holdsWords } from '../../../../base/names';
+import { holdsText } from '../../../../base/names';
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon } from '../../../../ui/icon';
@@ -34,7 +34,7 @@ interface NameRule {
 
 function nameList(cmd: Command<NameRule>) {
   const { values } = cmd;
-  const bodies = A.result.bodies.filter(body => holdsWords(bodyName(body), values.q));
+  const bodies = A.result.bodies.filter(body => holdsText(bodyName(body), values.q));
   const flip = (key: string) => () => {
     const { picked } = values;
     values.picked = picked.includes(key) ? picked.filter(one => one !== key) : [...picked, key];
