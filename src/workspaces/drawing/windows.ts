@@ -126,20 +126,14 @@ const WELD_SIDES: Options = [
   ['both', 'Both sides'],
 ];
 
-/** Weld sizes have letters too, such as a4 and z6. */
-const figure = (text: string) => (text.trim() && !/\d/.test(text) ? 'There is no number in this' : undefined);
-
 export function dwgWeld(old: Weld, done: (weld: Weld) => void): void {
   const box = (id: string, value = '', example = '') =>
     html`<span class="well"><input id=${id} .value=${value} placeholder=${example} spellcheck="false" autocomplete="off"></span>`;
   const rows = [
     field('Weld', choice('weldType', WELD_TYPES, old.wtype)),
     field('Side', choice('weldSide', WELD_SIDES, old.side)),
-    field('Size', checkedField('weldSize', old.size ?? '', figure)),
-    field(
-      'Length / pitch',
-      checkedField({ id: 'weldLength', example: 'e.g. 50-150' }, old.length ?? '', figure),
-    ),
+    field('Size', box('weldSize', old.size)),
+    field('Length / pitch', box('weldLength', old.length, 'e.g. 50-150')),
     field('Weld all around', tick('weldAround', old.allAround)),
     field('Field weld', tick('weldField', old.field)),
     field('Tail note', box('weldTail', old.tail, 'process, e.g. GMAW')),
