@@ -76,9 +76,6 @@ function* auxiliary(ui: DrawingUI): Clicks {
   }
 }
 
-/** Millimetres on the sheet. */
-const IN_LINE = 3;
-
 function* section(ui: DrawingUI): Clicks {
   const { sheet } = ui;
   const { view } = yield* onView(ui, NO_PARENT);
@@ -107,10 +104,9 @@ function* section(ui: DrawingUI): Clicks {
     { snap: view, hint: 'Click the second point of the section line', preview },
     click => (dist(sheet.toSheet(view, endOf(click)), start) < 1 ? '' : endOf(click)),
   );
-  const inLine = (value: number, parents: number) => (Math.abs(value - parents) < IN_LINE ? parents : value);
   yield* place(
     ui,
-    q => ({ ...sectionView(sheet, view, a, b, q), x: inLine(q[0], view.x), y: inLine(q[1], view.y) }),
+    q => sectionView(sheet, view, a, b, q),
     'Move to the side you want to look from and click to place the section view',
   );
 }
