@@ -76,7 +76,7 @@ export function markPrims(sheet: Sheet, v: DrawingView, mark: DrawingMark, pen: 
     through(c, c, [0, 1], half);
   };
   if (mark.kind === 'mark') cross(at(mark.c), mark.r * s + 2);
-  else if (mark.kind === 'centerline') through(at(mark.a), at(mark.b), unit(sub(at(mark.b), at(mark.a))), 2);
+  else if (mark.kind === 'centerline') pen.line([at(mark.a), at(mark.b)], 0.25, CENTRE_DASH);
   else if (mark.kind === 'edgeext') {
     for (const end of [mark.a, mark.b]) pen.line([at(end), at(mark.x)], 0.18);
     pen.circle(at(mark.x), 0.5, 0.18);
