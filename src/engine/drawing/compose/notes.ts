@@ -57,7 +57,7 @@ export function notePrims(sheet: Sheet, note: DrawingNote, pen: Pen, words: Pen)
       if (target) {
         const u = unit(sub(at, target));
         const base = add(target, mul(u, 3));
-        pen.line([target, sub(at, mul(u, 3 / (Math.max(...u.map(Math.abs)) || 1)))]);
+        pen.line([target, sub(at, mul(u, 3))]);
         pen.line([target, add(base, mul(perp(u), 1.6)), sub(base, mul(perp(u), 1.6)), target], 0.35);
       }
       pen.box(sub(at, [3, 3]), 6, 6, 0.35);
