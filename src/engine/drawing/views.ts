@@ -149,6 +149,8 @@ export function breakBetween(sheet: Sheet, v: DrawingView, p: Vec2, q: Vec2): Br
   return (b - a) * sheet.viewScale(v) < 1.5 * BREAK_GAP - 1e-9 ? null : { ax, a, b };
 }
 
+const hangsOn = ({ parent, section }: DrawingView, id: string) => parent === id || section?.parent === id;
+
 /** The view and those below it that `follows` admits, parents first. */
 function familyOf(
   d: Drawing,
@@ -157,8 +159,7 @@ function familyOf(
 ): Set<DrawingView> {
   const family = new Set([v]);
   for (const { id } of family)
-    for (const child of d.views)
-      if ((child.parent === id || child.section?.parent === id) && follows(child)) family.add(child);
+    for (const child of d.views) if (hangsOn(child, id) && follows(child)) family.add(child);
   return family;
 }
 
@@ -181,9 +182,10 @@ export function reorient(sheet: Sheet, v: DrawingView, dir: string): void {
   }
 }
 
-/** Its aligned views go along, and so do the dimension lines and symbols of each. */
+/** The aligned views that were made from it go along, and so do the dimension lines and symbols of each. */
 export function moveView(d: Drawing, v: DrawingView, [dx, dy]: Vec2): void {
-  for (const view of familyOf(d, v, ({ aligned }) => aligned !== false)) {
+  const along = d.views.filter(child => hangsOn(child, v.id) && child.aligned !== false);
+  for (const view of [v, ...along]) {
     for (const placed of [view, ...d.notes.filter(note => note.view === view.id)]) {
       placed.x += dx;
       placed.y += dy;

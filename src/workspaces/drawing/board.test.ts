@@ -92,9 +92,10 @@ test('a pending dimension outlasts its tool, but not its drawing', () => {
   expect([ui.pendingDim, ui.steps()]).toEqual([null, [0, 0]]);
 });
 
-test('a drag is one step, takes aligned views and dimension lines along, and keeps a child on its axis', () => {
+test('a drag is one step, takes the aligned views made from it and dimension lines along, and keeps a child on its axis', () => {
   const { ui, use } = board();
   use('projview', [0, 5], [200, 5], [200, 200]);
+  ui.addView(projectedView(ui.sheet, ui.d.views[1], 'right', [300, 100]));
   use('linear', [-45, 20], [45, 20], [0, 60]);
   const drag = (from: Vec2, dx: number, dy: number) => {
     const move = grab(ui, from)!;
@@ -106,11 +107,11 @@ test('a drag is one step, takes aligned views and dimension lines along, and kee
   drag([100, 102], 25, 10);
   drag([225, 110], 5, 40);
   const places = () => ui.d.views.flatMap(({ x, y }) => [x, y].map(Math.round));
-  expect([ui.steps()[0] - before, places()]).toEqual([2, [125, 110, 230, 110, 200, 200]]);
+  expect([ui.steps()[0] - before, places()]).toEqual([2, [125, 110, 230, 110, 200, 200, 305, 100]]);
   expect(ui.d.dims[0]).toMatchObject({ offY: expect.closeTo(140) });
   ui.travel('undo');
   ui.travel('undo');
-  expect(places()).toEqual([100, 100, 200, 100, 200, 200]);
+  expect(places()).toEqual([100, 100, 200, 100, 200, 200, 300, 100]);
 });
 
 test('following the model is no step, and what undo brings back follows too', () => {
