@@ -1,53 +1,59 @@
 // Driven positions become part of the model: joints keep how far they stand, and so do copies with their joints.
-import type { FeatureOf, FeatureRecord } from '../kernel/types';
+import type { DatumAxis, FeatureOf, FeatureRecord } from '../kernel/types';
 import { AT_REST, capturedIn, copyNumbers } from './joints';
 import type { Drive, JointDrives, JointFields } from './types';
 
-const sum = (one: Drive, two: Drive, sign = 1): Drive => ({
+export const addDrives = (one: Drive, two: Drive, sign = 1): Drive => ({
   angle: one.angle + sign * two.angle,
   dist: one.dist + sign * two.dist,
 });
 
 const capturedOf = (f?: FeatureRecord): Drive => capturedIn((f ?? {}) as Partial<JointFields>);
 
+type Axes = Record<string, DatumAxis>;
+
 /** What each copy has of its source's joint: it is a copy of the part as that stands. */
-function partOfSource({ comp }: FeatureOf<'dupjoints'>, features: FeatureRecord[]): Drive {
+export function partOfSource({ comp }: FeatureOf<'dupjoints'>, features: FeatureRecord[], axes: Axes): Drive {
   const joint = features.find(
     f => f.type === 'joint' && !f.suppressed && (f.comp1 === comp || f.comp2 === comp),
   );
   const { angle, dist } = capturedOf(joint);
-  if (joint?.comp2 === comp) return { angle, dist };
-  return { angle: 0, dist: joint?.flip ? -dist : dist };
+  const isSecond = joint?.comp2 === comp;
+  const slot = joint && axes[joint.id]?.slot;
+  const own = { angle: isSecond ? angle : 0, dist: joint?.flip && !isSecond ? -dist : dist };
+  if (!slot) return own;
+  // A copied slot has its pin where that was. A copied pin begins anew where it is put.
+  return { ...own, dist: slot.length && slot.inSecond === isSecond ? dist : 0 };
 }
 
 const copiesIn = (features: FeatureRecord[]) =>
   features.filter((f): f is FeatureOf<'dupjoints'> & FeatureRecord => f.type === 'dupjoints');
 
 /** How far every joint and every copy stands from where it began. */
-export function capturedAll(features: FeatureRecord[]): JointDrives {
+export function capturedAll(features: FeatureRecord[], axes: Axes): JointDrives {
   const joints = features.filter(f => f.type === 'joint').map((f): [string, Drive] => [f.id, capturedOf(f)]);
   const copies = copiesIn(features).flatMap(f => {
-    const held = partOfSource(f, features);
+    const held = partOfSource(f, features, axes);
     return copyNumbers(f.targets).map((i): [string, Drive] => [
       `${f.id}:${i}`,
-      sum(held, f.drives?.[i] ?? AT_REST),
+      addDrives(held, f.drives?.[i] ?? AT_REST),
     ]);
   });
   return Object.fromEntries([...joints, ...copies]);
 }
 
 /** Changes the records so that the model stands as it was driven. */
-export function capture(features: FeatureRecord[], driven: JointDrives): void {
-  const before = capturedAll(features);
-  const wanted = (id: string): Drive => sum(before[id] ?? AT_REST, driven[id] ?? AT_REST);
+export function capture(features: FeatureRecord[], driven: JointDrives, axes: Axes): void {
+  const before = capturedAll(features, axes);
+  const wanted = (id: string): Drive => addDrives(before[id] ?? AT_REST, driven[id] ?? AT_REST);
   for (const f of features) {
     const { angle, dist } = driven[f.id] ?? AT_REST;
     if (f.type === 'joint' && (angle || dist))
       [f.driveAngle, f.driveDist] = [wanted(f.id).angle, wanted(f.id).dist];
   }
   for (const f of copiesIn(features)) {
-    const held = partOfSource(f, features);
-    const drives = copyNumbers(f.targets).map(i => [i, sum(wanted(`${f.id}:${i}`), held, -1)] as const);
+    const held = partOfSource(f, features, axes);
+    const drives = copyNumbers(f.targets).map(i => [i, addDrives(wanted(`${f.id}:${i}`), held, -1)] as const);
     if (drives.some(([, { angle, dist }]) => angle || dist) || f.drives)
       f.drives = Object.fromEntries(drives);
   }

@@ -60,7 +60,7 @@ const design: Design = {
 besideTimeline.push({
   take: () => ({ ...A.drive }),
   restore(drive, before) {
-    const [then, now] = [before, A.features].map(capturedAll);
+    const [then, now] = [before, A.features].map(features => capturedAll(features, A.result.axes));
     const isOther = ([id, { angle, dist }]: [string, Drive]) =>
       then[id] && (then[id].angle !== angle || then[id].dist !== dist);
     if (Object.entries(now).some(isOther)) A.drive = drive as JointDrives;

@@ -29,7 +29,7 @@ export interface Design {
   timeline: () => FeatureRecord[];
   /** What is evaluated of it. */
   features: () => FeatureRecord[];
-  result: () => Pick<RegenResult, 'bodies' | 'sketches' | 'held' | 'notes'>;
+  result: () => Pick<RegenResult, 'axes' | 'bodies' | 'sketches' | 'held' | 'notes'>;
   /** Puts a feature at the end of what is evaluated, or takes it out again. */
   add: (f: Omit<FeatureOf<'move'>, 'id'>) => void;
   drop: (id: string) => void;
@@ -60,7 +60,7 @@ export function captureAsSeen(design: Design, drives: JointDrives, places: Map<s
   for (let last = design.features().at(-1); last?.captured && !last.copy; last = design.features().at(-1))
     design.drop(last.id);
   const planes = design.result().sketches;
-  capture(design.timeline(), drives);
+  capture(design.timeline(), drives, design.result().axes);
   design.build();
   putBack(design, seen);
   for (const body of changedIn(design, seen)) takeDrawnAlong(design, planes, seen, seen.get(body.key)!);

@@ -123,6 +123,7 @@ test.each([
   d.build();
   const copy = () => d.result.bodies.find(({ comp }) => comp === 'd:0')!;
   const slotThere = () => slotAt([[[copy()], from]])!.d;
+  expect(capture(d, drive(d, { j: { angle: 30, dist: 20 } }))).toEqual([]);
   const before = copied === 'plate' && slotThere();
   const far = drive(d, { 'd:0': { angle: 0, dist: 500 } });
   expect(far.values['d:0'].dist).toBeCloseTo(TO - FROM);
