@@ -143,6 +143,9 @@ export function clearOfOthers(sheet: Sheet, v: DrawingView, dim: OrdinateDimensi
     one.kind === 'ordinate' && one.view === v.id && axisOf(one) === k ? [span(one)] : [],
   );
   const { from, at, half } = span(dim);
+  // Holes in one row have the same text, in the same place.
+  const twin = others.find(one => Math.abs(one.from - from) < 1e-6);
+  if (twin) return twin.at - at;
   const jogs = [0, ...others.flatMap(one => [-1, 1].map(way => one.at + way * (one.half + half) - at))];
   const clear = (jog: number) => others.every(one => Math.abs(at + jog - one.at) > one.half + half - 1e-6);
   const uncrossed = (jog: number) => others.every(one => (at + jog - one.at) * (from - one.from) >= 0);

@@ -152,12 +152,9 @@ function* ordinate(ui: DrawingUI): Clicks {
   ];
   ui.addDimensions(view, ...both(o));
   const hint = 'Click points to add X and Y ordinates (Esc to finish)';
-  // Holes in one row share its ordinate.
-  const taken = [o];
   for (;;) {
     const { at } = yield* snapped(ui, NO_POINT_OF_RUN, view, { hint });
-    const fresh = both(at).filter((_, k) => taken.every(p => Math.abs(at[k] - p[k]) > SAME));
-    taken.push(at);
+    const fresh = both(at).filter((_, k) => Math.abs(at[k] - o[k]) > 1e-6);
     ui.addDimensions(view, ...fresh.map(dim => ({ ...dim, jog: clearOfOthers(ui.sheet, view, dim) })));
   }
 }
