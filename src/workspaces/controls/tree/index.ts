@@ -155,7 +155,7 @@ function problems(): TreeRow[] {
 export function renderCtBrowser(): TemplateResult {
   const { proj } = ui;
   const { types, vars } = dataOf(proj);
-  const declared = types.size || vars.size ? `${types.size} · ${vars.size} declared` : 'none yet';
+  const declared = types.size ? `${types.size} · ${vars.size} declared` : 'none yet';
   const newDrawing = menuAdder('New drawing', ['ct_motor', 'ct_iosheet', 'ct_layout', 'ct_cover']);
   const rows = (): TreeRow[] => [
     {
