@@ -42,6 +42,8 @@ export interface SheetKindDef<S = ControlSheet> {
   menu?(event: MouseEvent, sheet: S): MenuItem[];
   /** True when the key was used. Else Escape stops a run, and F fits. */
   key?(event: KeyboardEvent, sheet: S): boolean;
+  /** No other key than its own counts. */
+  onlyOwnKeys?: boolean;
   /** Puts its own placing tool away. */
   disarm?(): void;
   /** Forgets what is selected or dragged: another sheet, a run, an undo. */

@@ -299,7 +299,9 @@ export class ControlsUI implements LogicHost {
 
   /** True when the key was used. */
   onKey(event: KeyboardEvent): boolean {
-    if (kindOf(this.sheet).key?.(event, this.sheet)) return true;
+    const kind = kindOf(this.sheet);
+    if (kind.key?.(event, this.sheet)) return true;
+    if (kind.onlyOwnKeys) return false;
     if (event.key === 'Escape' && this.running) this.stopSim();
     else if (event.key === 'f' || event.key === 'F6') this.fit();
     else return false;

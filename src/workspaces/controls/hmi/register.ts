@@ -49,6 +49,7 @@ addSheetKind('hmi', {
   move: event => hmi.move(event),
   release: () => hmi.up(),
   key: event => hmi.key(event),
+  onlyOwnKeys: true,
   disarm: () => (hmi.tool = null),
   deselect: () => (hmi.sel = null),
   moves: ({ widgets }) => widgets.some(moves),
