@@ -102,8 +102,8 @@ export class MachineView {
     if (old) this.renderer.compile(picture.root, this.camera, this.scene);
     old?.picture.dispose();
     this.moment = '';
-    // An edit keeps the user's view, unless there was nothing to look at before.
-    if (old?.sheetId !== sheet.id || !old.picture.parts.children.length) this.fitCamera();
+    // An edit keeps the user's view.
+    if (old?.sheetId !== sheet.id) this.fitCamera();
   }
 
   /** `live` is the machine's state in a run. */
