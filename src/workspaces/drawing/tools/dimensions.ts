@@ -2,7 +2,6 @@
 import type { Vec2 } from '../../../base/vec';
 import { dist, mid, sub } from '../../../base/vec2';
 import { acrossRound, anchorsOf } from '../../../engine/drawing/follow/anchors';
-import { SAME } from '../../../engine/drawing/follow/landmarks';
 import { clearOfOthers, dimensionPrims, placeDimension } from '../../../engine/drawing/compose/dimensions';
 import { COLORS } from '../../../engine/drawing/compose/pen';
 import { angleAround, angleBetween, armsOf } from '../../../engine/drawing/constructions';
@@ -127,8 +126,7 @@ function* run(ui: DrawingUI, baseline: boolean): Clicks {
     ? 'Click the next point (all dimensions measure from the first)'
     : 'Click the next point (each dimension continues from the last)';
   const next = () => snapped(ui, NO_POINT_OF_RUN, view, { hint });
-  let [p1, p2] = [first, first];
-  while (dist(p1, p2) < 1e-6) p2 = (yield* next()).at;
+  let [p1, p2] = [first, (yield* next()).at];
   const axis = longerWay(sub(p2, p1));
   const { x0, y0, x1, y1 } = sheet.viewBounds(view, true);
   const [low, high] = axis === 'x' ? [y0, y1] : [x0, x1];
@@ -138,8 +136,7 @@ function* run(ui: DrawingUI, baseline: boolean): Clicks {
     const line = (side < 0 ? low : high) + side * (10 + (baseline ? 8 * n : 0));
     ui.addDimensions(view, { kind: 'linear', p1, p2, axis, group, [axis === 'x' ? 'offY' : 'offX']: line });
     p1 = baseline ? first : p2;
-    for (p2 = (yield* next()).at; Math.abs(sub(p2, p1)[axisOf({ axis })]) < SAME; p2 = (yield* next()).at)
-      toast('That point is level with the one it would be measured from');
+    p2 = (yield* next()).at;
   }
 }
 
