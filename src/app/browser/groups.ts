@@ -4,7 +4,7 @@ import type { MenuItem } from '../../ui/menu';
 import { ask } from '../../ui/messages';
 import { changeTree } from '../document/title';
 import type { BrowserGroup, BrowserGroups } from '../document/types';
-import { groups, item } from '../shell/menu-items';
+import { groups, item, never } from '../shell/menu-items';
 import { A } from '../state';
 import { chooseBodies } from './choose';
 
@@ -54,7 +54,9 @@ export const groupMenu = (kind: Kind, group: BrowserGroup, eye: { flip: () => vo
     [
       item('Rename', () => rename(group)),
       item('Show/Hide', eye.flip, 'eye'),
-      ...(kind === 'bodies' ? [item('Select Contents', () => selectContents(group), 'select')] : []),
+      kind === 'bodies'
+        ? item('Select Contents', () => selectContents(group), 'select')
+        : never('Select Contents', 'select'),
     ],
     [
       item('Ungroup', () =>

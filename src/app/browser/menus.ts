@@ -27,7 +27,7 @@ import { activateComponent, choosePlane, sketchOn } from './choose';
 import { select } from '../selection/select';
 import { moveToGroup, newGroup } from './groups';
 import { detailMenu, opacityMenu } from './look-menus';
-import { sketchDisplay, sketchWork, sliceSketch } from './sketch-menu';
+import { extrudeSketch, sketchDisplay, sketchWork, sliceSketch } from './sketch-menu';
 import { eyeOf, hideSketches, isolate, rootEye, showAgain, unisolate } from './visibility';
 
 const createSet = () => item('Create Selection Set', createSelectionSet, 'select');
@@ -225,13 +225,8 @@ export const sketchesMenu = (eye: { flip: () => void }): MenuItem[] =>
 export const sketchMenu = (id: string): MenuItem[] =>
   groups(
     [moveToGroup('sketches', id)],
-    [
-      createSet(),
-      ...sketchWork(id),
-      item('Offset Plane', () => runCommand('offplane'), 'offplane'),
-      item('Slice Sketch', () => sliceSketch(id)),
-      'config',
-    ],
+    [createSet(), extrudeSketch(id), item('Offset Plane', () => runCommand('offplane'), 'offplane')],
+    [...sketchWork(id), item('Slice Sketch', () => sliceSketch(id)), 'config'],
     [
       item('Export DXF', () => saveSketchDXF(id), 'insdxf'),
       item('Export DWG', () => saveSketchDXF(id, true), 'df_save'),

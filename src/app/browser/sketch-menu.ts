@@ -11,8 +11,14 @@ import { runCommand } from '../shell/run';
 import { A } from '../state';
 import { sliceAtSketch } from './hooks';
 
+export const extrudeSketch = (id: string): MenuEntry => ({
+  label: 'Extrude',
+  icon: 'extrude',
+  key: 'E',
+  run: () => extrude(id),
+});
+
 export const sketchWork = (id: string): MenuEntry[] => [
-  { label: 'Extrude', icon: 'extrude', key: 'E', run: () => extrude(id) },
   { label: 'Edit Sketch', icon: 'sketch', run: () => editFeature(id) },
   { label: 'Redefine Sketch Plane', icon: 'plane', run: () => redefinePlane(id) },
   {

@@ -152,8 +152,10 @@ function pickOrbitCentre(): void {
 function emptyList(): MenuItem[] {
   const held = A.viewer.orbitMode !== 'free';
   return groups(
-    [ok(), cancelItem(), ...moveView()],
     [
+      ok(),
+      cancelItem(),
+      ...moveView(),
       {
         label: 'Constrained Orbit',
         check: held,

@@ -8,7 +8,7 @@ import { deleteFeature, renameFeature, switchSuppressed } from '../document/feat
 import { drawBrowser } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
 import { snapshot } from '../document/undo';
-import { sketchWork } from '../browser/sketch-menu';
+import { extrudeSketch, sketchWork } from '../browser/sketch-menu';
 import { createSelectionSet } from '../selection/sets';
 import { runCommand } from '../shell/run';
 import { uiToggle } from '../shell/bars/view-settings';
@@ -41,6 +41,7 @@ export function featureMenu(index: number, x: number, y: number): void {
   const edit = (label: string, id: string, icon: string) => entry(label, () => editFeature(id), { icon });
   const items: MenuItem[] = [
     entry('Create Selection Set', createSelectionSet, { icon: 'select' }),
+    ...(f.type === 'sketch' ? [extrudeSketch(f.id)] : []),
     '-',
     ...(f.type === 'sketch' ? sketchWork(f.id) : [edit('Edit Feature', f.id, featureIcon(f))]),
     ...(f.sketch ? [edit('Edit Profile Sketch', f.sketch, 'sketch')] : []),
@@ -96,10 +97,13 @@ export function timelineMenu(x: number, y: number): void {
   openAboveBar(items, x, y);
 }
 
-export function computeAll(): void {
+const compute = (done: () => string) => () => {
   clearRegenCache();
   rebuild();
   const failed = Object.keys(A.result.errors).length;
   const trouble = failed ? ` — ${failed} with errors` : '';
-  toast(`Recomputed every feature in ${A.lastRebuildMs} ms${trouble}`, failed ? 'err' : '');
-}
+  toast(`${done()} in ${A.lastRebuildMs} ms${trouble}`, failed ? 'err' : '');
+};
+export const computeAll = compute(() => `Computed ${A.features.length} features`);
+/** The command of the toolbar. */
+export const recomputeAll = compute(() => 'Recomputed every feature');

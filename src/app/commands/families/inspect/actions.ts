@@ -6,7 +6,7 @@ import { toggleCOM } from '../../../inspect/centre-of-mass';
 import '../../../inspect/inspect.css';
 import '../../../inspect/reports';
 import { selectedBodies } from '../../../selection/bodies';
-import { computeAll } from '../../../timeline/menus';
+import { recomputeAll } from '../../../timeline/menus';
 import { addCommands } from '../../table';
 
 const opens =
@@ -36,7 +36,7 @@ addCommands({
   diag: { name: 'Diagnostics', icon: 'interference', run: opens(ofProgram, 'showDiagnostics') },
   log: { name: 'Log', icon: 'bom', run: opens(ofProgram, 'showLog') },
   addstore: { name: 'Add-in Store', icon: 'scripts', run: opens(ofProgram, 'showAddIns') },
-  computeall: { name: 'Compute All', run: computeAll },
+  computeall: { name: 'Compute All', run: recomputeAll },
   isolate: { name: 'Isolate', icon: 'eye', run: isolateSelected },
   unisolate: { name: 'Unisolate', icon: 'eye', run: unisolate },
   showall: { name: 'Show All', icon: 'eye', run: showEverything },
