@@ -64,14 +64,12 @@ test('clicks select, add and take away', async () => {
   expect(await normals()).toEqual([]);
 });
 
-test('a double click on an edge takes the edges around the face beside the pointer', async () => {
+test('a double click on an edge takes a loop of edges through it', async () => {
   const [x, y] = await seen(EDGE);
-  const around = async (beside: number) => {
-    await page.mouse.click(x, y + beside, { count: 2 });
-    return run('A.selection.map(({ mid }) => mid.map(Math.round).join()).sort()');
-  };
-  expect(await around(-3)).toEqual(['-20,0,20', '0,-15,20', '0,15,20', '20,0,20']);
-  expect(await around(3)).toEqual(['-20,-15,10', '0,-15,0', '0,-15,20', '20,-15,10']);
+  await page.mouse.click(x, y, { count: 2 });
+  const loop = await run('A.selection.map(({ mid }) => mid.map(Math.round).join())');
+  expect(loop).toHaveLength(4);
+  expect(loop).toContain('0,-15,20');
 });
 
 test('the selection filter decides what a face and an edge give', async () => {

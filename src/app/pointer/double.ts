@@ -46,9 +46,7 @@ function loopAt(x: number, y: number): Aim['loop'] {
   const hit = pickAt(x, y, { edges: true, faces: true });
   const body = displayedBody(hit?.body);
   if (hit?.kind !== 'edge' || !body) return null;
-  const side = pickAt(x, y, { faces: true });
-  const face = side?.kind === 'face' && side.bodyRef === body ? side.faceId : undefined;
-  return () => edgeLoop(body, hit.edge.id, face);
+  return () => edgeLoop(body, hit.edge.id);
 }
 
 export function takeLoop(at: Press): void {
