@@ -33,10 +33,10 @@ export function take(items: SelectionItem[], add: boolean): void {
 
 /** What an area asks about; null when the open command's field takes no such thing. */
 function kindWanted(): AreaKind | null {
-  const { want, faces, noFaces } = currentFilter();
+  const { want, faces, edges, noFaces } = currentFilter();
   if (want === 'body' || (A.priority === 'body' && !A.cmd)) return 'body';
   if (want) return want === 'face' || want === 'edge' ? want : null;
-  if (!faces) return 'edge';
+  if (!faces || (edges && A.priority === 'edge' && !A.cmd)) return 'edge';
   return noFaces ? 'body' : 'face';
 }
 
@@ -94,7 +94,9 @@ dragTools.freeform = {
   end(press) {
     hideAreas();
     const kind = kindWanted();
-    if (press.outline.length > 2)
+    if (currentFilter().want === 'face')
+      toast('A freeform outline takes edges or bodies. Window Selection takes faces, too');
+    else if (press.outline.length > 2)
       takeArea(press, outlineArea(press.outline), kind === 'face' ? 'edge' : kind);
   },
 };

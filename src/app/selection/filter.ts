@@ -30,7 +30,6 @@ export function currentFilter(): PickFilter {
 
 function plainFilter(): PickFilter {
   const [faces, edges, bodies] = ['faces', 'edges', 'bodies'].map(key => A.selFilter[key] !== false);
-  if (A.priority === 'edge' && edges) return { edges, want: 'edge', noFaces: true };
   if (faces) return edges || bodies ? { faces, edges } : { faces, want: 'face' };
   // A face then stands for its body.
   if (edges) return bodies ? { faces: true, edges, noFaces: true } : { edges, want: 'edge', noFaces: true };
