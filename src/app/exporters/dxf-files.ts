@@ -4,7 +4,6 @@ import { safeName } from '../../base/file-names';
 import { normalAt } from '../../engine/kernel/occt';
 import { toast } from '../../ui/messages';
 import { displayedBody } from '../display/displayed-body';
-import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { exportFile } from '../document/write';
 import type { SelectionItem } from '../selection/types';
@@ -34,7 +33,8 @@ export async function saveFaceDXF(
     const n = normalAt(face, item.point);
     const up: Vec3 = Math.abs(n[2]) < 0.9 ? [0, 0, 1] : [1, 0, 0];
     const text = exportFaceDXF(face, item.point, norm(cross(up, n)), n);
-    await save(`${bodyName(body)}_face`, text, 'Saved the face as DXF', asDwg);
+    const name = (body.name || 'Face').replace(/[^\w-]+/g, '_');
+    await save(`${name}_face`, text, 'Saved the face as DXF', asDwg);
   };
   await orSay(write(), 'Could not export the face: ');
 }
