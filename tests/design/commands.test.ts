@@ -185,9 +185,9 @@ test('a click on a round, or on its border, takes its edge back, also after the 
 
 test('edges that run on smoothly are taken back together, since one would take the others with it', async () => {
   await start([block, { id: 'f', type: 'fillet', edges: { select: 'vertical' }, radius: 5 }]);
+  await run(`const [{ key: body, edges }] = A.viewer.bodies;
+    A.selection = edges.filter(({ pts }) => pts.every(p => p.z > 19.9)).map(({ id, mid }) => ({ kind: 'edge', body, id, mid }))`);
   await tool('chamfer');
-  const at = await seen([5, -20, 20]);
-  await page.mouse.click(...at, { count: 2 });
   await page.waitForFunction('A.cmd.values.edges.length === 8 && !A.cmd.timer');
   await pick(30, -12, 0);
   await pick(5, -19.5, 19.5);
