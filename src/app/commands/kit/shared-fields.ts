@@ -73,12 +73,6 @@ export const holeOptions = (): Option[] => [
   ...A.features.filter(f => f.type === 'hole').map((f): Option => [f.id, tellingName(f), 'hole']),
 ];
 
-/** For a pattern's type: where there is but one hole, it is meant. */
-export function takeOnlyHole(type: unknown, { values }: Command): void {
-  const [, first, ...others] = holeOptions();
-  if (type === 'features' && first && !others.length) values.feat ||= first[0];
-}
-
 const hasBodies = (): boolean => A.result.bodies.length > 0;
 export const firstOp = (): Op => (hasBodies() ? 'join' : 'new');
 

@@ -1,7 +1,7 @@
 // Circular Pattern and Pattern on Path.
 import { needed, Wanted } from '../../kit/needed';
 import { axisRefOf, bodiesFor, pickedBody, storedBody } from '../../kit/picks';
-import { COMPUTE, holeOptions, PATTERN_TYPE, takeOnlyHole } from '../../kit/shared-fields';
+import { COMPUTE, holeOptions, PATTERN_TYPE } from '../../kit/shared-fields';
 import { angle, choice, length, pickOne, plain } from '../../kit/rows';
 import { axisPicks, curvePicks, originAxis } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
@@ -32,7 +32,7 @@ const cpattern = command({
     };
   },
   fields: () => [
-    { ...PATTERN_TYPE, onChange: takeOnlyHole },
+    PATTERN_TYPE,
     { ...OBJECTS, when: v => v.ptype !== 'features' },
     {
       ...choice('feat', 'Feature', ...holeOptions()),

@@ -12,7 +12,6 @@ import {
   OPS,
   PATTERN_TYPE,
   planesBefore,
-  takeOnlyHole,
 } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
 import type { FieldOf, Option } from '../../types';
@@ -121,7 +120,7 @@ const pattern = command<Values, 'pattern'>({
   fields: () => {
     const features = holeOptions();
     return [
-      { ...PATTERN_TYPE, onChange: takeOnlyHole },
+      PATTERN_TYPE,
       { ...bodyField('Objects', 'a body'), when: v => !ofFeature(v) },
       { key: 'feat', type: 'select', label: 'Feature', options: features, when: ofFeature },
       {

@@ -6,7 +6,6 @@ import { needed } from '../../kit/needed';
 import { mids, pickedNormal, picksFor, pts, storedEdge, storedFace } from '../../kit/picks';
 import { featProfiles } from '../../kit/profiles';
 import { CHAIN, choice, IDLE_CHAIN, length, pickMany, pickOne, plain } from '../../kit/rows';
-import { showSketch } from '../../kit/sketch-based';
 import { curvePicks, edgePicks } from '../../kit/stored';
 import { addCommands, CMDS, command, made } from '../../table';
 import type { CommandDef } from '../../types';
@@ -80,7 +79,6 @@ addCommands({
       needed(edges, 'Pick the boundary edges or a sketch profile');
       return made('patch', { name: 'Patch', edges: mids(edges) });
     },
-    onOpen: showSketch,
   }),
 
   ruled: command<{ a: Picks; b: Picks }, 'ruled'>({
