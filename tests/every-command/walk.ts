@@ -137,7 +137,7 @@ async function cancel() {
 // biome-ignore format: by workspace
 const AT_ONCE = new Set([
   'New Design', 'New Electronics Design', 'New Electronics Library', 'Create Version',
-  'Create Linked PCB', 'Motion Study', 'Subdivide', 'Smooth', 'Interpolate', 'Make Uniform',
+  'Motion Study', 'Subdivide', 'Smooth', 'Interpolate', 'Make Uniform',
   'New Storyboard', 'Restore Home', 'Create View Action',
   'Push to 3D PCB', 'Ripup All',
   'New Panel', 'Duplicate Panel', 'Delete Panel', '1-Pole Breaker', '2-Pole Breaker', '3-Pole Breaker',

@@ -1,6 +1,5 @@
 // What the design asks of workspaces that are loaded on first use. Each answers in its editor's `services`.
 import type { LibraryFile } from '../../../contract/parts';
-import { hook } from '../../base/hook';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import { type ScriptServices, scriptServices } from '../script-services';
 import { loadEditor } from './editors';
@@ -24,9 +23,6 @@ declare module '../script-services' {
     wireList(): WireListRow[];
   }
 }
-
-/** Electronics: the design's circuit has parts on its board. Known without the editor. */
-export const hasBoard = hook(() => false);
 
 export async function serviceOf<K extends keyof ScriptServices>(workspace: string, name: K) {
   if (!scriptServices[name]) await loadEditor(workspace);

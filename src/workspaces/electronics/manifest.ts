@@ -1,5 +1,4 @@
 import { A } from '../../app/state';
-import { hasBoard } from '../../app/workspace/services';
 import type { Keys, Manifest } from '../../app/workspace/types';
 import { elecForSave, elecLoad } from './state';
 import { TABS } from './tabs';
@@ -101,5 +100,3 @@ export const manifest: Manifest = {
   document: { elec: { name: 'circuit', read: elecLoad, write: elecForSave } },
   editor: () => import('./editor'),
 };
-
-hasBoard.fill(() => A.elec.brd.parts.length > 0);

@@ -4,9 +4,7 @@ import type { FeatureRecord } from '../../../../engine/kernel/types';
 import { toast } from '../../../../ui/messages';
 import { BOARD_LOOK } from '../../../looks/board';
 import type { SelectionItem } from '../../../selection/types';
-import { runCommand } from '../../../shell/run';
 import { A } from '../../../state';
-import { hasBoard } from '../../../workspace/services';
 import { openCommand } from '../../dialog/open';
 import { neededAreas, neededFace } from '../../kit/needed';
 import { picksFor } from '../../kit/picks';
@@ -121,7 +119,6 @@ addCommands({
     name: 'Create Linked PCB',
     icon: 'pcb3d',
     run() {
-      if (hasBoard()) return runCommand('el_push3d');
       openCommand('pcbunlinked');
       toast('Linked PCBs need an Electronics design — making an unlinked PCB body instead');
     },

@@ -5,14 +5,7 @@ import { gapOf } from '../../../../engine/kernel/derived-sizes';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
-import {
-  bodyField,
-  COMPUTE,
-  holeOptions,
-  OPS,
-  PATTERN_TYPE,
-  planesBefore,
-} from '../../kit/shared-fields';
+import { bodyField, COMPUTE, holeOptions, OPS, PATTERN_TYPE, planesBefore } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
 import type { FieldOf, Option } from '../../types';
 import type { SelectionItem } from '../../../selection/types';
