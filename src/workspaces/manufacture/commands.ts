@@ -1,5 +1,4 @@
 // The commands of the manufacture workspace.
-import { closeCommand } from '../../app/commands';
 import { choice, group, plain } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
 import type { CommandDef, Option } from '../../app/commands/types';
@@ -48,16 +47,9 @@ const postDialog = command<PostRequest>({
         `Writes a G-code file for ${printsOnly(values.scope) ? 'a filament printer' : dialectOf(values.post).name}. You choose where to save it.`,
     },
   ],
-  // The dialog stays until the file is written, so that a refused program can go to another post.
-  onOk(cmd) {
-    if (cmd.posting) return false;
-    cmd.posting = true;
-    keepPostChoice({ post: cmd.values.post, units: cmd.values.units });
-    void orSay(postCurrent(cmd.values)).then(path => {
-      cmd.posting = false;
-      if (path !== undefined && A.cmd === cmd) closeCommand(false);
-    });
-    return false;
+  onOk({ values }) {
+    keepPostChoice({ post: values.post, units: values.units });
+    void orSay(postCurrent(values));
   },
 });
 
