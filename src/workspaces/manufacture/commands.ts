@@ -55,7 +55,8 @@ const postDialog = command<PostRequest>({
 
 const action = (run: () => unknown): CommandDef => ({ run: () => void orSay((async () => run())()) });
 
-const COMMANDS: Record<string, CommandDef> = {
+addCommands({
+  mfg_setup: setupDialog,
   ...Object.fromEntries([...OP_TYPES.keys()].map(kind => [`mfg_${kind}`, opCmd(kind)])),
   mfg_stock: action(() => editSetup(camSetup(), 1)),
   mfg_wcs: action(() => editSetup(camSetup())),
@@ -71,9 +72,4 @@ const COMMANDS: Record<string, CommandDef> = {
   mfg_taskmgr: action(taskManagerModal),
   mfg_printpreview: action(printPreview),
   mfg_holerecog: action(holeRecognition),
-};
-
-// The command search finds them from everywhere, but only here are there toolpaths to see.
-const refusal = () => (A.workspace === 'manufacture' ? null : 'Switch to the Manufacture workspace first');
-for (const [id, def] of Object.entries(COMMANDS)) addCommands({ [id]: { ...def, refusal } });
-addCommands({ mfg_setup: setupDialog });
+});
