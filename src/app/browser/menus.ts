@@ -105,7 +105,7 @@ function offsetFrom(plane: string): void {
 
 export const originItemMenu = (name: string): MenuItem[] => [
   ...(name.length === 2
-    ? [item('Create Sketch', () => sketchOn(name)), item('Offset Plane', () => offsetFrom(name))]
+    ? [item('Create Sketch', () => runCommand('sketch')), item('Offset Plane', () => offsetFrom(name))]
     : []),
   createSet(),
   flipGrid(),
