@@ -94,7 +94,7 @@ const setup = command<Setup>({
   },
   fields: () => [
     group('Design Space'),
-    length('margin', 'Room around the preserve bodies', 5),
+    { ...length('margin', 'Room around the preserve bodies', 5), least: 0 },
     group('Objective'),
     choice('objective', 'Goal', ...optionsFrom(OBJECTIVES)),
     {
@@ -103,7 +103,7 @@ const setup = command<Setup>({
       most: 90,
       when: v => v.objective === 'stiff',
     },
-    { ...plain('sf', 'Safety factor at least', 0.5), above: 0, when: v => v.objective !== 'stiff' },
+    { ...plain('sf', 'Safety factor at least', 0.5), least: 1, when: v => v.objective !== 'stiff' },
     group('Manufacturing'),
     ...ALL_METHODS.map(key => ({ ...check(`m_${key}` as const, METHODS[key]), tip: METHOD_NOTES[key] })),
     group('Materials'),
@@ -116,7 +116,7 @@ const setup = command<Setup>({
       ['medium', 'Medium (about 12,000)'],
       ['fine', 'Fine (about 24,000, slow)'],
     ),
-    length('minSize', 'Thinnest member (0 = automatic)'),
+    { ...length('minSize', 'Thinnest member (0 = automatic)'), least: 0 },
     { key: 'end', type: 'groupend' },
     info(
       'Each manufacturing method gives its own shape; each material gives its own outcome for that shape. Minimizing mass tries a few mass targets per method and keeps the lightest that reaches the safety factor.',

@@ -15,23 +15,21 @@ export const withUnit = (value: number, unit: string): string => `${fmtNum(value
 
 export function simLegend(
   { title, unit, reversed, v }: ShownField,
-  { min, max, at }: ColourScale,
+  { min, max }: ColourScale,
   r: StudyResults,
 ): void {
   const panel =
     legendPanel() ??
     Object.assign(document.createElement('aside'), { id: 'simLegend', className: 'simlegend below-tree' });
   A.viewer.container.append(panel);
-  // A part that is the same all over has one colour and one figure.
-  const even = min === max;
-  const shades = even ? [at(min), at(min)] : inSteps(4).map(t => (reversed ? t : 1 - t));
+  const shades = inSteps(4).map(t => (reversed ? t : 1 - t));
   const stops = shades.map(t => `rgb(${rainbow(t).map(channel => 255 * channel)})`);
   const extreme = reversed ? `Min: ${fmtNum(smallest(v))}` : `Max: ${withUnit(largest(v), unit)}`;
   render(
     html`<h3>${title}${unit && ` (${unit})`}</h3>
       <div class="scale">
         <i style=${`background:linear-gradient(${stops})`}></i>
-        <ol>${(even ? [0] : inSteps(8)).map(t => html`<li>${fmtNum(max - (max - min) * t)}</li>`)}</ol>
+        <ol>${inSteps(8).map(t => html`<li>${fmtNum(max - (max - min) * t)}</li>`)}</ol>
       </div>
       <footer>${extreme} · ${grouped(r.mesh.nel)} ${r.fill ? 'cells' : 'elements'} · ${r.mat.name}</footer>
       ${r.warnings?.map(text => html`<p>${micon('warn', 14)}<span>${text}</span></p>`)}`,
