@@ -9,7 +9,7 @@ export const TABS: Record<string, Panel[]> = {
       tools: ['sim_newstudy', 'sim_settings'],
       menu: ['sim_newstudy', 'sim_settings', 'sim_clone'],
     },
-    { name: 'SIMPLIFY', tools: ['sim_simplify'], menu: ['sim_simplify', '-', 'simp1', 'simp2', 'simp3'] },
+    { name: 'SIMPLIFY', tools: ['sim_simplify'] },
     { name: 'MATERIALS', tools: ['sim_materials', 'sim_filaments', 'sim_managemat'] },
     { name: 'CONSTRAINTS', tools: ['sim_constraint'] },
     { name: 'LOADS', tools: ['sim_load', 'sim_gravity'], menu: ['sim_load', 'sim_gravity', 'sim_loadcase'] },
