@@ -43,6 +43,9 @@ const itemRows = (study: SimulationStudy, list: StudyItem[], command: 'sim_const
 function outcome(r: StudyResults | null): string {
   if (!r) return 'not solved';
   if (r.modes) return r.modes.map(({ freq }, i) => `f${i + 1}=${freq.toFixed(1)} Hz`).join(', ');
+  // The factor against yielding would call a part sound that buckles or tires.
+  if (r.fatigue) return `fatigue safety factor ${r.fatigue.minSF.toFixed(2)}`;
+  if (r.buckling) return `load factor ${r.buckling.lambda.toFixed(2)}`;
   return (
     r.label ?? (r.T ? `${r.minT!.toFixed(1)}–${r.maxT!.toFixed(1)} °C` : `solved (SF ${r.minSF?.toFixed(2)})`)
   );
