@@ -150,6 +150,9 @@ const AT_ONCE = new Set([
 /** They lead out of the window, or change how it is laid out. */
 const OUTSIDE = /User Guide|Full Screen|Interface size|Default Layout|Show Data Panel/;
 
+/** Its sizes are written as on paper, such as a5 or 6 x 50. */
+const TAKES_WORDS = 'Weld Symbol';
+
 const done = new Set<string>();
 
 async function tryAll(list: string, arrive: () => Promise<unknown>) {
@@ -167,9 +170,8 @@ async function tryAll(list: string, arrive: () => Promise<unknown>) {
     if (greyed && opener.startsWith('#panels')) complaints.push(`${place}: ${name} is greyed`);
     await run(`walker.choose('${opener}', [${places}])`);
     await settled();
-    complaints.push(
-      ...(await run('walker.credulous()')).map((words: string) => `${place}: ${name}: ${words}`),
-    );
+    const taken: string[] = label === TAKES_WORDS ? [] : await run('walker.credulous()');
+    complaints.push(...taken.map(words => `${place}: ${name}: ${words}`));
     await pressStrayKeys();
     await cancel().catch(error => complaints.push(`${place}: ${name}: ${error.message}`));
     const [now, after] = await run(`[${PLACE}, ${DOCUMENT}]`);
