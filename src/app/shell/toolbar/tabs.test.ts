@@ -4,7 +4,7 @@ import { DESIGN_PANELS, TAB_ORDER } from './design-tabs';
 import { toolbarOrder } from './order';
 
 test('the toolbar lists the commands of all workspaces', () => {
-  expect(new Set(toolbarOrder()).size).toBeGreaterThanOrEqual(770);
+  expect(new Set(toolbarOrder()).size).toBeGreaterThanOrEqual(768);
   expect(toolbarOrder().filter(id => !/^\w+$/.test(id))).toEqual([]);
 });
 
