@@ -47,10 +47,10 @@ test.each(['', ', while another program looks on'])('with the toolbar and the mo
         before = now.join();
       }
     })()`) as Promise<[number, number]>;
-  const click = async (x: number, y: number, z: number, count = 1) => {
+  const click = async (x: number, y: number, z: number) => {
     const at = await seen([x, y, z]);
     await page.mouse.move(...at);
-    await page.mouse.click(...at, { count });
+    await page.mouse.click(...at);
   };
   const ok = async () => {
     await page.click('#dialog .primary');
@@ -76,7 +76,7 @@ test.each(['', ', while another program looks on'])('with the toolbar and the mo
   await click(-30, 20, 4);
   await ok();
   await tool('chamfer');
-  await click(-30, 0, 10, 2);
+  await click(-30, 0, 10);
   await ok();
   expect(await volumes()).toEqual([expect.closeTo(VOLUME, 2)]);
   for (const key of ['z', 'z', 'y', 'y'] as const) {
