@@ -125,8 +125,8 @@ function draw(): void {
         <button class="btn" @click=${saveResults}>Save Results</button>
         <button class="btn" @click=${() => runCommand('el_spice')}>SPICE Netlist</button>
         <span class="grow"></span>
-        <button class="btn primary" @click=${pressRun}>Run</button>
         <button class="btn" @click=${close}>Close</button>
+        <button class="btn primary" @click=${pressRun}>Run</button>
       </footer>`,
     // Enter in a field presses Run.
     'form',
