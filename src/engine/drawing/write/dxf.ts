@@ -27,7 +27,7 @@ const coded = (text: string) =>
     .replace(/[^ -~]/g, sign => `\\U+${sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}`);
 
 function entities(prim: SheetPrimitive): DxfEntity[] {
-  const stroke = 'dash' in prim ? { dashed: !!prim.dash, width: prim.w } : {};
+  const stroke = 'dash' in prim ? { dashed: prim.t === 'line' && !!prim.dash, width: prim.w } : {};
   const made = (type: string, list: (string | number)[]) => [
     { type, layer: prim.layer, ...stroke, pairs: groups(list) },
   ];
