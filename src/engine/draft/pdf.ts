@@ -45,11 +45,7 @@ function operators(piece: FlatPiece, toPage: Matrix, coloured: boolean): string 
 }
 
 /** `clipped`: at this scale the drawing is larger than the page. `lostSigns` are empty boxes on it. */
-export function pdf(
-  drawing: Draft,
-  { page = PAPER.A3, margin = 10, scale = 0, color = false }: PdfOptions = {},
-) {
-  const D = { ...drawing, layers: drawing.layers.map(l => (l.plot === false ? { ...l, on: false } : l)) };
+export function pdf(D: Draft, { page = PAPER.A3, margin = 10, scale = 0, color = false }: PdfOptions = {}) {
   const box = extents(D);
   const size = sizeOf(box).map(length => Math.max(1e-9, length));
   const fit = Math.min(...size.map((length, axis) => (page[axis] - 2 * margin) / length));
