@@ -170,8 +170,8 @@ const OWN: Record<string, Kinds> = {
   's.text': { text, font: choice(FONT_NAMES) },
 
   // Solids
-  extrude: { distance: notZero },
-  revolve: { angle: turn },
+  extrude: { distance: notZero, half: as('with symmetric, the distance on each side', flag) },
+  revolve: { angle: turn, curve: the.curve },
   sweep: { orientation: choice(['perpendicular', 'parallel']) },
   rib: { depth: notZero, web: flag },
   web: { depth: notZero, entity: the.curve },
@@ -362,6 +362,7 @@ const OWN: Record<string, Kinds> = {
     item: count(),
     axis: choice(['x', 'y']),
     ...all('letter text sym tol', text),
+    ...all('x y', as('where the note stands on the sheet', any)),
     ...all('showOrigin machined', flag),
     datums: several(text, 'a list of letters', 0),
   },

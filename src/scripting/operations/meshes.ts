@@ -48,7 +48,7 @@ const rows: Record<string, Row> = {
     feature: 'separate',
     record: body,
   },
-  'repair_mesh(body?)': {
+  'repair_mesh(body? /)': {
     doc: 'Closes the gaps of a mesh.',
     feature: 'meshrepair',
     name: 'Repair',
