@@ -130,6 +130,7 @@ describe('records', () => {
     ['kn.extrude("s", 5, { symmetric: true, half: true })', { symmetric: true, half: true }],
     ['kn.revolve("s", { surface: true, curve: "e30" })', { profileChain: 'e30' }],
     [`${BOX}kn.repairMesh("Body1", { type: "stitch" })`, { rtype: 'stitch' }],
+    ['kn.pcb("s", -1.2, { profiles: [1] })', { name: 'PCB', thickness: -1.2, layers: 2, profiles: [1] }],
     ['kn.emboss("s", -2, { deboss: true })', { depth: 2, name: 'Deboss' }],
     ['kn.geometricPattern("s", { depth: 0 })', { through: false, depth: 0, size: 3 }],
     ['kn.fillet(2)', { edges: { select: 'all' } }],

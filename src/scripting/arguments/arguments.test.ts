@@ -3,7 +3,9 @@ import { beforeAll, expect, test } from 'vitest';
 import { newDoc } from '../../app/document/file';
 import { A } from '../../app/state';
 import { loadKernel } from '../../engine/kernel/occt/node';
+import { linkValue } from '../../engine/motion/links';
 import { makeApi, type ScriptApi } from '../api';
+import '../../workspaces/assembly/state';
 import { kindOf } from './arguments';
 import { apiHooks } from '../hooks';
 import { makeKit } from '../kit';
@@ -136,17 +138,21 @@ test('an option that a call does not know is left out, and the log names it', ()
 });
 
 test.each([
-  ['gear', /z1 and z2/],
-  ['rack', /pitch_dia/],
-  ['screw', /lead/],
-])('a %s link without its figures is refused', (kind, why) => {
+  [2, { kind: 'gear', z1: 4 }, { angle: -120, dist: 0 }, 'z2'],
+  [2, { kind: 'rack' }, { angle: 0, dist: Math.PI / 12 }, 'pitch_dia'],
+  [2, { kind: 'screw', lead: 0 }, { angle: 0, dist: 1 / 12 }, 'lead'],
+  [0, {}, { angle: 30, dist: 0 }, 'ratio'],
+])('a link takes 1 for a number that it lacks, and says so: %s %o', (ratio, options, driven, missing) => {
   newDoc();
-  const kn: ScriptApi = makeApi(A, apiHooks());
+  const log: string[] = [];
+  const kn: ScriptApi = makeApi(A, apiHooks(), log);
   const [one, two] = [0, 1].map(i => {
     kn.box(5, 5, 5, { x: 20 * i, op: 'new' });
     return kn.joint(kn.component(`Part${i}`, [i]), [0, 0, 0], [0, 0, 5], { kind: 'revolute' });
   });
-  expect(() => kn.motionLink(one, two, 2, { kind })).toThrow(why);
+  kn.motionLink(one, two, ratio, options);
+  expect(log).toEqual([`Warning: motion_link: ${missing} is missing, so it counts as 1`]);
+  expect(linkValue(A.motionLinks.at(-1)!, { angle: 30 })).toEqual(driven);
 });
 
 test.each([

@@ -60,11 +60,11 @@ const USUAL: Kinds = {
   ),
   ...all(
     `width height depth length radius diameter thickness pitch revolutions sectionSize spacing tolerance edgeLength
-    outerDiameter tubeDiameter od w d h dia tube copper teeth duration fps drill pitchDia lead`,
+    outerDiameter tubeDiameter od w d h dia tube copper teeth duration fps drill`,
     size,
   ),
   ...all('margin clearance corner w1 w2 gap bore start t grid viaCost', upFrom0),
-  ...all('nx ny nz levels iterations modes qty layers nUp z1 z2', count()),
+  ...all('nx ny nz levels iterations modes qty layers nUp', count()),
   ...all('sides nAround nTube', count(3)),
   ...all(
     `hollow surface ruled closed deboss center lefthand modeled internal join copy preserveBoundary flipSide ux uy uz on
@@ -300,7 +300,9 @@ const OWN: Record<string, Kinds> = {
   insertComponent: { design: the.design },
   motionLink: {
     kind: choice(['ratio', 'gear', 'rack', 'screw', 'cam']),
-    ratio: notZero,
+    ratio: any,
+    ...all('z1 z2', count(0)),
+    ...all('pitchDia lead', any),
     from: choice(['angle', 'dist']),
   },
   driveJoint: { value: any },

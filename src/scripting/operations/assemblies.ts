@@ -10,17 +10,16 @@ import { type Given, operations } from '../table';
 
 const joint = ({ A }: Kit, id: string): FeatureRecord | undefined => A.features.find(f => f.id === id);
 
-/** What links of a kind go by. */
-const LINK_NEEDS = new Map([
-  ['gear', 'z1 and z2, the teeth of the two gears'],
-  ['rack', 'pitch_dia, the pitch diameter of the pinion'],
-  ['screw', 'lead, how far one turn goes'],
-]);
-
-function checkLink({ kind, z1, z2, pitchDia, lead }: Given): void {
-  const isWhole = { gear: z1 && z2, rack: pitchDia, screw: lead }[kind as string];
-  const needs = LINK_NEEDS.get(kind);
-  if (needs && !isWhole) throw new Error(`motion_link: a ${kind} needs ${needs}`);
+/** A link goes by these numbers, and takes 1 for one that is missing. */
+function tellMissing({ kind, ratio, z1, z2, pitchDia, lead }: Given, { print }: Kit): void {
+  const numbers: Given = {
+    ratio: { ratio },
+    gear: { z1, z2 },
+    rack: { pitch_dia: pitchDia },
+    screw: { lead },
+  };
+  for (const [name, value] of Object.entries(numbers[kind] ?? {}))
+    if (!value) print(`Warning: motion_link: ${name} is missing, so it counts as 1`);
 }
 
 /** A joint to the middle of nowhere holds, but goes with no part. */
@@ -152,7 +151,7 @@ operations('Assemblies', {
         const [one, two] = [joint(kit, p.joint1), joint(kit, p.joint2)];
         if (!one || !two) throw new Error('Unknown joint');
         if (one === two) throw new Error('A link needs two different joints');
-        checkLink(p);
+        tellMissing(p, kit);
         kit.ensure();
         const { kind, ratio, reverse, z1, z2, internal, pitchDia, lead, from } = p;
         const link = { id: kit.A.nid('ml'), kind, j1: one.id, j2: two.id, ratio, reverse, z1, z2, internal };

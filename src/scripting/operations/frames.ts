@@ -2,7 +2,6 @@
 import { freeBoardName } from '../../app/document/names';
 import { BOARD_LOOK } from '../../app/looks/board';
 import { profArg } from '../design-names';
-import { idOf } from '../plain';
 import { type Given, operations } from '../table';
 
 const text = (value: unknown) => (value === undefined ? undefined : String(value));
@@ -43,22 +42,14 @@ operations('Frames, routes and boards', {
     },
   'pcb(sketch, thickness=1.6 / layers=2, copper=0.035, name?)': {
     doc: 'A circuit board from the areas of a sketch.',
+    feature: 'pcb',
+    name: 'PCB',
     fresh: true,
-    run(p, kit) {
-      const { A } = kit;
-      kit.begin();
-      const { id } = kit.push({
-        type: 'pcb',
-        name: 'PCB',
-        sketch: idOf(p.sketch),
-        ...profArg(p.profiles),
-        thickness: p.thickness,
-        layers: p.layers,
-        copper: p.copper,
-      });
+    keep: 'sketch thickness layers copper',
+    record: p => profArg(p.profiles),
+    made(id, p, { A }) {
       A.names[id] = p.name || freeBoardName(id, 'pcb');
       A.looks[id] = { ...BOARD_LOOK };
-      return id;
     },
   },
   'derive_pcb(face / clearance:=1, offset=0, thickness=1.6, layers=2, holes=true, flip=false)': {
