@@ -63,7 +63,7 @@ test('a scripted board becomes a solid, and is the same after saving and opening
     kn.elecClear();
     kn.elecPart('R', 0, 0, { fp: 'AXIAL-0.4' }); kn.elecPart('LED', 25, 10);
     kn.elecConnect('R1.2', 'D1.A'); kn.elecNet('VIN', ['R1.1']);
-    kn.elecBoard({ width: 40, height: 20, thickness: 2 });
+    kn.elecBoard({ outline: [[0, 0], [40, 0], [40, 20]] }); kn.elecBoard({ thickness: 2 });
     kn.elecPlace('R1', 10, 10); kn.elecPlace('D1', 30, 10, { side: 'bottom', rot: 180 });
     const before = kn.elecStats().unrouted;
     kn.elecRoute('N$1', [[15.08, 10], [28.73, 10]]); kn.elecHole(4, 4);
@@ -87,7 +87,7 @@ test('a scripted board becomes a solid, and is the same after saving and opening
 
   const saved = await run('__T.docJSON()');
   const { elec, features } = JSON.parse(saved);
-  expect([features.length, elec.brd.thickness]).toEqual([1, 2]);
+  expect([features.length, elec.brd.thickness, elec.brd.outline]).toEqual([1, 2, null]);
   await script('kn.elecClear()');
   await run(`__T.loadDoc(${JSON.stringify(saved)})`);
   expect(JSON.stringify(JSON.parse(await run('__T.docJSON()')).elec)).toBe(JSON.stringify(elec));

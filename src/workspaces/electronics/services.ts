@@ -183,8 +183,7 @@ const onBoard = {
     // Changed on a copy, so that a refused option leaves the board as it was.
     const brd = { ...A.elec.brd, rules: { ...A.elec.brd.rules } };
     if (given.outline) setOutline(brd, pointsOf(given.outline, 3));
-    // The corner is always given, as 0 where nobody asked for one.
-    else if ((given.width ?? given.height ?? null) !== null || given.corner)
+    else
       setRectangle(
         brd,
         size(given.width, 'width', brd.w),
