@@ -75,11 +75,8 @@ test('a script is one undo step, whether it fails or not, and keeps what it made
   expect(A.dirty).toBe(true);
 });
 
-test('another language is refused', async () => {
-  expect(await runScript(A, apiHooks(), 'lua', '1 + 1')).toMatchObject({
-    ok: false,
-    error: expect.stringContaining('"js"'),
-  });
+test.each(['JavaScript', ''])('a script in "%s" runs as JavaScript', async lang => {
+  expect((await runScript(A, apiHooks(), lang, 'return 6 * 7')).result).toBe(42);
 });
 
 test('of a long error the last six lines are told', async () => {

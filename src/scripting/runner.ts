@@ -29,7 +29,6 @@ export interface ScriptResult {
 }
 
 const isPython = (lang: string): boolean => lang === 'python' || lang === 'py';
-const LANGUAGES = ['python', 'py', 'js', 'javascript'];
 
 /** `until`: a script whose turn comes later than this, in milliseconds since 1970, is not begun. */
 export async function runScript(
@@ -41,7 +40,6 @@ export async function runScript(
   cancel?: AbortSignal,
 ): Promise<ScriptResult> {
   const log: string[] = [];
-  if (!LANGUAGES.includes(lang)) return { ok: false, error: `lang is "python" or "js", not "${lang}"`, log };
   const run = (stop: AbortSignal) => runNow(A, hooks, { lang, code, log, stop });
   try {
     return await takeTurn(run, until, cancel);
