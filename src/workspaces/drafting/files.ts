@@ -41,6 +41,7 @@ export interface DraftOpenSummary {
   objects: number;
   layers: number;
   blocks: number;
+  /** How many of each kind were left out. */
   skipped: Record<string, number>;
 }
 
@@ -83,6 +84,9 @@ export async function draftNew(ui: DraftUI): Promise<void> {
 export const readData = (base64: string, format: CadFormat, label: string) =>
   runJob(readCad, { bytes: fromBase64(base64), format }, { label });
 
+const addedUp = (a: Record<string, number>, b: Record<string, number>) =>
+  Object.fromEntries(Object.keys({ ...a, ...b }).map(kind => [kind, (a[kind] ?? 0) + (b[kind] ?? 0)]));
+
 /** The drawing that is open stays until the new one has been read. */
 export async function draftOpenData(
   ui: DraftUI,
@@ -124,7 +128,7 @@ export async function draftOpenData(
     objects: draft.ents.length,
     layers: draft.layers.length,
     blocks: Object.keys(draft.blocks).length,
-    skipped,
+    skipped: addedUp(skipped, damaged),
   };
 }
 
