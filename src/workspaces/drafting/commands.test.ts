@@ -183,6 +183,17 @@ test('an end wins over a nearer midpoint, but not over a much nearer one', async
   expect([0.25, 0.3].map(x => findSnap(ui, [x, 0])?.k)).toEqual(['end', 'mid']);
 });
 
+test('the cursor snaps whenever a command waits, also for objects', async () => {
+  const ui = await board('L 0,0 9,0 ;');
+  const snapped = () => {
+    new Pointer(ui).move(ui.view.toPixel([0.1, 0.1]));
+    return ui.snap?.k;
+  };
+  expect(snapped()).toBeUndefined();
+  await type(ui, 'TR');
+  expect(snapped()).toBe('end');
+});
+
 async function withWalls() {
   const ui = await board('');
   setCurrent(ui, addLayer(ui, 'Walls')!.name);

@@ -29,10 +29,7 @@ export class Pointer {
     const { ui, grip } = this;
     const p = ui.view.toSheet(this.mouse);
     const base = ui.wait?.base;
-    ui.snap =
-      ui.osnap && (ui.wait?.kind === 'point' || ui.wait?.orPoint || grip)
-        ? findSnap(ui, p, base, grip?.e)
-        : null;
+    ui.snap = ui.osnap && (ui.wait || grip) ? findSnap(ui, p, base, grip?.e) : null;
     if (ui.snap) return ui.snap.p;
     if (ui.ortho && base) return squared(base, p);
     const step = gridStep(ui.view.k);
