@@ -117,6 +117,13 @@ test('a hatch fills the area between crossing circles', async () => {
   expect(measure(D.ents[2], D).area).toBeCloseTo(122.837, 3);
 });
 
+test('what a hatch cannot fill stays selected', async () => {
+  const ui = await board('L 0,0 9,0 ;');
+  ui.select(ui.D.ents);
+  await type(ui, 'H ;');
+  expect(ui.selected()).toEqual(ui.D.ents);
+});
+
 test('of two commands started in one tick only the last runs', async () => {
   const ui = await board('L 0,0 1,0 1,1');
   for (const name of ['CIRCLE', 'ARC']) void ui.run(name);

@@ -108,8 +108,10 @@ export async function HATCH(ui: DraftUI) {
     ui.add({ t: 'hatch', loops, pat: kept.hatch, sc: kept.hsc, ang: kept.hang });
   const area = (loop: Vertex[]) => Math.abs(loopMeasure(loop).area);
   const chosen = ui.selected().flatMap(loopsOf);
-  ui.select([]);
-  if (chosen.length) return fill(chosen.sort((a, b) => area(b) - area(a)));
+  if (chosen.length) {
+    ui.select([]);
+    return fill(chosen.sort((a, b) => area(b) - area(a)));
+  }
   for (;;) {
     const lines = kept.hatch === 'SOLID' ? '' : `, scale ${kept.hsc}, angle ${kept.hang}°`;
     const text = `HATCH  Pick a point inside a closed area  (pattern ${kept.hatch}${lines})`;
