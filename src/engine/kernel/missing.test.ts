@@ -30,13 +30,15 @@ test.each<[string, FeatureRecord[], Record<string, string>]>([
   [
     'a suppressed sketch',
     [plane, off(sketch), pad, move],
-    { x: 'Sketch1 is suppressed — unsuppress it in the timeline', m: 'Body not found' },
+    { x: 'Sketch is missing: Sketch1 is suppressed — unsuppress it in the timeline', m: 'Body not found' },
   ],
   ['a deleted one', [plane, pad], { x: 'Sketch is missing' }],
   [
     'one that comes later',
     [plane, pad, sketch],
-    { x: 'Sketch1 comes after this feature — right-click this in the timeline and choose Move to End' },
+    {
+      x: 'Sketch is missing: Sketch1 comes after this feature — right-click this in the timeline and choose Move to End',
+    },
   ],
   [
     'a suppressed plane',
@@ -46,7 +48,12 @@ test.each<[string, FeatureRecord[], Record<string, string>]>([
   [
     'a suppressed body',
     [plane, sketch, off(pad), move],
-    { m: 'Pad is suppressed — unsuppress it in the timeline' },
+    { m: 'Body not found: Pad is suppressed — unsuppress it in the timeline' },
+  ],
+  [
+    'a deleted surface',
+    [{ id: 't', type: 'thicken', bodies: ['x'] }],
+    { t: 'Select a surface body to thicken — edit this feature and pick again' },
   ],
 ])('%s is told by its name, and how it comes back', (_, features, said) => {
   const { errors, warnings } = regenerate(features, features.length, { noCache: true });

@@ -35,11 +35,15 @@ export const isTakenIn = (key: unknown): boolean =>
 /** For a feature that goes on without it. */
 export const whyMissing = (key: unknown, gone: string): string => stateOf(key)?.[0] ?? gone;
 
-/** For one that cannot. */
-export const notThere = (key: unknown, gone: string): Error => new Error(stateOf(key)?.join(' — ') ?? gone);
+/** For one that cannot. `cure` is for what is deleted. */
+export function notThere(key: unknown, gone: string, cure?: string): Error {
+  const state = stateOf(key);
+  if (state) return new Error(`${gone}: ${state.join(' — ')}`);
+  return new Error(cure ? `${gone} — ${cure}` : gone);
+}
 
 /** The cure where a part of an assembly is deleted. */
-export const PICK_ANOTHER = ' — edit this and pick another part, or delete it too';
+export const PICK_ANOTHER = 'edit this and pick another part, or delete it too';
 
 /** A face or edge that was picked, and that the model no longer has. The dialog marks which it is. */
 export const pickGone = (what: string): Error =>

@@ -46,7 +46,7 @@ export function applyOp(
   options: { targets?: string[]; except?: BodyRecord[] } = {},
 ): void {
   const removes = op === 'cut' || op === 'intersect';
-  if (!bodies.length && removes) throw new Error(`Nothing to ${op} — create a body first`);
+  if (!bodies.length && removes) throw untouched(bodies, op);
   const joined = op === 'join' && !options.targets && evaluation.joins ? touching(bodies, shape) : undefined;
   if (!bodies.length || op === 'new') {
     if (op === 'join') warnLeftAlone(bodies);
@@ -61,6 +61,7 @@ export function applyOp(
   const hits = bodies.filter(
     b => mayChange(b) && !options.except?.includes(b) && bboxOverlap(b.shape, shape),
   );
+  if (removes && !hits.length) throw untouched(bodies, op);
   if (op === 'join' && !hits.length) {
     warnLeftAlone(bodies);
     pushNew(bodies, shape, key);
@@ -70,6 +71,12 @@ export function applyOp(
   } else if (op === 'cut') cutFrom(bodies, hits, shape);
   else if (op === 'intersect') intersectWith(bodies, hits, shape);
   else throw new Error(`"${op}" is no operation — use new, join, cut or intersect`);
+}
+
+/** Why there is nothing to take away from. */
+export function untouched(bodies: readonly BodyRecord[], op: 'cut' | 'intersect'): Error {
+  if (!bodies.length) return new Error(`Nothing to ${op} — create a body first`);
+  return new Error(`${op === 'cut' ? 'Cut' : 'Intersect'} does not touch any body`);
 }
 
 /** What was joined to a body may have lost it since: that one moved away, or is deleted. */
@@ -164,7 +171,6 @@ const resultsOf = (bodies: BodyRecord[], work: (shape: KernelShape) => KernelSha
 export const NOTHING_CUT = 'The cut did not remove anything — check its direction and depth';
 
 function cutFrom(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): void {
-  if (!hits.length) throw new Error('Cut does not touch any body');
   let removed = 0;
   for (const { body, rest } of resultsOf(hits, shape => cut(shape, [tool]))) {
     const pieces = solidsOf(rest).length;
@@ -199,7 +205,6 @@ function noteSpared(key: string): void {
 }
 
 function intersectWith(bodies: BodyRecord[], hits: BodyRecord[], tool: KernelShape): void {
-  if (!hits.length) throw new Error('Intersect does not touch any body');
   for (const { body, rest } of resultsOf(hits, shape => common(shape, [tool]))) {
     if (isGone(rest, sizeOf(body.shape), sizeOf(rest))) {
       warn(`The intersection left nothing of ${calledBody(body)}`);

@@ -231,7 +231,9 @@ test('what was joined to a body is joined to the one that takes it in later, or 
   pinned.set('c', { joins: ['s:1'] });
   expect(keys(pinned)).toEqual(['a', 's:1']);
   expect(keys(pinned.set('s', { suppressed: true, name: 'Halves' }))).toEqual(['a']);
-  expect(pinned.result.errors).toEqual({ f: 'Halves is suppressed — unsuppress it in the timeline' });
+  expect(pinned.result.errors).toEqual({
+    f: 'No body: Halves is suppressed — unsuppress it in the timeline',
+  });
 });
 
 test('a half keeps its key after its posts have stood alone for a while', () => {

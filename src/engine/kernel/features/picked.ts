@@ -56,12 +56,15 @@ export const faceOnBody = (
   key?: string | null,
 ): FoundFace | null => findFaceAt(narrowed(bodies, key), p);
 
-/** The bodies that were picked for something that works on several. One that is lost is left out, and told of. */
-export function pickedBodies(bodies: BodyRecord[], keys: readonly string[]): BodyRecord[] {
+/**
+ * The bodies that were picked for something that works on several. One that is lost is left out, and told of; `none`
+ * is said where all are.
+ */
+export function pickedBodies(bodies: BodyRecord[], keys: readonly string[], none?: string): BodyRecord[] {
   const lost = keys.filter(key => !findBody(bodies, key));
   const why = lost.length > 1 ? `${lost.length} picked bodies are` : 'A picked body is';
   if (lost.length === keys.length)
-    throw notThere(lost[0], `${why} no longer there — edit this feature and pick again`);
+    throw notThere(lost[0], none ?? `${why} no longer there`, 'edit this feature and pick again');
   if (lost.length) warnLost(`${why} no longer there, so only the rest is used`);
   return [...new Set(keys.flatMap(key => findBody(bodies, key) ?? []))];
 }

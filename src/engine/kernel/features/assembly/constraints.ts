@@ -80,7 +80,7 @@ const PLACEMENTS: Record<ConstraintKind, (c: Faces) => Mat4> = {
 
 feature('constraint', (f, bodies, _sketches, ctx) => {
   if (!ctx.comps.list.some(c => c.id === f.comp2))
-    throw notThere(f.comp2, `Component 2 is missing${PICK_ANOTHER}`);
+    throw notThere(f.comp2, 'Component 2 is missing', PICK_ANOTHER);
   if (!Object.hasOwn(PLACEMENTS, f.kind)) return;
   const { isWhole } = ctx;
   const fixed = { bodies: fixedBodies(bodies, f, ctx), isWhole };
@@ -191,7 +191,7 @@ function slidesIn(
 /** Each copy sits on its target as the source sits on the other side of its joint. */
 feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const source = ctx.comps.list.find(c => c.id === f.comp);
-  if (!source) throw notThere(f.comp, `Component is missing${PICK_ANOTHER}`);
+  if (!source) throw notThere(f.comp, 'Component is missing', PICK_ANOTHER);
   const joint = ctx.features.find(
     j => j.type === 'joint' && !j.suppressed && (j.comp1 === source.id || j.comp2 === source.id),
   ) as FeatureOf<'joint'> | undefined;

@@ -50,7 +50,7 @@ declare module '../../types' {
 
 feature('joint', (f, bodies, sketches, ctx, resolve) => {
   if (!ctx.comps.list.some(c => c.id === f.comp2))
-    throw notThere(f.comp2, `Second component is missing${PICK_ANOTHER}`);
+    throw notThere(f.comp2, 'Second component is missing', PICK_ANOTHER);
   const path = f.kind === 'path' ? pathOf(f, sketches) : null;
   const asTheyStood = !!f.asBuilt;
   const isPlaced = !asTheyStood || !!f.n1;

@@ -101,6 +101,7 @@ test('one follows its face when the block grows', () => {
 test.each([
   ['diameter must be more than 0', { diameter: -4 }],
   ['"M4" and not a number', { diameter: 'M4' }],
+  ['Cut does not touch any body', { points: [[500, 5, 10]], n: [0, 0, 1], diameter: 4 }],
 ])('refused: %s', (message, fields) => {
   expect(() => made('hole', { points: [[5, 5, 10]], ...fields })).toThrow(message);
 });

@@ -1,6 +1,6 @@
 // Round holes: a bore, with what widens it at its mouth, drilled at points on faces.
 import { near3, norm, scale, type Vec3 } from '../../../../base/vec';
-import { applyOp, lengthThrough, meetsAbove, restsOn } from '../../bodies';
+import { applyOp, lengthThrough, meetsAbove, restsOn, untouched } from '../../bodies';
 import { evaluation, keepInRecord, lengthOr, sizeOr, warn, warnLost } from '../../evaluation';
 import { bboxOverlap, facesOf, nameNew, namesOf, originsOf, rename, translated } from '../../occt';
 import { checkReach, isFree, notedOf, onNothing, pickKey } from '../../picks';
@@ -61,12 +61,11 @@ feature('hole', (f, bodies, sketches, ctx) => {
   ctx.drilled[f.id] = starts.map(({ p, key, found }) => ({ p, key, on: found?.body.key, ...n }));
   const seats = f.copies ? [] : starts.flatMap(({ p, found }) => (found ? [{ ...found, point: p }] : []));
   if (evaluation.CUR) evaluation.CUR.home = seats.map(({ body }) => body.key);
-  const missed = centres.length - tools.length;
-  if (!tools.length)
-    throw new Error(missed > 1 ? 'The holes lie beside the body' : 'The hole lies beside the body');
+  if (!tools.length) throw untouched(bodies, 'cut');
   applyOp(bodies, unite(tools), 'cut', f.id, { except: bodies.filter(b => !cuts.has(b)) });
   openCopper(bodies, drilled);
   if (evaluation.CUR && f.through) evaluation.CUR.walls = mostWalls(tools, bodies);
+  const missed = centres.length - tools.length;
   if (missed) warn(`${missed} of the ${centres.length} holes ${missed > 1 ? 'lie' : 'lies'} beside the body`);
   const idle = tools.length > 1 ? idleOf(tools, bodies).length : 0;
   // That none did is said by the cut itself.

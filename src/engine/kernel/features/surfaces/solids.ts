@@ -28,16 +28,19 @@ declare module '../../types' {
 }
 
 /** Every surface body where none is named. */
-const targetsIn = (bodies: BodyRecord[], names: string[] | undefined): BodyRecord[] =>
-  names?.length ? pickedBodies(bodies, names) : bodies.filter(body => body.surface);
+function targetsIn(bodies: BodyRecord[], names: string[] | undefined, none: string): BodyRecord[] {
+  const targets = names?.length ? pickedBodies(bodies, names, none) : bodies.filter(body => body.surface);
+  if (!targets.length) throw new Error(none);
+  return targets;
+}
 
 function takeOut(bodies: BodyRecord[], gone: BodyRecord[]): void {
   for (const body of gone) bodies.splice(bodies.indexOf(body), 1);
 }
 
 feature('thicken', (f, bodies) => {
-  const targets = targetsIn(bodies, f.bodies ?? (f.body ? [f.body] : []));
-  if (!targets.length) throw new Error('Select a surface body to thicken');
+  const named = f.bodies ?? (f.body ? [f.body] : []);
+  const targets = targetsIn(bodies, named, 'Select a surface body to thicken');
   const thickness = sizeOr(f.thickness, 1, 'thickness');
   const range: Range = f.symmetric ? [thickness / 2, -thickness / 2] : [0, thickness];
   const solid = unite(targets.flatMap(({ shape }) => sheetsOf(shape).map(sheet => wallOn(sheet, range))));
@@ -56,8 +59,7 @@ function sheetsOf(shape: KernelShape): KernelShape[] {
 }
 
 feature('stitch', (f, bodies) => {
-  const targets = targetsIn(bodies, f.bodies);
-  if (!targets.length) throw new Error('Select surface bodies to stitch');
+  const targets = targetsIn(bodies, f.bodies, 'Select surface bodies to stitch');
   const sewn = sew(
     targets.flatMap(({ shape }) => facesOf(shape)),
     SEAM,
