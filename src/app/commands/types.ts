@@ -24,8 +24,6 @@ export interface DialogField<V = Values> {
   options?: Option[] | ((cmd: Command<V>) => Option[]);
   filter?: SelFilter;
   single?: boolean;
-  /** One click gives one, but all that was selected before comes along. */
-  takesSelected?: boolean;
   /** What is to be picked: "a face", or a whole sentence. */
   hint?: string;
   /** How many things are picked, where another editor keeps them. */

@@ -17,6 +17,7 @@ import type { Vec3 } from '../../base/vec';
 import { bodyInfo } from '../../engine/kernel';
 import { block } from '../../engine/kernel/features/built.test-kit';
 import { loadKernel } from '../../engine/kernel/occt/node';
+import type { FeatureRecord } from '../../engine/kernel/types';
 import '../../app/commands/families/solid/move';
 import { notes } from '../../ui/messages';
 import { insertComponentFile } from './commands/components';
@@ -163,13 +164,17 @@ test('a part that is moved takes along what hangs on it, and names the joint tha
   expect(A.result.warnings[last().id]).toContain('out of its place at Revolute Joint');
 });
 
-test('a component of several bodies is moved and copied as one, with what is joined to it', () => {
+test('an older design moves and copies several bodies as one, with what is joined to them, also once that is edited', () => {
   A.features.splice(3, 0, { id: 'boss', type: 'cylinder', op: 'new', radius: 3, height: 9, at: [0, 0, 20] });
   rebuild();
   make('joint', hinge);
   for (const copy of [false, true]) {
-    A.selection = ['a', 'boss'].map(body => ({ kind: 'body', body }));
-    make('move', { y: 31.7, copy });
+    const step = { type: 'move', body: 'a', others: ['boss'], t: [0, 30, 0], carries: true, copy };
+    A.features.push({ ...step, id: `copy-${copy}` } as FeatureRecord);
+    rebuild();
+    editFeature(last().id);
+    fill({ y: 31.7 });
+    closeCommand(true);
   }
   const places = A.result.bodies.map(body => [body.comp, +bodyInfo(body).min[1].toFixed(3)]);
   expect(places.slice(1)).toEqual([['A', 21.7], ['A', 28.7], ['B', 26.7], ['A', 53.4], ['A', 60.4]]); // biome-ignore format: pairs

@@ -99,7 +99,7 @@ export class LiveCommand implements Command {
   }
 
   fill(field: DialogField, items: SelectionItem[]): void {
-    const picks = field.single && !field.takesSelected ? items.slice(0, 1) : items;
+    const picks = field.single ? items.slice(0, 1) : items;
     this.values[field.key] = picks;
     this.spared = { picks, count: items.length - picks.length };
     field.onChange?.(picks, this);

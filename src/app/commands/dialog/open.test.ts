@@ -200,7 +200,7 @@ test('of several selected bodies, a field for one holds the one that will move; 
   }));
   rebuild();
   A.selection = keys.map(body => ({ kind: 'body', body }));
-  openCommand('mirror');
+  openCommand('move');
   expect([A.cmd!.values.body, A.cmd!.spared?.count]).toEqual([[{ kind: 'body', body: 'a' }], 2]);
 
   openCommand('interference');

@@ -76,7 +76,7 @@ const fields = (): FieldOf<Values>[] => [
       ['faces', 'Faces', 'presspull'], ['sketch', 'Sketch Objects', 'sketch'],
     ],
   },
-  { key: 'body', type: 'sel', filter: 'bodies', single: true, takesSelected: true, label: 'Selection', hint: 'a body' },
+  { key: 'body', type: 'sel', filter: 'bodies', single: true, label: 'Selection', hint: 'a body' },
   {
     key: 'mtype', type: 'icons', label: 'Move Type', onChange: waitForPick('p2p', 'from'),
     options: [
@@ -115,7 +115,6 @@ function chooseAxis(axis: Axis, { values: v }: Command<Values>): void {
 
 function build(v: Values, cmd: Command<Values>) {
   const body = pickedBody(v);
-  const others = [...new Set(v.body.flatMap(item => bodyOf([item]) ?? []))].filter(key => key !== body);
   const turns: Values['others'] = turning(v) ? { ...v.others, [v.axis]: v.angle } : {};
   // No turn is written, unless a parameter may bring one later.
   const none = (axis: string) => (turning(v) && axis === v.axis && cmd.exprs.angle ? 0 : undefined);
@@ -124,7 +123,7 @@ function build(v: Values, cmd: Command<Values>) {
   return made('move', {
     name: v.copy ? 'Copy' : 'Move',
     body,
-    others: others.length ? others : undefined,
+    others: cmd.record?.others && v.body.slice(1).flatMap(item => bodyOf([item]) ?? []),
     t: wayOf(v),
     rx,
     ry,

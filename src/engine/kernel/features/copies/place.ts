@@ -29,7 +29,7 @@ import { imageOf, withImage } from './with-image';
 declare module '../../types' {
   interface FeatureFields {
     move: {
-      /** Bodies that go the same way. */
+      /** Bodies that go the same way. Only older designs have them. */
       others?: string[];
       t?: Vec3;
       rx?: number;
