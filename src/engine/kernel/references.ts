@@ -33,7 +33,7 @@ export interface Through {
   face3?: FaceRef;
   edge?: EdgeRef;
   edge2?: EdgeRef;
-  /** Of an arc, its centre line is meant; in older designs, the line through its ends. */
+  /** Only in older designs: of an arc, its centre line is meant. */
   centred?: boolean;
   p1?: PointRef;
   p2?: PointRef;

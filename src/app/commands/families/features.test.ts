@@ -152,6 +152,18 @@ describe('construction', () => {
     expectSameAfterEditing(id, record);
   }); // biome-ignore format: a table
 
+  test('a rounded edge is the line through its ends; an older design that took its centre line keeps that', () => {
+    start([block, { id: 'f', type: 'fillet', edges: [[10, 10, 5]], radius: 4 }]);
+    const middle = 6 + 4 * Math.SQRT1_2;
+    const plane = [{ kind: 'plane', id: 'YZ' }];
+    const record = commit('ptedgepl', { edge: edge(middle, middle, 10), plane });
+    expect(datum(record)).toEqual(close([0, 16, 10], 6));
+    Object.assign(record, { plane: 'XY', centred: true });
+    rebuild();
+    expect(datum(record)).toEqual(close([6, 6, 0], 6));
+    expectSameAfterEditing('ptedgepl', record);
+  });
+
   function uprightEdge(): SelectionItem[] {
     const found = edgesOf(A.result.bodies[0].shape).find(one =>
       near3(pointOnEdge(one, 0.5), [10, 10, 5], 1e-6),

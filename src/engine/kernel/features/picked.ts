@@ -184,7 +184,7 @@ export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
   return edge;
 }
 
-/** The line that an edge stands for: of a ring, and of an arc, its centre line. */
+/** The line through the ends of an edge; of a ring, its centre line. */
 export function lineThrough({ centred }: FeatureRecord, edge: KernelShape): { a: Vec3; b: Vec3 } {
   const [a, b] = pointsOnEdge(edge, [0, 1]);
   return centred || near3(a, b, 1e-6) ? lineOf(edge) : { a, b };

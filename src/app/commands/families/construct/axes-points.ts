@@ -5,18 +5,7 @@ import { pickOne } from '../../kit/rows';
 import { pointPicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
 import type { Edited } from '../../types';
-import {
-  ALONG_PATH,
-  centred,
-  datum,
-  datumName,
-  edge,
-  face,
-  flatFace,
-  plane,
-  point,
-  TWO_EDGES,
-} from './references';
+import { ALONG_PATH, datum, datumName, edge, face, flatFace, plane, point, TWO_EDGES } from './references';
 
 addCommands({
   axiscyl: datum('axis', 'cylinder', {
@@ -83,7 +72,6 @@ addCommands({
     name: 'Point At Edge And Plane',
     through: [edge('edge', 'Edge', 'an edge'), plane('plane', 'Plane', 'a plane or flat face')],
     asked: 'Pick an edge and a plane',
-    more: centred,
   }),
   ptpath: datum('point', 'alongpath', {
     name: 'Point Along Path',

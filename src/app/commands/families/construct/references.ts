@@ -2,7 +2,6 @@
 // the record that they fill.
 import { freeFeatureName } from '../../../document/names';
 import { roundTo } from '../../../../base/numbers';
-import { near3 } from '../../../../base/vec';
 import type { FeatureRecord } from '../../../../engine/kernel/types';
 import type { Picked, SelectionItem } from '../../../selection/types';
 import { needed } from '../../kit/needed';
@@ -58,17 +57,9 @@ export const plane = (key: string, label: string, hint: string): Reference =>
 export const point = (n: number): Reference =>
   picked({ ...pickOne(`p${n}`, `Point ${n}`, 'cpoints', 'a point'), snap: true }, pointPicks, ptRef);
 
-/** Of an arc, the centre line is meant. Older designs go through its ends until another edge is picked. */
-export function centred(values: Record<string, SelectionItem[]>, record: FeatureRecord | null) {
-  const isKept = (key: string) =>
-    !values[key] || near3((values[key][0] as Picked<'edge'>).mid, record?.[key]?.mid ?? [NaN, 0, 0], 1e-6);
-  return (!record || record.centred || !['edge', 'edge2'].every(isKept)) && { centred: true };
-}
-
 export const TWO_EDGES = {
   through: [edge('edge', 'Edge 1', 'first edge'), edge('edge2', 'Edge 2', 'second edge')],
   asked: 'Pick two edges',
-  more: centred,
 };
 
 /** Typed as a percentage, stored from 0 to 1. */
@@ -116,6 +107,7 @@ export const datum = (
       through.map(({ field: { key }, as, write }) => [as ?? key, write(values[key], asked)]),
     ),
     ...(type === 'plane' && { offset: record?.offset ?? 0 }),
+    ...(record?.centred && { centred: true }),
     ...more?.(values, record),
   }),
 });

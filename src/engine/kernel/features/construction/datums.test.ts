@@ -90,7 +90,7 @@ describe('planes', () => {
   });
 });
 
-test('two edges of which one is round mean its centre line; an arc of an older design, the line through its ends', () => {
+test('of an edge that is round, the line through its ends is meant, of a whole ring its centre line; an older design may mean that of an arc, too', () => {
   const rounded: FeatureRecord[] = [
     { id: 'b', type: 'box', w: 20, d: 20, h: 10 },
     { id: 'f', type: 'fillet', edges: [[10, 10, 5]], radius: 4 },
