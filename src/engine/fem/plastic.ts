@@ -84,16 +84,17 @@ export function solvePlastic(
   const own = hooke(mat, nodalStrains(mesh, mat, u));
   const stress = look?.(u, own) ?? own;
   const plastic = law.yieldAt(stress);
+  const field = stressField(mesh, stress, u);
   return {
-    ...stressField(mesh, stress, u),
-    ...{ u, plastic, maxPlastic: largest(plastic), yieldedElems: yieldedElements(mesh, plastic) },
+    ...field,
+    ...{ u, plastic, maxPlastic: largest(plastic), yieldedElems: yieldedElements(mesh, field, mat) },
     ...{ iterations, residual, converged: residual < tol, floating: first.floating },
   };
 }
 
 /** The outer fibres of a bent part yield before any point within the cells does. */
-function yieldedElements({ elems, nel }: VoxelMesh, plastic: Float64Array): number {
+function yieldedElements({ elems, nel }: VoxelMesh, { vmNode }: StressField, mat: { yield: number }): number {
   const yielded = new Uint8Array(nel);
-  for (let at = 0; at < elems.length; at++) if (plastic[elems[at]]) yielded[at >> 3] = 1;
+  for (let at = 0; at < elems.length; at++) if (vmNode[elems[at]] > mat.yield) yielded[at >> 3] = 1;
   return yielded.reduce((sum, one) => sum + one, 0);
 }

@@ -95,6 +95,10 @@ test('a bar that is stretched past yield carries the hardened stress', () => {
   const solved = solvePlastic(bar, steel, fixed, unloaded, { prescribed: pulled.map(dof => [dof, 1.876]) });
   expect(solved).toMatchObject({ converged: true, yieldedElems: 80, maxVM: expect.closeTo(250, 0) });
   expect(solved.maxPlastic).toBeCloseTo(0.01876 - 250 / 210_000, 4);
+  // Hardening as steep as the steel itself strains nothing for good, but the yield stress is passed all the same.
+  const options = { Et: steel.E, prescribed: pulled.map((dof): [number, number] => [dof, 1.876]) };
+  const steep = solvePlastic(bar, steel, fixed, unloaded, options);
+  expect(steep).toMatchObject({ yieldedElems: 80, maxPlastic: 0 });
 });
 
 test.each([
