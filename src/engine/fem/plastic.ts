@@ -4,7 +4,8 @@ import { type Elastic, hexKFor } from './element';
 import type { VoxelMesh } from './mesh/voxelize';
 import { plasticLaw } from './plastic-law';
 import { type Convergence, mgSystem } from './solver/multigrid';
-import { addScaled, clearWhere, inner, largest, norm2 } from './solver/vectors';
+import { holdFloating } from './solver/system';
+import { addScaled, clearWhere, inner, largest, norm2, scaleBy, startVector } from './solver/vectors';
 import { type Prescribed, solveStatic } from './static';
 import { hooke, nodalStrains, type StressField, stressField } from './stress';
 
@@ -30,14 +31,39 @@ export interface PlasticSolution extends StressField, Convergence {
   floating: number;
 }
 
+export interface TangentCheck {
+  /** How far the tangent is from the difference of the internal forces, as a share of it. */
+  tangentErr: number;
+  yielded: number;
+}
+
+type Yielding = Elastic & { yield: number };
+
 export function solvePlastic(
   mesh: VoxelMesh,
-  mat: Elastic & { yield: number },
+  mat: Yielding,
   fixedDofs: Iterable<number>,
   F: Float64Array,
-  { Et = mat.E / 100, prescribed, iterations: limit = 40, tol = 1e-4, look, progress }: PlasticOptions = {},
-): PlasticSolution {
+  options?: PlasticOptions,
+): PlasticSolution;
+/** Solves nothing: looks at the tangent where the part is displaced by `check`. */
+export function solvePlastic(
+  mesh: VoxelMesh,
+  mat: Yielding,
+  fixedDofs: Iterable<number>,
+  F: Float64Array,
+  options: Pick<PlasticOptions, 'Et'> & { check: Float64Array },
+): TangentCheck;
+export function solvePlastic(
+  mesh: VoxelMesh,
+  mat: Yielding,
+  fixedDofs: Iterable<number>,
+  F: Float64Array,
+  options: PlasticOptions & { check?: Float64Array } = {},
+): PlasticSolution | TangentCheck {
+  const { Et = mat.E / 100, prescribed, iterations: limit = 40, tol = 1e-4, look, progress, check } = options;
   const law = plasticLaw(mesh, mat, Et);
+  if (check) return checkTangent(mesh, law, fixedDofs, check);
   // The first step is the elastic answer, which also brings in the prescribed displacements.
   const first = solveStatic(mesh, mat, fixedDofs, F, { prescribed, maxIter: 1500 });
   const { fixed } = first.sys;
@@ -93,8 +119,30 @@ export function solvePlastic(
 }
 
 /** The outer fibres of a bent part yield before any point within the cells does. */
-function yieldedElements({ elems, nel }: VoxelMesh, { vmNode }: StressField, mat: { yield: number }): number {
+function yieldedElements({ elems, nel }: VoxelMesh, { vmNode }: StressField, mat: Yielding): number {
   const yielded = new Uint8Array(nel);
   for (let at = 0; at < elems.length; at++) if (vmNode[elems[at]] > mat.yield) yielded[at >> 3] = 1;
   return yielded.reduce((sum, one) => sum + one, 0);
+}
+
+function checkTangent(
+  mesh: VoxelMesh,
+  law: ReturnType<typeof plasticLaw>,
+  fixedDofs: Iterable<number>,
+  u: Float64Array,
+): TangentCheck {
+  const fixed = new Uint8Array(u.length);
+  for (const dof of fixedDofs) fixed[dof] = 1;
+  holdFloating(mesh, fixed);
+  const way = scaleBy(clearWhere(startVector(u.length, 7), fixed), 1e-3);
+  const step = 1e-6;
+  const forcesAt = (along: number) => law.strain(u.map((at, i) => at + along * way[i])).forces;
+  const change = forcesAt(step);
+  addScaled(change, -1, forcesAt(-step));
+  clearWhere(scaleBy(change, 1 / (2 * step)), fixed);
+  law.strain(u);
+  const error = new Float64Array(u.length);
+  law.tangent(way, error);
+  addScaled(clearWhere(error, fixed), -1, change);
+  return { tangentErr: norm2(error) / norm2(change), yielded: law.yielded() };
 }

@@ -6,9 +6,8 @@ import { fatigueLife } from './fatigue';
 import { materialFor } from './materials';
 import { sampler } from './mesh/sample';
 import { solvePlastic } from './plastic';
-import { plasticLaw } from './plastic-law';
 import { block, dofsAt, endLoad, nodesAt } from './samples.test-kit';
-import { norm2, startVector } from './solver/vectors';
+import { startVector } from './solver/vectors';
 import { solveStatic, solveThermalStress } from './static';
 import { eig3, strains } from './stress';
 import { solveThermal } from './thermal';
@@ -74,19 +73,10 @@ test('tension buckles only when reversed, and a blade bent over its edge tips ei
 });
 
 test('the tangent is the derivative of the internal forces', () => {
-  const law = plasticLaw(bar, steel, 2100);
-  const [u, v] = [
-    startVector(unloaded.length, 3).map(value => 0.01 * value),
-    startVector(unloaded.length, 7),
-  ];
-  const [ahead, behind] = [1e-8, -1e-8].map(h => law.strain(u.map((value, i) => value + h * v[i])).forces);
-  law.strain(u);
-  const exact = new Float64Array(u.length);
-  law.tangent(v, exact);
-  expect(law.yielded()).toBeGreaterThan(20);
-  expect(norm2(exact.map((value, i) => value - (ahead[i] - behind[i]) / 2e-8)) / norm2(exact)).toBeLessThan(
-    1e-6,
-  );
+  const check = startVector(unloaded.length, 3).map(value => 0.01 * value);
+  const { tangentErr, yielded } = solvePlastic(bar, steel, dofsAt(bar, 0, 0), unloaded, { check });
+  expect(yielded).toBeGreaterThan(20);
+  expect(tangentErr).toBeLessThan(1e-6);
 });
 
 test('a bar that is stretched past yield carries the hardened stress', () => {
