@@ -24,6 +24,12 @@ test('tools work the window from its console', async () => {
   const members = 'projectView draft formUI sim gen anim cam';
   await program.page.waitForFunction(`
     '${names}'.split(' ').every(name => name in globalThis) && '${members}'.split(' ').every(name => name in __T)`);
+  // The program itself takes these from elsewhere, or not at all.
+  expect(
+    await program.page.evaluate(`
+      const { FEM } = __T.sim();
+      [FEM.applyK, FEM.rainbow, FEM.smoothMesh, __T.gen().outcomesOf].map(one => typeof one)`),
+  ).toEqual(Array(4).fill('function'));
   await program.page.evaluate('__A.dirty = false');
 });
 

@@ -25,4 +25,5 @@ export * from './solver/system';
 export * from './solver/vectors';
 export * from './static';
 export * from './stress';
+export { rainbow } from './study/fields';
 export * from './thermal';

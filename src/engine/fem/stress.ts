@@ -216,9 +216,19 @@ function strainField(e: Float64Array): StrainField {
 export const stiffnessOf = (mesh: VoxelMesh, { E, nu }: Elastic): Operator =>
   stiffnessOperator(mesh, hexStiffness(mesh, E, nu));
 
+/** K u, with one matrix for all elements and nothing held. */
+export function applyK(
+  mesh: VoxelMesh,
+  Ke: Float64Array,
+  u: Float64Array,
+  out = new Float64Array(u.length),
+): Float64Array {
+  stiffnessOperator(mesh, Ke)(u, out);
+  return out;
+}
+
 export function reactions(mesh: VoxelMesh, mat: Elastic, u: Float64Array, F: Float64Array): ReactionField {
-  const R = new Float64Array(u.length);
-  stiffnessOf(mesh, mat)(u, R);
+  const R = applyK(mesh, hexStiffness(mesh, mat.E, mat.nu), u);
   addScaled(R, -1, F);
   return { R, mag: lengths(R) };
 }

@@ -74,7 +74,7 @@ export function generate(
 }
 
 /** For each method and material the lightest shape that reaches the safety factor, else the strongest. */
-function outcomesOf(
+export function outcomesOf(
   shapes: GenerativeShape[],
   materials: StructuralMaterial[],
   { sf: goal }: Pick<GenerativeSettings, 'sf'>,

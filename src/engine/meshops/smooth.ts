@@ -13,7 +13,18 @@ export function smooth(
   factor = 0.5,
   preserveBoundary = true,
 ): TriMesh {
-  const { pos, idx } = weld(rawPos, rawIdx);
+  const mesh = weld(rawPos, rawIdx);
+  relax(mesh, iterations, [factor, INFLATE * factor], preserveBoundary);
+  return mesh;
+}
+
+/** In place. Each pass takes these steps: so far does every vertex move towards the mean of its neighbours. */
+export function relax(
+  { pos, idx }: TriMesh,
+  passes: number,
+  steps: number[],
+  preserveBoundary = false,
+): void {
   const edges = edgeMap(idx);
   // Left at zero for the vertices that stay.
   const neighbours = new Uint32Array(pos.length / 3);
@@ -25,7 +36,7 @@ export function smooth(
     for (const side of openSides(edges)) neighbours[idx[side]] = neighbours[idx[nextCorner(side)]] = 0;
 
   const sums = new Float64Array(pos.length);
-  const pass = (step: number) => {
+  const take = (step: number) => {
     sums.fill(0);
     for (const side of edges.first) {
       const a = 3 * idx[side];
@@ -39,9 +50,5 @@ export function smooth(
       if (count) for (let i = 3 * v; i < 3 * v + 3; i++) pos[i] += step * (sums[i] / count - pos[i]);
     });
   };
-  for (let i = 0; i < iterations; i++) {
-    pass(factor);
-    pass(INFLATE * factor);
-  }
-  return { pos, idx };
+  for (let pass = 0; pass < passes; pass++) steps.forEach(take);
 }

@@ -2,7 +2,7 @@
 import { clamp } from '../../../base/numbers';
 import { cross, dot, sub, type Vec3 } from '../../../base/vec';
 import { type TriMesh, vertexAt } from '../../meshops/mesh';
-import { smooth } from '../../meshops/smooth';
+import { relax } from '../../meshops/smooth';
 import { weld } from '../../meshops/weld';
 import { eachOuterFace } from './sample';
 import { countsOf, originOf, stepsOf, type VoxelMesh } from './voxelize';
@@ -62,12 +62,18 @@ export function isoShape(mesh: VoxelMesh, nodal: ArrayLike<number>, level: numbe
   return { pos: new Float64Array(points.flat()), idx: new Uint32Array(idx) };
 }
 
-/** The material that an optimised shape keeps, without the steps of the cells. */
+/** Takes the steps of the cells out of a surface, in place. */
+export function smoothMesh<Mesh extends TriMesh>(mesh: Mesh, passes = 3): Mesh {
+  relax(mesh, passes, [0.5, -0.53]);
+  return mesh;
+}
+
+/** The material that an optimised shape keeps. */
 export function keptSurface(mesh: VoxelMesh, crit: ArrayLike<number>, level = 0.5): TriMesh {
   const rough = isoShape(mesh, crit, level);
   if (!rough.idx.length) return rough;
   const { pos, idx } = weld(rough.pos, rough.idx);
-  const smoothed = smooth(pos.slice(), idx, 2);
+  const smoothed = smoothMesh({ pos: pos.slice(), idx }, 2);
   // Smoothing would make the outer faces bulge: they are what is bolted on, and what stands on a printer's bed.
   const [low, steps] = [originOf(mesh), stepsOf(mesh)];
   const high = countsOf(mesh).map((count, q) => low[q] + count * steps[q]);
