@@ -127,6 +127,8 @@ function reader(program: Program, chapter: string) {
     /** `docs/guide/pictures/<name>.jpg`, once the messages have gone. */
     async picture(name: string) {
       await page.mouse.move(700, 2);
+      // Where the last Tab went, a frame would look as if it meant something.
+      await page.evaluate(() => document.querySelector<HTMLElement>('summary:focus')?.blur());
       await page.waitForSelector('.toast', { hidden: true });
       await showDataPanel(program, false);
       await page.screenshot({ path: join(GUIDE, 'pictures', `${name}.jpg`), quality: 84 });
