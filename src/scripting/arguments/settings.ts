@@ -28,6 +28,12 @@ export const SCENE: Kinds = {
   focal: size,
 };
 
+/** Bodies go by any of their names; a study keeps their keys. */
+const bodyKeys: Kind = {
+  ...bodies(0),
+  read: (value, place) => (bodies(0).read(value, place) as unknown[]).map(place.kit.bodyKey),
+};
+
 export const STUDY_OPTIONS: Kind = record(
   {
     ...likeUsual(DEFAULT_OPTIONS),
@@ -40,8 +46,8 @@ export const STUDY_OPTIONS: Kind = record(
     reliability: number({ above: 0, most: 1 }),
     size,
     scale: size,
-    preserve: bodies(0),
-    obstacles: bodies(0),
+    preserve: bodyKeys,
+    obstacles: bodyKeys,
     margin: upFrom0,
     objective: choice(Object.keys(OBJECTIVES)),
     massPct: number({ above: 0, most: 100 }),

@@ -2,8 +2,7 @@
 import { extensionOf } from '../../base/file-names';
 import { OP_TYPES } from '../../engine/cam/kinds';
 import { LOAD_NAMES, STUDY_TYPES } from '../../engine/fem/study/types';
-import type { Kit } from '../kit';
-import { type Given, operations, type Row } from '../table';
+import { operations, type Row } from '../table';
 
 type Answer = 'data' | 'nothing' | 'value';
 const to =
@@ -78,21 +77,13 @@ operations('Manufacturing', {
   'cam_stats()': cam('stats', 'Stock, operations and minutes.', 'data'),
 });
 
-/** Bodies inside the settings of a study go by any of their names. */
-function studyOptions(options: Given | undefined, kit: Kit): Given | undefined {
-  if (!options) return undefined;
-  const keys = (list?: any[]) => list?.map(body => kit.bodyNow(body).key);
-  return { ...options, preserve: keys(options.preserve), obstacles: keys(options.obstacles) };
-}
-
 const sim = to('sim', fresh);
 operations('Simulation', {
-  'sim_study(/ material?, mesh="medium", name?, type="static", modes=4, options?)': {
-    doc: `Starts a study of how the part bends, shakes or heats up: ${listed(Object.keys(STUDY_TYPES))}.`,
-    gives: 'data',
-    ...fresh,
-    run: (p, kit) => kit.service('sim.study', 'sim_study')({ ...p, options: studyOptions(p.options, kit) }),
-  },
+  'sim_study(/ material?, mesh="medium", name?, type="static", modes=4, options?)': sim(
+    'study',
+    `Starts a study of how the part bends, shakes or heats up: ${listed(Object.keys(STUDY_TYPES))}.`,
+    'data',
+  ),
   'sim_constraint(face_points / ux=true, uy=true, uz=true)': sim(
     'constraint',
     'Holds the faces at some points still.',
