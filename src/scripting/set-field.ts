@@ -1,4 +1,4 @@
-// A script changes a field of a feature. The field has to be one that the feature has, and to take the value.
+// A script changes a field of a feature, which has to take the value. A field that the feature lacks is added.
 import { fieldsOf } from '../app/commands';
 import { evaluate } from '../base/expr';
 import { getAt, setAt } from '../base/path';
@@ -13,6 +13,7 @@ import { insteadOf, shown } from './wording';
 
 /** What every feature may have. */
 const COMMON = 'name suppressed refs targets op joins body exprs group'.split(' ');
+const OF_AREAS = 'profiles profilePts profileV profileChain'.split(' ');
 /** What no dialog writes by itself. */
 const BESIDE_DIALOGS: Record<string, string[]> = {
   sketch: ['plane', 'entities', 'constraints'],
@@ -30,6 +31,7 @@ const ownFields = (f: FeatureRecord): string[] => [
   ...new Set([
     ...Object.keys(f),
     ...(traitsOf(f.type).numbers ?? []),
+    ...(traitsOf(f.type).fromAreas ? OF_AREAS : []),
     ...fieldsOf(f),
     ...keptBy(f).flatMap(({ keep }) => keep!.split(' ')),
     ...(Object.hasOwn(BESIDE_DIALOGS, f.type) ? BESIDE_DIALOGS[f.type] : []),
@@ -64,14 +66,7 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
   };
   const fields = ownFields(f);
   if (['id', 'type'].includes(key)) throw new Error(`set_param: the ${key} of a feature stays as it is`);
-  if (![...fields, ...COMMON].includes(key) && getAt(f, key) === undefined)
-    throw new Error(
-      `set_param: ${name} has no field ${key} — ${insteadOf(
-        key,
-        fields.filter(one => !['id', 'type'].includes(one)),
-        '',
-      ).replace('the design', 'it')}`,
-    );
+  const isNew = ![...fields, ...COMMON].includes(key) && getAt(f, key) === undefined;
 
   let expression: string | undefined;
   let read = value;
@@ -88,6 +83,11 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
   if (typeof read === 'number' && !Number.isFinite(read)) throw refusal(place, 'a number', read);
 
   begin();
+  if (isNew) {
+    const others = fields.filter(one => !['id', 'type'].includes(one));
+    const instead = insteadOf(key, others, '').replace('the design', 'it');
+    kit.print(`Warning: set_param: ${name} had no field ${key}, so it is added — ${instead}`);
+  }
   if (!setAt(f, key, read)) f[key] = read;
   // An expression would bring the old value back.
   delete f.exprs?.[key];

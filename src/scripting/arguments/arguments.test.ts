@@ -81,7 +81,6 @@ test('a wrong value is refused by every operation, and nothing has begun', () =>
 });
 
 test.each([
-  ['kn.setParam(id, "widht", 5)', /no field widht — it has .*"w", "d", "h"/],
   ['kn.setParam(id, "w", "lenn")', /There is no parameter "lenn"/],
   ['kn.component("Lid", ["Bodi1"])', /did you mean "Body1"/],
   ['kn.activate("Nobody")', /Unknown component Nobody/],
@@ -121,11 +120,12 @@ test.each([
   expect([Object.values(kn.errors()), kn.bodies().length]).toEqual([[told], 1]);
 });
 
-test('an option that a call does not know is left out, and the log names it', () => {
+test('what a call has no use for is left out, and the log names it', () => {
   newDoc();
   const log: string[] = [];
   const kn: ScriptApi = makeApi(A, apiHooks(), log);
   kn.box(1, 1, 1, { x: 5, wdith: 3 });
+  kn.sketch().construction().rect(9, 9);
   kn.joint(kn.component('Arm', [0]), [0, 0, 0], [5, 0, 0], {
     kind: 'revolute',
     limits: { angle: true, anim: -5 },
@@ -133,6 +133,7 @@ test('an option that a call does not know is left out, and the log names it', ()
   expect(A.features[0]).not.toHaveProperty('wdith');
   expect(log).toEqual([
     'Warning: box has no option wdith, so it is left out — it takes width, depth, height, x, y, z, op',
+    'Warning: construction: the sketch has no curve yet',
     expect.stringMatching(/^Warning: joint: limits has no anim, which is left out — it takes angle, /),
   ]);
 });
@@ -217,6 +218,22 @@ test('a field that a sketch lacks is set, and its plane by the name of one', () 
   kn.extrude(s, 5);
   expect([kn.bodies()[0].min[2], A.features[1].constraints]).toEqual([25, [level]]);
   expect(() => kn.setParam(s.id, 'plane', 'Hihg')).toThrow('Unknown plane Hihg');
+});
+
+test('a field that a feature was made without is set; the log names what such features do not have', () => {
+  newDoc();
+  const log: string[] = [];
+  const kn: ScriptApi = makeApi(A, apiHooks(), log);
+  const s = kn.sketch().rect(10, 10).rect(20, 5, { x: 40 });
+  const id = kn.extrude(s, 5);
+  expect(kn.bodies().length).toBe(2);
+  kn.setParam(id, 'profilePts', [[40, 0]]);
+  expect([kn.bodies().length, kn.bodies()[0].size, log]).toEqual([1, [20, 5, 5], []]);
+  kn.setParam(id, 'distnace', 7);
+  expect([A.features[1].distnace, log]).toEqual([
+    7,
+    [expect.stringMatching(/had no field distnace, so it is added — did you mean "distance"/)],
+  ]);
 });
 
 test('a script hears once that two bodies share the name it uses, and how to tell them apart', () => {

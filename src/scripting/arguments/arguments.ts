@@ -54,7 +54,7 @@ const turn = number({ least: -360, most: 360, not0: true });
 /** By the parameter's name in JavaScript. */
 const USUAL: Kinds = {
   ...all(
-    `x y z x1 y1 x2 y2 x3 y3 cx cy apexX apexY dx dy dz rx ry rz angle startDeg endDeg rotation rotate rot offset offsetX
+    `t x y z x1 y1 x2 y2 x3 y3 cx cy apexX apexY dx dy dz rx ry rz angle startDeg endDeg rotation rotate rot offset offsetX
     offsetY`,
     any,
   ),
@@ -63,7 +63,7 @@ const USUAL: Kinds = {
     outerDiameter tubeDiameter od w d h dia tube copper teeth duration fps drill`,
     size,
   ),
-  ...all('margin clearance corner w1 w2 gap bore start t grid viaCost', upFrom0),
+  ...all('margin clearance corner w1 w2 gap bore start grid viaCost', upFrom0),
   ...all('nx ny nz levels iterations modes qty layers nUp', count()),
   ...all('sides nAround nTube', count(3)),
   ...all(

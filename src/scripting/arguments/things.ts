@@ -221,7 +221,7 @@ export const design: Kind = {
     const features = Array.isArray(value) ? value : value?.features;
     const known = (f: any) => typeof f?.type === 'string' && (f.type === 'sketch' || canMake(f.type));
     if (!Array.isArray(features) || !features.length)
-      throw refusal(place, 'a design ({"features": [...]}) or a list of features', value);
+      throw new Error('insertComponent needs a design object ({ features: [...] }) or a feature list');
     const stranger = features.find(f => !known(f));
     if (stranger) throw refusal(place, 'a list of features, each with its type', stranger);
     return value;

@@ -43,7 +43,7 @@ operations('Holes, threads and standard parts', {
       keep: 'size edge length flip offset angle',
       record(p, kit) {
         if (!p.edge && !p.at)
-          throw new Error('insert_part: give edge, a point on the edge of a hole, or at, a point on a face');
+          throw new Error('insertPart needs edge: (a point on a hole edge) or at: (a point on a face)');
         return {
           ftype: p.type,
           p: p.at,

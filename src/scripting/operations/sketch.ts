@@ -170,10 +170,11 @@ function builderOf(record: SketchFeature, kit: Kit): SketchBuilder {
   const work = ({ draw, change, js, signature }: (typeof SKETCH_METHODS)[number], values: any[]) => {
     const given = settleAll(signature, readArguments(`s.${js}`, signature, values.map(plain), kit, 'curve'));
     const curves = draw ? [draw(given)].flat() : [];
-    if (change && !entities.length) throw new Error(`${signature.name}: the sketch has no curve yet`);
     kit.begin();
     for (const curve of curves) entities.push({ id: `e${random36(6)}`, ...curve } as SketchEntity);
-    if (change) change(entities.at(-1)!, given);
+    const last = entities.at(-1);
+    if (last) change?.(last, given);
+    else kit.print(`Warning: ${signature.name}: the sketch has no curve yet`);
     kit.mark();
     return builder;
   };
