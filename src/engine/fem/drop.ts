@@ -170,7 +170,7 @@ export function solveDrop(
       if (peak > peakVM) [peakVM, tPeak] = [peak, step * dt];
     }
     if ((step - lastTouch) * dt > transit && rising() > 0) break;
-    if (step % 100 === 0 && progress?.(step, Math.max(steps, step), peakVM) === true) break;
+    if (step % 400 === 0 && progress?.(step, Math.max(steps, step), peakVM) === true) break;
   }
   const rebound = rising();
   const contactTime = rebound > 0 && lastTouch < step - 1 ? (lastTouch + 1) * dt : null;
