@@ -12,7 +12,16 @@ import { voxelize } from '../fem/mesh/voxelize';
 import { cellVolume } from '../fem/element';
 import { bracket } from './bracket.test-kit';
 import { solveGenerative } from './solve-generative.job';
-import { designSpace, evaluate, generate, type Method, settingsFrom, shapeFor } from '.';
+import {
+  type DesignSpace,
+  designSpace,
+  evaluate,
+  type GenerativeShape,
+  generate,
+  type Method,
+  settingsFrom,
+  shapeFor,
+} from '.';
 
 const [aluminum, steel] = ['Aluminum', 'Steel'].map(materialFor);
 
@@ -39,22 +48,30 @@ test('one shape serves both materials, and each method gives a shape of its own'
   expect(shapes[0].solid).not.toEqual(shapes[1].solid);
 });
 
-type Solid = (di: number, dj: number, dk: number) => boolean;
-test.each<[Method, (solid: Solid) => boolean]>([
-  ['additive', solid => [-1, 0, 1].some(i => [-1, 0, 1].some(j => solid(i, j, -1)))],
-  ['milling', solid => solid(0, 0, -1)],
-  ['cutting', solid => solid(0, 0, -1)],
-])('%s: no cell hangs where the method cannot make it, and the load is carried', (method, rests) => {
-  const context = bracket();
-  const { solid, ok } = shapeFor(context, method, 0.4, { iterations: 15 });
-  const at = elementFinder(context.mesh);
-  let hanging = 0;
-  eachFilledCell(context.mesh, (e, i, j, k) => {
-    if (k && solid[e] && !context.keep[e] && !rests((di, dj, dk) => !!solid[at(i + di, j + dj, k + dk)]))
-      hanging++;
+/** The cells of a shape that have nothing below them on which the method could make them. */
+function hanging(
+  method: Method,
+  { mesh, keep }: Pick<DesignSpace, 'mesh' | 'keep'>,
+  { solid }: GenerativeShape,
+): number {
+  const at = elementFinder(mesh);
+  const reach = method === 'additive' ? [-1, 0, 1] : [0];
+  let count = 0;
+  eachFilledCell(mesh, (e, i, j, k) => {
+    if (k && solid[e] && !keep[e] && !reach.some(di => reach.some(dj => solid[at(i + di, j + dj, k - 1)])))
+      count++;
   });
-  expect([hanging, ok]).toEqual([0, true]);
-});
+  return count;
+}
+
+test.each<Method>(['additive', 'milling', 'cutting'])(
+  '%s: no cell hangs where the method cannot make it, and the load is carried',
+  method => {
+    const context = bracket();
+    const shape = shapeFor(context, method, 0.4, { iterations: 15 });
+    expect([hanging(method, context, shape), shape.ok]).toEqual([0, true]);
+  },
+);
 
 test('the check is of the cut shape: a gap loses the load, and half the height bends far more', () => {
   const context = bracket();
@@ -114,31 +131,46 @@ test('a stop in the first step leaves exactly that shape, cut and checked', () =
   });
 });
 
-test('a support that carries little is still joined to the rest', () => {
-  const pads = [boxBody([8, 12, 12], [-44, -26, 0]), boxBody([8, 12, 12], [-44, 18, 0]), boxBody([8, 12, 10], [26, 8, 0])]; // biome-ignore format: a list
-  const item = { id: '', name: '', faces: [] };
-  const side = (body: TriMesh, x: number) => sideAt(body, 0, x);
-  const run = solveGenerative({
-    ...{
-      type: 'generative',
-      meshRes: 'coarse',
-      gravity: { on: false, dir: '-Z', g: 0 },
-      opts: optionsOf({}),
-    },
-    ...{ mat: aluminum, materials: [aluminum], enough: new Uint8Array(1) },
-    gen: settingsFrom({
-      preserve: ['0', '1', '2'],
-      objective: 'stiff',
-      massPct: 15,
-      methods: ['unrestricted'],
-      iterations: 20,
-    }),
-    bodies: pads.map((body, i) => ({ key: `${i}`, ...body })),
-    constraints: pads.slice(0, 2).map(body => ({ ...item, type: 'fixed', tris: side(body, -44) })),
-    loads: [
-      { ...item, type: 'force', mag: 300, dirMode: 'vector', vx: 0, vy: 0, vz: -1, tris: side(pads[2], 34) },
-    ],
-  })!;
-  expect([run.outcomes![0].meets, run.warnings]).toEqual([true, []]);
-  expect(piecesOf(keptSurface(run.mesh, run.shapes![0].crit).idx)).toHaveLength(1);
-});
+test.each<Method>(['unrestricted', 'additive', 'milling', 'cutting'])(
+  '%s: a support that carries little is still joined to the rest',
+  method => {
+    const pads = [boxBody([8, 12, 12], [-44, -26, 0]), boxBody([8, 12, 12], [-44, 18, 0]), boxBody([8, 12, 10], [26, 8, 0])]; // biome-ignore format: a list
+    const item = { id: '', name: '', faces: [] };
+    const side = (body: TriMesh, x: number) => sideAt(body, 0, x);
+    const run = solveGenerative({
+      ...{
+        type: 'generative',
+        meshRes: 'coarse',
+        gravity: { on: false, dir: '-Z', g: 0 },
+        opts: optionsOf({}),
+      },
+      ...{ mat: aluminum, materials: [aluminum], enough: new Uint8Array(1) },
+      gen: settingsFrom({
+        preserve: ['0', '1', '2'],
+        objective: 'stiff',
+        massPct: 15,
+        methods: [method],
+        iterations: 20,
+      }),
+      bodies: pads.map((body, i) => ({ key: `${i}`, ...body })),
+      constraints: pads.slice(0, 2).map(body => ({ ...item, type: 'fixed', tris: side(body, -44) })),
+      loads: [
+        {
+          ...item,
+          type: 'force',
+          mag: 300,
+          dirMode: 'vector',
+          vx: 0,
+          vy: 0,
+          vz: -1,
+          tris: side(pads[2], 34),
+        },
+      ],
+    })!;
+    expect([run.outcomes![0].meets, run.warnings]).toEqual([true, []]);
+    const [shape] = run.shapes!;
+    expect(piecesOf(keptSurface(run.mesh, shape.crit).idx)).toHaveLength(1);
+    if (method !== 'unrestricted')
+      expect(hanging(method, { mesh: run.mesh, keep: run.keep! }, shape)).toBe(0);
+  },
+);

@@ -7,25 +7,32 @@ import type { Method } from './settings';
 /** Changes them in place. */
 export type Limit = (density: Float64Array) => void;
 
-/** No element is denser than the densest of those it rests on; they come before it in the mesh. */
+/** The elements that need another below them, and those that will do, which come before them in the mesh. */
+type Resting = [element: number, supports: number[]][];
+
 function resting(
   mesh: VoxelMesh,
   keep: Uint8Array,
   restsOn: (i: number, j: number, k: number) => number[] | null,
-): Limit {
-  const held: [element: number, supports: number[]][] = [];
+): Resting {
+  const held: Resting = [];
   eachFilledCell(mesh, (e, i, j, k) => {
     const supports = !keep[e] && restsOn(i, j, k);
     if (supports) held.push([e, supports]);
   });
-  return density => {
+  return held;
+}
+
+/** No element is denser than the densest of those it rests on. */
+const supported =
+  (held: Resting): Limit =>
+  density => {
     for (const [e, supports] of held) {
       let most = FLOOR;
       for (const below of supports) most = Math.max(most, density[below]);
       density[e] = Math.min(density[e], most);
     }
   };
-}
 
 /** The elements of each upright column, from the bottom. */
 function columnsOf(mesh: VoxelMesh): number[][] {
@@ -34,7 +41,7 @@ function columnsOf(mesh: VoxelMesh): number[][] {
   return columns;
 }
 
-function additive(mesh: VoxelMesh, keep: Uint8Array): Limit {
+function additive(mesh: VoxelMesh, keep: Uint8Array): Resting {
   const [at, columns] = [elementFinder(mesh), columnsOf(mesh)];
   return resting(mesh, keep, (i, j, k) => {
     const onFloor = columns[j * mesh.nx + i][0] === at(i, j, k);
@@ -43,7 +50,7 @@ function additive(mesh: VoxelMesh, keep: Uint8Array): Limit {
   });
 }
 
-function milling(mesh: VoxelMesh, keep: Uint8Array): Limit {
+function milling(mesh: VoxelMesh, keep: Uint8Array): Resting {
   const at = elementFinder(mesh);
   return resting(mesh, keep, (i, j, k) => (at(i, j, k - 1) < 0 ? null : [at(i, j, k - 1)]));
 }
@@ -60,5 +67,20 @@ function cutting(mesh: VoxelMesh, keep: Uint8Array): Limit {
   };
 }
 
-export const manufacturingLimit = (method: Method, mesh: VoxelMesh, keep: Uint8Array): Limit | undefined =>
-  method === 'unrestricted' ? undefined : { additive, milling, cutting }[method](mesh, keep);
+export function manufacturingLimit(method: Method, mesh: VoxelMesh, keep: Uint8Array): Limit | undefined {
+  if (method === 'unrestricted') return undefined;
+  return method === 'cutting' ? cutting(mesh, keep) : supported({ additive, milling }[method](mesh, keep));
+}
+
+/** Adds to a solid shape what the method needs in order to make all of it. */
+export function underpin(method: Method, mesh: VoxelMesh, keep: Uint8Array, solid: Uint8Array): void {
+  if (method === 'unrestricted') return;
+  if (method === 'cutting') {
+    for (const column of columnsOf(mesh))
+      if (column.some(e => solid[e])) for (const e of column) solid[e] = 1;
+    return;
+  }
+  for (const [e, supports] of { additive, milling }[method](mesh, keep).reverse())
+    if (solid[e] && supports.length && !supports.some(below => solid[below]))
+      solid[supports[supports.length >> 1]] = 1; // straight below, unless an obstacle is there
+}

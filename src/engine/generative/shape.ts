@@ -10,7 +10,7 @@ import { type ShapeOptions, solveShapeOpt } from '../fem/shape-opt';
 import { solveStatic } from '../fem/static';
 import { nodalMeans, stresses } from '../fem/stress';
 import { joined, padsApart } from './join';
-import { manufacturingLimit } from './limits';
+import { manufacturingLimit, underpin } from './limits';
 import type { Method } from './settings';
 import { type DesignSpace, nodeMap } from './space';
 
@@ -159,7 +159,9 @@ export function shapeFor(
   const cut = density.map((own, e) => keep[e] || Number(own >= level));
   constrain?.(cut);
   const whole = Uint8Array.from(cut, own => Number(own >= 0.5));
-  const solid = connected(context, joined(mesh, keep, density, whole));
+  const tied = joined(mesh, keep, density, whole);
+  underpin(method, mesh, keep, tied);
+  const solid = connected(context, tied);
   const shown = density.map((own, e) =>
     solid[e]
       ? clamp(0.5 + (0.5 * (own - level)) / Math.max(0.02, 1 - level), FAINTEST, 1)
