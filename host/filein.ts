@@ -16,15 +16,15 @@ export function refuseEndless(path: string): void {
 }
 
 /** Says in plain words, with the name of the file, why it cannot be read. */
-export function readIn(path: string): Buffer {
+export function readIn(path: string, verb = 'open'): Buffer {
   try {
     refuseEndless(path);
     return readFileSync(path);
   } catch (cause) {
     const { code = '', message } = cause as NodeJS.ErrnoException;
     const reason = Object.hasOwn(REASONS, code) ? `${REASONS[code]} (${code})` : message;
-    throw Object.assign(new Error(`Could not open ${path}: ${reason}`, { cause }), { code });
+    throw Object.assign(new Error(`Could not ${verb} ${path}: ${reason}`, { cause }), { code });
   }
 }
 
-export const readTextIn = (path: string): string => readIn(path).toString('utf8');
+export const readTextIn = (path: string, verb?: string): string => readIn(path, verb).toString('utf8');

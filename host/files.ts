@@ -90,7 +90,7 @@ export const fileHandlers = {
     if (size > LARGEST_BINARY) return { path, error: 'That file is bigger than 60 MB' };
     return { path, base64: readIn(path).toString('base64'), size };
   },
-  readText: readTextIn,
+  readText: path => readTextIn(path),
   readBinary: path => readIn(path).toString('base64'),
   projectRoot,
   homeDir: () => HOME_DIR,

@@ -35,6 +35,7 @@ export async function createWindow(on: Shell, answers: Receiver, headless: boole
   relayTo(window);
   const design = process.argv.slice(2).find(arg => /\.kelderon$/i.test(arg));
   if (design) expectDesign(window, resolve(design));
+  log('maximized, loading page');
   await window.load();
 }
 

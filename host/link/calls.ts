@@ -60,7 +60,7 @@ const CALLS: Record<string, Call> = {
   async open(link, { path }) {
     let text: string;
     try {
-      text = readTextIn(String(path));
+      text = readTextIn(String(path), 'read');
     } catch (error) {
       return failed((error as Error).message);
     }

@@ -115,7 +115,7 @@ test('a batch stops at the first failure unless told otherwise', async () => {
 
 test.each([
   [{ endpoint: 'constructor' }, /^Unknown endpoint "constructor"\. Use run/],
-  [{ endpoint: 'open', path: 'nowhere' }, /^Could not open nowhere: there is no such file \(ENOENT\)$/],
+  [{ endpoint: 'open', path: 'nowhere' }, /^Could not read nowhere: there is no such file \(ENOENT\)$/],
   [{ endpoint: 'speak', lines: ['x'] }, /^Pellatorn Studio voice environment not found at /],
 ])('%j is refused', async (command, reason) => {
   vi.stubEnv('KELDERON_STUDIO', dir);

@@ -33,6 +33,7 @@ export function startFileLink(): void {
         log(line);
       },
     });
+    log('file link started');
   } catch (error) {
     console.error('Kelderon file link failed to start:', (error as Error).message);
     log('FILE LINK FAILED', error);
