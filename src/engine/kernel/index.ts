@@ -25,3 +25,6 @@ export {
 export * from './regenerate';
 export { comesLater } from './missing';
 export { resolvePlane } from './resolve';
+// For tools outside the program.
+export { defaultFaces, profileIndices } from '../arrange';
+export { unfoldPoint } from '../sheetmetal/fold-maps';

@@ -1,10 +1,11 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { toRadians } from '../../base/numbers';
+import { roundTo, toRadians } from '../../base/numbers';
 import type { Vec2, Vec3 } from '../../base/vec';
 import { block } from '../kernel/features/built.test-kit';
 import { loadKernel } from '../kernel/occt/node';
 import { planeFromNormal, toWorld } from '../kernel/planes';
 import { contourLayout } from './contour-flange';
+import { unfoldPoint } from './fold-maps';
 import { SM_RULES } from './rules';
 import { isStillFolded } from './still-folded';
 import { flange, flat, lines, plate, sheet, sketch } from './sheets.test-kit';
@@ -14,6 +15,14 @@ beforeAll(loadKernel);
 const EDGE: Vec3 = [100, 50, 2.5];
 const withFlange = (fields: object = {}) => [...plate(), flange('f', [EDGE], fields)];
 const PLATE = 25_000;
+
+test('a point of a folded sheet is found on the developed one', () => {
+  const records = [...withFlange(), flange('g', [[105, 50, 10]])];
+  const { size, bends } = flat(records);
+  const tip = unfoldPoint(sheet(records).box[1] as Vec3, bends);
+  expect(tip.map(v => roundTo(v, 3))).toEqual(size);
+  expect(unfoldPoint([90, 20, 0], bends)).toEqual([90, 20, 0]);
+});
 
 describe('edge flange', () => {
   test('adds its bend zone and leg, and in the flat the bend allowance', () => {

@@ -38,16 +38,32 @@ function foldPoint(at: Vec3, bend: BendRecord): Vec3 {
   return inFrame(frameAt(bend, part * bend.theta), at);
 }
 
-/** The developed coordinates of a point in the zone of a bend. */
-export function unfoldPoint(p: Vec3, bend: BendRecord): Vec3 {
-  const [x, y, s] = ofFrame(bend, p);
-  if (bend.flat) return [x, y, s];
-  const { xc, R, BA, theta } = bend;
-  // Counted from opposite the middle of the zone, so that neither of its ends lies on the jump.
+/** How far round a bend a point lies: counted from opposite the middle of the zone, so that neither end is a jump. */
+function turnOf([x, y]: Vec3, { xc, R, theta }: BendRecord): number {
   const opposite = theta / 2 - Math.PI;
-  const phi = normAng(Math.atan2(x - xc, R - y) - opposite) + opposite;
-  return [xc + (phi / theta) * BA, R - Math.hypot(x - xc, R - y), s];
+  return normAng(Math.atan2(x - xc, R - y) - opposite) + opposite;
 }
+
+/** The developed coordinates of a point in the zone of a bend. */
+export function inZoneOf(p: Vec3, bend: BendRecord): Vec3 {
+  const at = ofFrame(bend, p);
+  if (bend.flat) return at;
+  const [x, y, s] = at;
+  const { xc, R, BA, theta } = bend;
+  return [xc + (turnOf(at, bend) / theta) * BA, R - Math.hypot(x - xc, R - y), s];
+}
+
+function opened(p: Vec3, bend: BendRecord): Vec3 {
+  const at = ofFrame(bend, p);
+  const phi = turnOf(at, bend);
+  if (phi < -1e-4 || beyond(at[2], bend.a, bend.b) > 0.05) return p;
+  const folded = { ...bend, flat: false };
+  return inFrame(bend, phi < bend.theta + 1e-4 ? inZoneOf(p, folded) : ofFrame(legFrame(folded), p));
+}
+
+/** For tools outside: where a point of the folded sheet lies on the developed one, whose bends are given. */
+export const unfoldPoint = (p: Vec3, bends: BendRecord[]): Vec3 =>
+  bends.filter(({ flat, BA }) => flat && BA > 0).reduce(opened, p);
 
 /** One bend, as it lies and as it is to lie. */
 export interface Hinge {
@@ -96,7 +112,7 @@ export function placeOf(p: Vec3, hinges: Hinge[]): Place | undefined {
       return isOver && off < offBase + ON ? [{ ...hinge, inZone, at, off }] : [];
     };
     return [
-      ...within(true, unfoldPoint(p, bend), xc, xc + BA),
+      ...within(true, inZoneOf(p, bend), xc, xc + BA),
       ...within(false, ofFrame(legFrame(bend), p), xc + BA, xc + BA + leg),
     ];
   });

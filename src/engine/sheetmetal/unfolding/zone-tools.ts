@@ -22,7 +22,7 @@ import { onPlane } from '../../kernel/profiles';
 import type { KernelShape } from '../../kernel/types';
 import { bendSolid, OVER } from '../bend-solids';
 import { rimPoints } from '../extent';
-import { frameAt, type Hinge, inFrame, motionBetween, unfoldPoint } from '../fold-maps';
+import { frameAt, type Hinge, inFrame, motionBetween, inZoneOf } from '../fold-maps';
 import type { BendFrame, BendRecord } from '../types';
 
 export interface Tools {
@@ -38,7 +38,7 @@ type Layer = [top: number, bottom: number];
 export function zoneTools(piece: KernelShape, { from, to }: Hinge): Tools {
   if (from.flat === to.flat) return { solids: [moved(piece, motionBetween(from, to))], volume: volOf(piece) };
   const levels = facesOf(piece).flatMap(face => {
-    const heights = rimPoints(face).map(p => unfoldPoint(p, from)[1]);
+    const heights = rimPoints(face).map(p => inZoneOf(p, from)[1]);
     const isLevel = heights.every(y => Math.abs(y - heights[0]) < 1e-3);
     return isLevel ? [{ face, y: heights[0] }] : [];
   });
@@ -82,7 +82,7 @@ const CUBICS = 4;
 function spansOf(wire: KernelShape, bend: BendRecord): Span[] {
   const left = edgesOf(wire).map(edge => {
     const pts = pointsOnEdge(edge, inSteps(3 * CUBICS)).map((p): Vec2 => {
-      const [x, , s] = unfoldPoint(p, bend);
+      const [x, , s] = inZoneOf(p, bend);
       return [x, s];
     });
     const isLevel = (axis: number) => pts.every(p => Math.abs(p[axis] - pts[0][axis]) < 1e-6);
