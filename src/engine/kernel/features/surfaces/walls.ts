@@ -55,7 +55,7 @@ import { nameWall } from './wall-names';
  */
 export type Range = readonly [near: number, far: number];
 
-/** For each way, some seconds; for all of them, and for finding what would help, a few more. */
+/** For each way, some seconds; for all of them, a few more. */
 const PATIENCE = 200_000;
 const WHOLE_PATIENCE = 1_000_000;
 
@@ -192,25 +192,9 @@ function tooTight(room: number, [near, far]: Range): Error {
   );
 }
 
-/** For each proposal a second: it is not worth a longer wait. */
-const HELP = 100_000;
-
 function reasonFor(sheet: KernelShape, range: Range): Error {
   const room = Math.min(...facesOf(sheet).map(face => roomOn(face, range, foldsAt)));
-  if (room < 1) return tooTight(room, range);
-  const isMade = (other: Range) => attempt(() => withPatience(HELP, () => madeOn(sheet, other)));
-  for (const [share, text] of [[0.5, 'half'], [0.2, 'a fifth']] as const) // biome-ignore format: pairs
-    if (isMade([range[0] * share, range[1] * share]))
-      return new Error(
-        `A wall of this thickness does not fit on the surface — use less, such as ${text} of it`,
-      );
-  if (!range[0] && isMade([0, -range[1]]))
-    return new Error('No wall fits on this side of the surface — use the other one');
-  return new Error(
-    facesOf(sheet).length > 1
-      ? 'No wall of this thickness can be made on these faces together — use less, or unstitch them first'
-      : 'No wall of this thickness can be made on this surface — use less, or draw it with smoother curves',
-  );
+  return room < 1 ? tooTight(room, range) : new KernelFailure('no wall closes around the surface');
 }
 
 // ---------- from one side to the other
