@@ -82,7 +82,7 @@ function connected({ mesh, fixed }: LoadedSpace, solid: Uint8Array): Uint8Array 
 
 export function evaluate({ mesh: space, fixed, F }: LoadedSpace, mat: Elastic, solid: Uint8Array): Recheck {
   const failed = { ok: false, maxVM: Infinity, vm995: Infinity, maxDisp: Infinity, lostLoad: 0 };
-  const mesh = subMesh(space, e => solid[e]);
+  const mesh = subMesh(space, (_, e) => solid[e]);
   if (!mesh.nel) return failed;
   const map = nodeMap(space, mesh);
   /** Negative where the node is gone. */

@@ -33,7 +33,7 @@ const GEN_CELLS = { coarse: 6000, medium: 12_000, fine: 24_000 };
 const FINER = 'use a finer mesh (Generative Setup › Mesh)';
 
 function loaded({ mesh, keep, crowded }: DesignSpace, input: GenerativeInput): LoadedSpace {
-  const preserved = subMesh(mesh, e => keep[e]);
+  const preserved = subMesh(mesh, (_, e) => keep[e]);
   /** The cells of the preserve bodies; all cells for faces that miss those. */
   function under(tris: Soup) {
     const on = nodesNearTriangles(preserved, tris).length ? preserved : mesh;

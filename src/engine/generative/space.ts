@@ -71,11 +71,11 @@ export function designSpace(
   const owners = all.elemBody!;
   const kept = Uint8Array.from(owners, owner => Number(preserve[owner - obstacles.length] !== undefined));
   const reached = reachedBy(obstacles, all);
-  const inSpace = (e: number) => kept[e] || (owners[e] >= obstacles.length && !reached[e]);
+  const inSpace = (_: number, e: number) => kept[e] || (owners[e] >= obstacles.length && !reached[e]);
   return {
     box,
     mesh: subMesh(all, inSpace),
-    keep: kept.filter((_, e) => inSpace(e)),
-    crowded: reached.filter((_, e) => inSpace(e)),
+    keep: kept.filter(inSpace),
+    crowded: reached.filter(inSpace),
   };
 }

@@ -6,7 +6,7 @@ import { block, boxBody, pipeBody } from '../samples.test-kit';
 import { isoShape } from './iso';
 import { nodesNearTriangles, pointTriDist, soupOf } from './near';
 import { eachSpan } from './rays';
-import { withoutCrumbs } from './pieces';
+import { subMesh, withoutCrumbs } from './pieces';
 import { boundaryEdges, sampler } from './sample';
 import { meshForWalls } from './sizing';
 import { wallThickness } from './thickness';
@@ -50,8 +50,15 @@ test.each([
 
 test('by body, the first owns what is shared and a foil keeps one layer', () => {
   const bodies = [boxBody([1, 1, 2]), boxBody([1, 1, 2], [0, 0, 1]), boxBody([1, 1, 0.1], [0, 0, 4.9])];
-  expect([...voxelize(bodies, { size: 1, perBody: true }).elemBody!]).toEqual([0, 0, 1, 2]);
+  const mesh = voxelize(bodies, { size: 1, perBody: true });
+  expect([...mesh.elemBody!]).toEqual([0, 0, 1, 2]);
   expect(voxelize(bodies, { size: 1 }).nel).toBe(3);
+  // The cell between the last two is empty.
+  const upper = subMesh(mesh, (cell, element) => cell === 4 || element === 2);
+  expect([[...upper.fromElem], [...upper.elemBody!]]).toEqual([
+    [2, 3],
+    [1, 2],
+  ]);
 });
 
 test.each<[Vec3, number]>([

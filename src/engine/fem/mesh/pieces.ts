@@ -2,14 +2,29 @@
 import { type Neighbours, neighboursOf } from './neighbours';
 import { meshOfCells, type VoxelMesh } from './voxelize';
 
+export interface SubMesh extends VoxelMesh {
+  /** The element of the whole mesh that each of them was. */
+  fromElem: Int32Array;
+}
+
 /** Some of the elements, on the same grid. */
-export function subMesh(mesh: VoxelMesh, wanted: (element: number) => unknown): VoxelMesh {
-  let element = 0;
-  const sub = meshOfCells(
-    mesh,
-    mesh.cell.map(filled => (filled && wanted(element++) ? 1 : 0)),
-  );
-  return mesh.share ? { ...sub, slit: mesh.slit, share: mesh.share.filter((_, e) => wanted(e)) } : sub;
+export function subMesh(mesh: VoxelMesh, wanted: (cell: number, element: number) => unknown): SubMesh {
+  const from: number[] = [];
+  let next = 0;
+  const cell = mesh.cell.map((filled, c) => {
+    const element = next;
+    next += filled;
+    if (!filled || !wanted(c, element)) return 0;
+    from.push(element);
+    return 1;
+  });
+  const { elemBody, share, slit } = mesh;
+  return {
+    ...meshOfCells(mesh, cell),
+    fromElem: Int32Array.from(from),
+    elemBody: elemBody && Int16Array.from(from, e => elemBody[e]),
+    ...(share && { slit, share: Float64Array.from(from, e => share[e]) }),
+  };
 }
 
 /** The elements that are reached from the seeds through those that are 1 in `open`, where they become 0. */
@@ -38,5 +53,5 @@ export function withoutCrumbs(mesh: VoxelMesh, share: number): VoxelMesh {
     const piece = flood(neighbours, open, [seed]);
     if (piece.length <= CRUMB_CELLS) for (const e of piece) crumbs.add(e);
   }
-  return crumbs.size && crumbs.size <= share * mesh.nel ? subMesh(mesh, e => !crumbs.has(e)) : mesh;
+  return crumbs.size && crumbs.size <= share * mesh.nel ? subMesh(mesh, (_, e) => !crumbs.has(e)) : mesh;
 }
