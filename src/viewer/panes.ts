@@ -183,9 +183,6 @@ function aimPane(v: Divided, pane: ViewPane): void {
   v.requestRender();
 }
 
-/** The caption lies over the model's upper margin, the navigation bar over its lower one. */
-const ROOM = 1.35;
-
 export function fitPane(v: Divided, pane: ViewPane, box: Box3 = modelBox(v)): void {
   if (box.isEmpty()) box = box.clone().set(new Vector3(-100, -100, 0), new Vector3(100, 100, 0));
   const size = box.getSize(new Vector3());
@@ -193,7 +190,7 @@ export function fitPane(v: Divided, pane: ViewPane, box: Box3 = modelBox(v)): vo
     Math.abs(axis.x) * size.x + Math.abs(axis.y) * size.y + Math.abs(axis.z) * size.z;
   box.getCenter(pane.c);
   const across = extent(rightOf(pane)) / 2 / (ratio(pane) || 1);
-  pane.half = Math.max(2, Math.max(extent(pane.cam.up) / 2, across) * ROOM);
+  pane.half = Math.max(2, Math.max(extent(pane.cam.up) / 2, across) * 1.2);
   pane.moved = false;
   aimPane(v, pane);
 }

@@ -297,7 +297,7 @@ test('side views: their places, their size, and how they follow the model', asyn
   const halves = () =>
     run('new Promise(queueMicrotask).then(() => v.panes.map(pane => +pane.half.toFixed(3)))');
   await run('v.setBodies([block([0, 0, 0], [100, 40, 20])])');
-  expect((await halves())[0]).toBe(45);
+  expect((await halves())[0]).toBe(40);
   // Zoomed by hand, about the point under the pointer, a view no longer follows; a fit brings it back.
   await page.mouse.move(700, 100);
   const under = 'v._paneWorld(v.panes[0], 100, 100).toArray().map(n => +n.toFixed(6))';
@@ -306,11 +306,11 @@ test('side views: their places, their size, and how they follow the model', asyn
   await run('frames()');
   expect(await run(under)).toEqual(before);
   const zoomed = (await halves())[0];
-  expect(zoomed).toBeCloseTo(45 / 1.0015 ** 200, 2);
+  expect(zoomed).toBeCloseTo(40 / 1.0015 ** 200, 2);
   await run('v.setBodies([block([0, 0, 0], [200, 80, 40])])');
   expect((await halves())[0]).toBe(zoomed);
   await run('v.fit()');
-  expect((await halves())[0]).toBe(90);
+  expect((await halves())[0]).toBe(80);
   await page.mouse.click(300, 600, { count: 2 });
   await run('frames()');
   expect(await run('v.camera.getWorldDirection(new THREE.Vector3()).toArray().map(Math.round)')).toEqual([
