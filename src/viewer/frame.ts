@@ -121,7 +121,7 @@ export function placeKeyLight(v: Studio & Pick<Moving, 'target'>): void {
   const { keyLight: light, shadowAnchor: anchor } = v;
   if (v.renderCfg && anchor) {
     const { c, r } = anchor;
-    const a = toRadians(v.renderCfg.rotation ?? 0) - 0.7; // from the left of the home view, so that the shadow is seen
+    const a = toRadians(v.renderCfg.rotation ?? 0) + 0.6;
     light.position.set(c.x + Math.sin(a) * 2.5 * r, c.y - Math.cos(a) * 2.5 * r, c.z + 3.5 * r);
     light.target.position.copy(c);
   } else {

@@ -136,7 +136,7 @@ function switchOn(v: Studio, cfg: RenderSettings): void {
   keyLight.intensity = cfg.sun ?? 1.2;
   keyLight.shadow.mapSize.set(2048, 2048);
   keyLight.shadow.bias = -0.0005;
-  keyLight.shadow.radius = 6;
+  keyLight.shadow.radius = 4;
   v.hemi.intensity = 0.15;
   if (!v.ground) {
     v.ground = new Mesh(new PlaneGeometry(1, 1), new ShadowMaterial({ opacity: 0.35, transparent: true }));
@@ -216,7 +216,7 @@ export function fitGround(v: Studio): void {
   v.ground.visible = cfg.ground !== false;
   v.ground.scale.set(8 * r, 8 * r, 1);
   v.ground.position.set(c.x, c.y, box.min.z - 0.01 + (cfg.groundOffset ?? 0));
-  (v.ground.material as ShadowMaterial).opacity = cfg.shadows === false ? 0 : 0.22;
+  (v.ground.material as ShadowMaterial).opacity = cfg.shadows === false ? 0 : 0.35;
   const { camera } = v.keyLight.shadow;
   Object.assign(camera, { left: -2 * r, right: 2 * r, top: 2 * r, bottom: -2 * r, near: 1, far: 12 * r });
   camera.updateProjectionMatrix();
