@@ -57,8 +57,8 @@ export function showSheetMetalRules(selected = activeRuleName()): void {
 
   const add = async () => {
     const name = (await ask('Rule name', 'Custom (mm)'))?.trim();
-    if (name && !Object.hasOwn(rules, name)) store(name);
-    else showSheetMetalRules(selected);
+    if (name && Object.hasOwn(rules, name)) toast(`There is a rule "${name}" already`);
+    else if (name) store(name);
   };
   const remove = () => {
     if (Object.hasOwn(SM_RULES, selected)) return toast('The built-in rules cannot be deleted');
