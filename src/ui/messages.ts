@@ -23,10 +23,7 @@ export function toast(message: unknown, kind: '' | 'err' = '', ms?: number, belo
   box.className = kind === 'err' ? 'toast error' : 'toast';
   box.textContent = text;
   if (below) box.append(Object.assign(document.createElement('small'), { textContent: below }));
-  const area = toastArea();
-  // Said again, it begins anew instead of standing there twice.
-  for (const old of [...area.children]) if (old.textContent === box.textContent) old.remove();
-  area.append(box);
+  toastArea().append(box);
   // A long sentence stays until it can have been read.
   const shown = ms ?? Math.max(modalOpen() || below ? 4500 : 2600, 50 * text.length);
   setTimeout(() => {

@@ -247,10 +247,14 @@ test.each([
   await run(`A.mode === 'pickPlane' && A.sketcher.cancelPlanePick()`);
 });
 
-test('a message that asks for something goes once it is done', async () => {
-  // This one would stay for ever.
-  await run(`A.sketcher.enter('XY'); globalThis.later = setTimeout; setTimeout = () => 0;
-    runCommand('extrude'); setTimeout = later; 0`);
+test('a message shows as often as it is said; one that asks for something goes once it is done', async () => {
+  // These would stay for ever.
+  const added = await run(`(() => {
+    const [later, shown] = [setTimeout, document.getElementsByClassName('toast')], before = shown.length;
+    A.sketcher.enter('XY'); setTimeout = () => 0;
+    runCommand('extrude'); runCommand('extrude'); setTimeout = later;
+    return shown.length - before; })()`);
+  expect(added).toBe(2);
   const message = '.toast::-p-text(Finish the sketch first)';
   await page.waitForSelector(message);
   await run('A.sketcher.exit(false)');

@@ -51,18 +51,20 @@ export interface KeptPlace {
   normal?: Vec3;
   /** By which it is found again. */
   seat?: PickFingerprint;
-  /** What it was put on is no longer there, and the user has been told. */
+  /** What it was put on is no longer there. */
   lost?: true;
 }
 
 /** What comes later in the timeline is not gone. */
 export const isRolledBack = (): boolean => A.marker !== null && A.marker < A.features.length;
 
-/** Where it has gone with the model; `what` is told when that is nowhere. */
-export function placeSince(body: string, { point, normal, seat, lost }: KeptPlace, what: string): KeptPlace {
+/** Where it has gone with the model; whoever asks tells when it is newly lost. */
+export function placeSince(body: string, { point, normal, seat, lost }: KeptPlace): KeptPlace {
   const from = { p: point, n: normal, noted: seat };
   const { p, n, noted, ...now } = seatSince(A.result.bodies, body, from, !isRolledBack());
   const isLost = (now.isLost || now.isBeside) && (lost || !isRolledBack());
-  if (isLost && !lost) toast(`What ${what} was put on is no longer there — put it on anew`, 'err');
   return { point: p, normal: n, seat: noted, lost: isLost || undefined };
 }
+
+export const tellLost = (what: string): void =>
+  toast(`What ${what} was put on is no longer there — put it on anew`, 'err');

@@ -1,6 +1,6 @@
 // Storyboards go with the model: labels with their places, turns with their bodies, and cut-off pieces along.
 import { followers, cutOff } from '../../app/document/with-the-model/followers';
-import { placeSince } from '../../app/selection/kept';
+import { placeSince, tellLost } from '../../app/selection/kept';
 import { A } from '../../app/state';
 import { add, mid, sub, type Vec3 } from '../../base/vec';
 import { bounds } from '../../engine/kernel/occt';
@@ -11,7 +11,8 @@ const allActions = (): StoryboardAction[] => A.anim.storyboards.flatMap(({ actio
 function followCallout(callout: CalloutAction): void {
   const { at: point, seat, lost, bodies, text } = callout;
   if (!bodies.length) return;
-  const now = placeSince(bodies[0], { point, seat, lost }, `the callout "${text}"`);
+  const now = placeSince(bodies[0], { point, seat, lost });
+  if (now.lost && !lost) tellLost(`the callout "${text}"`);
   Object.assign(callout, { at: now.point, seat: now.seat, lost: now.lost });
 }
 

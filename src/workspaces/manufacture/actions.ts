@@ -119,7 +119,8 @@ export async function postCurrent({
   for (const op of failed) toast(`${op.name} is not in the program: ${op.error}`, 'err');
   sayWarnings(ops);
   sayHeld(setup, ops);
-  for (const text of ops.map(op => overBed(setup, op))) if (text) toast(text, 'err');
+  const tooLarge = ops.map(op => overBed(setup, op)).find(Boolean);
+  if (tooLarge) toast(tooLarge, 'err');
   return written;
 }
 

@@ -1,8 +1,8 @@
 // Studies go with the model: injection locations with their spots, and preserved bodies in all their pieces.
 import { cutOff, followers } from '../../app/document/with-the-model/followers';
-import { keptFaces, placeSince } from '../../app/selection/kept';
+import { keptFaces, placeSince, tellLost } from '../../app/selection/kept';
 import { A } from '../../app/state';
-import type { StudyConstraint } from '../../engine/fem/study/types';
+import type { StudyConstraint, StudyLoad } from '../../engine/fem/study/types';
 
 const AXES = ['ux', 'uy', 'uz'] as const;
 
@@ -19,11 +19,16 @@ function followSlide(constraint: StudyConstraint): void {
   if (constraint.turns) for (const axis of AXES) constraint[axis] = axis === now;
 }
 
+function followSpots({ name, faces }: StudyLoad): void {
+  const lost = () => faces.filter(face => face.lost).length;
+  const before = lost();
+  for (const face of faces) if (face.body) Object.assign(face, placeSince(face.body, face));
+  if (lost() > before) tellLost(name);
+}
+
 export function followStudies(): void {
   for (const { constraints } of A.sim.studies) constraints.forEach(followSlide);
-  for (const { type, name, faces } of A.sim.studies.flatMap(({ loads }) => loads))
-    if (type === 'gate')
-      for (const face of faces) if (face.body) Object.assign(face, placeSince(face.body, face, name));
+  for (const { loads } of A.sim.studies) loads.filter(({ type }) => type === 'gate').forEach(followSpots);
 }
 followers.push(followStudies);
 
