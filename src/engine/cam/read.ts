@@ -82,7 +82,7 @@ const isSound =
 /** What an operation may be given. */
 export const OP_FIELDS: readonly string[] = [
   ...Object.keys(OP_CHECKS),
-  ...'multiDepth spotAll insideOut handed spring shoulders cleanup compensation rampType retractPolicy bound finishPass'.split(
+  ...'multiDepth spotAll insideOut handed spring shoulders cleanup compensation rampType retractPolicy bound finishPass suppressed'.split(
     ' ',
   ),
 ];
