@@ -44,12 +44,16 @@ export const typed = (id: string): string => (document.getElementById(id) as HTM
 export const slidTo = (event: Event): number => (event.target as HTMLInputElement).valueAsNumber;
 export const ticked = (id: string): boolean => (document.getElementById(id) as HTMLInputElement).checked;
 
-export type Button = [caption: string, press: () => unknown];
+/** The filled one is the first that is `main`, else the first of all. */
+export type Button = [caption: string, press: () => unknown, main?: boolean];
 
-const buttonRow = (buttons: Button[]) => html`
-  <footer class="mfoot">
-    ${buttons.map(([caption, press], i) => html`<button class=${i ? 'btn' : 'btn primary'} @click=${press}>${caption}</button>`)}
-  </footer>`;
+function buttonRow(buttons: Button[]) {
+  const filled = buttons.find(([, , main]) => main) ?? buttons[0];
+  return html`
+    <footer class="mfoot">
+      ${buttons.map(one => html`<button class=${one === filled ? 'btn primary' : 'btn'} @click=${one[1]}>${one[0]}</button>`)}
+    </footer>`;
+}
 
 const ready = () => fieldsReady(document.getElementById('modal')!);
 
@@ -77,10 +81,7 @@ export function form(
 /** What cannot be read is not left behind unseen. */
 export const CLOSE: Button = ['Close', () => ready() && closeModal()];
 
-/**
- * A window in which each change is stored as it is made: its fields are given a `store`. The first
- * button is the filled one.
- */
+/** A window in which each change is stored as it is made: its fields are given a `store`. */
 export function liveWindow(title: string, style: string, body: unknown, buttons: Button[] = [CLOSE]): void {
   modal(title, html`<div class=${`mbody scroll ${style}`}>${body}</div>${buttonRow(buttons)}`);
 }

@@ -56,7 +56,11 @@ export function showCost(): void {
         <p class="dim">Ballpark from shop rates you can change (machine ${money(rates.machineHr)}/h, setup
           ${money(rates.setup)}, laser ${money(rates.laserPerM)}/m, printer ${money(rates.printerHr)}/h) and material
           prices per kg. Not a quote.</p>`,
-    [['Rates…', () => showRates(rates)], ['Export CSV', () => exportCost(rows, qty)], CLOSE],
+    [
+      ['Rates…', () => showRates(rates)],
+      ['Export CSV', () => exportCost(rows, qty)],
+      ['Close', CLOSE[1], true],
+    ],
   );
 }
 
