@@ -143,8 +143,8 @@ function chosen(word: string, choices: readonly string[]): string | undefined {
     choice => formOf(choice).startsWith(form) && !/^[\d.]/.test(formOf(choice).slice(form.length)),
   );
   if (begins.length === 1 && form) return begins[0];
-  // Metric threads and gears go by their number.
-  return choices.find(choice => choice.toLowerCase() === `m${form}`);
+  // Metric threads and gears go by their number. Any other word is no choice: "contour" is not "mcontour".
+  return /^\d/.test(form) ? choices.find(choice => choice.toLowerCase() === `m${form}`) : undefined;
 }
 
 type Choices = readonly string[] | ((place: Place) => readonly string[]);
