@@ -89,12 +89,10 @@ test.each([
   ['kn.drawing({ scale: "1:x" })', /a scale such as "1:2"/],
   ['kn.animExplode(1, { level: "xx" })', /use "comp", "body"/],
   ['kn.userParam("a b", "3")', /one word/],
-  ['kn.box(5, 5, 5, "cut")', /then one record/],
   ['kn.box("5,5", 5, 5)', /width must be a number/],
   ['kn.box(5, 5)', /needs height/],
   ['kn.shell(2, ["top", "bottom"])', /faces must be "top" or "bottom", or a point on each, not/],
   ['A.params.len = { expr: "80" }; kn.box(5, "len", 5)', /set_param\(id, "d", "len"\)/],
-  ['kn.insertComponent({ features: [{ type: "box" }] }, "One")', /then one record/],
 ])('%s', (code, why) => {
   newDoc();
   let begun = 0;
@@ -125,6 +123,8 @@ test('what a call has no use for is left out, and the log names it', () => {
   const log: string[] = [];
   const kn: ScriptApi = makeApi(A, apiHooks(), log);
   kn.box(1, 1, 1, { x: 5, wdith: 3 });
+  kn.activate(null, { name: 'Lid' });
+  kn.box(1, 1, 1, 'cut');
   kn.sketch().construction().rect(9, 9);
   kn.joint(kn.component('Arm', [0]), [0, 0, 0], [5, 0, 0], {
     kind: 'revolute',
@@ -132,7 +132,9 @@ test('what a call has no use for is left out, and the log names it', () => {
   });
   expect(A.features[0]).not.toHaveProperty('wdith');
   expect(log).toEqual([
-    'Warning: box has no option wdith, so it is left out — it takes width, depth, height, x, y, z, op',
+    'Warning: box has no option wdith, so it is left out — its options are x, y, z, op',
+    'Warning: activate takes component — {"name":"Lid"} has no place there, so it is left out',
+    expect.stringMatching(/then one record, such as { x: … } — cut has no place there, so it is left out$/),
     'Warning: construction: the sketch has no curve yet',
     expect.stringMatching(/^Warning: joint: limits has no anim, which is left out — it takes angle, /),
   ]);

@@ -14,22 +14,23 @@ export const optionsOf = (js: string, { args, options }: Signature): string[] =>
   ]),
 ];
 
-const listed = (parameters: Parameter[]) => parameters.map(({ key }) => key).join(', ') || 'nothing';
-
 /** `names.forEach(kn.hide)` hands over the place in the list and the list, too. */
 const isForEach = (values: any[], from: number): boolean =>
   values.length === from + 2 && Array.isArray(values[from + 1]) && typeof values[from] === 'number';
 
-function optionsIn({ name, args, options, hasOptions }: Signature, values: any[]): Given {
-  const rest = values.slice(args.length);
+/** What stands behind the arguments: one record, where the call has options. Anything else is left out, and named. */
+function optionsIn({ name, args, options, hasOptions }: Signature, values: any[], kit: Kit): Given {
   if (isForEach(values, args.length)) return {};
-  const more = hasOptions ? (rest.shift() ?? {}) : {};
-  const stranger = [more, ...rest].find((value, i) =>
-    i ? value !== undefined : typeof value !== 'object' || Array.isArray(value),
-  );
-  if (stranger === undefined) return more;
+  const rest = values.slice(args.length);
+  const isRecord = typeof (rest[0] ?? {}) === 'object' && !Array.isArray(rest[0]);
+  const more = hasOptions && isRecord ? (rest.shift() ?? {}) : {};
+  const takes = args.map(({ key }) => key).join(', ') || 'nothing';
   const record = hasOptions ? `, then one record, such as { ${options[0]?.key ?? 'name'}: … }` : '';
-  throw new Error(`${name} takes ${listed(args)}${record} — ${shown(stranger)} has no place there`);
+  for (const stranger of rest.filter(value => value !== undefined && value !== null))
+    kit.print(
+      `Warning: ${name} takes ${takes}${record} — ${shown(stranger)} has no place there, so it is left out`,
+    );
+  return more;
 }
 
 /** Where 0 and nothing at all stand for the default. */
@@ -46,7 +47,7 @@ export function readArguments(
   makes?: Place['makes'],
 ): any[] {
   const { name: operation, args, options, hasOptions } = signature;
-  const more = optionsIn(signature, values);
+  const more = optionsIn(signature, values, kit);
   const given: Given = {};
 
   const read = (parameter: Parameter, value: unknown, isNeeded = false): unknown => {
@@ -76,12 +77,10 @@ export function readArguments(
       known.get(called) ??
       (taken.includes(called) ? { name: called, key: called, needed: false, keepsZero: true } : undefined);
     if (option) record[option.key] = read(option, more[called]);
-    else kit.print(leftOut(signature, called, taken));
+    else
+      kit.print(
+        `Warning: ${operation} has no option ${called}, so it is left out — its options are ${taken.join(', ')}`,
+      );
   }
   return [...answer, record];
-}
-
-function leftOut({ name, args, options, open }: Signature, stranger: string, taken: string[]): string {
-  const takes = open ? taken.join(', ') : listed([...args, ...options]);
-  return `Warning: ${name} has no option ${stranger}, so it is left out — it takes ${takes}`;
 }
