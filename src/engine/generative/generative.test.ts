@@ -31,6 +31,22 @@ test('an obstacle takes its cells also from a preserve body, and a wall thinner 
   expect([mesh.nel, keep.filter(Boolean).length]).toEqual([32 - 4, 8 - 2 + 4]);
 });
 
+test('a box of its own takes the place of the one around the preserve bodies, and a flat one becomes thick', () => {
+  const { box, mesh } = designSpace([boxBody([2, 2, 2])], [], { box: [[0, 0, 1], [20, 10, 1]], maxCells: 16 }); // biome-ignore format: a box
+  expect([box, mesh.nel]).toEqual([[[0, 0, -4], [20, 10, 6]], 16]); // biome-ignore format: a box
+});
+
+test('without a finer space a shape is checked in its own cells; a method that nobody knows is left out', () => {
+  const { mesh, keep, F, mat, fixed, finer } = bracket();
+  const settings = settingsFrom({ objective: 'stiff', massPct: 50, iterations: 15 });
+  const methods = ['casting' as Method, 'milling' as Method];
+  const run = (more: object) =>
+    generate({ mesh, keep, F, mat, fixed: new Set(fixed), ...more }, { ...settings, methods }, [aluminum]);
+  const [[coarse], [fine]] = [run({}).outcomes, run({ finer }).outcomes];
+  expect(coarse).toMatchObject({ method: 'milling', ok: true });
+  expect(coarse.disp / fine.disp).toBeCloseTo(1, 1);
+});
+
 test('one shape serves both materials, and each method gives a shape of its own', () => {
   const settings = settingsFrom({
     objective: 'stiff',

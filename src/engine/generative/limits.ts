@@ -67,20 +67,26 @@ function cutting(mesh: VoxelMesh, keep: Uint8Array): Limit {
   };
 }
 
+const STANDING = new Map<Method, typeof additive>([
+  ['additive', additive],
+  ['milling', milling],
+]);
+
+/** Undefined where the method forbids nothing. */
 export function manufacturingLimit(method: Method, mesh: VoxelMesh, keep: Uint8Array): Limit | undefined {
-  if (method === 'unrestricted') return undefined;
-  return method === 'cutting' ? cutting(mesh, keep) : supported({ additive, milling }[method](mesh, keep));
+  if (method === 'cutting') return cutting(mesh, keep);
+  const held = STANDING.get(method)?.(mesh, keep);
+  return held && supported(held);
 }
 
 /** Adds to a solid shape what the method needs in order to make all of it. */
 export function underpin(method: Method, mesh: VoxelMesh, keep: Uint8Array, solid: Uint8Array): void {
-  if (method === 'unrestricted') return;
   if (method === 'cutting') {
     for (const column of columnsOf(mesh))
       if (column.some(e => solid[e])) for (const e of column) solid[e] = 1;
     return;
   }
-  for (const [e, supports] of { additive, milling }[method](mesh, keep).reverse())
+  for (const [e, supports] of STANDING.get(method)?.(mesh, keep).reverse() ?? [])
     if (solid[e] && supports.length && !supports.some(below => solid[below]))
       solid[supports[supports.length >> 1]] = 1; // straight below, unless an obstacle is there
 }

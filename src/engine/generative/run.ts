@@ -1,7 +1,7 @@
 // Shapes for every method, from heavy to light, and the one of them that suits each material.
 import { clamp } from '../../base/numbers';
 import type { StructuralMaterial } from '../fem/materials';
-import type { GenerativeSettings, Method } from './settings';
+import { type GenerativeSettings, METHODS, type Method } from './settings';
 import { type GenerativeContext, type GenerativeShape, shapeFor } from './shape';
 
 export interface GenerativeProgress {
@@ -11,6 +11,8 @@ export interface GenerativeProgress {
   method: Method;
   target: number;
   pass?: number;
+  /** The largest of a density in this pass. */
+  change?: number;
 }
 
 export interface GenerativeOutcome {
@@ -28,6 +30,7 @@ export interface GenerativeOutcome {
   disp: number;
   sf: number;
   meets: boolean;
+  ok: boolean;
   converged: boolean;
 }
 
@@ -47,7 +50,8 @@ export function generate(
   report: (progress: GenerativeProgress) => unknown = () => false,
 ): GenerativeRunResult {
   const { objective, massPct, minSize, iterations, sf } = settings;
-  const methods: Method[] = settings.methods.length ? settings.methods : ['unrestricted'];
+  const asked: Method[] = settings.methods.length ? settings.methods : ['unrestricted'];
+  const methods = asked.filter(method => Object.hasOwn(METHODS, method));
   const targets = objective === 'stiff' ? [clamp(massPct / 100, 0.05, 0.9)] : MASS_TARGETS;
   const strongest = Math.max(...materials.map(material => material.yield));
   const shapes: GenerativeShape[] = [];
@@ -64,7 +68,7 @@ export function generate(
         target,
       };
       if (report(now) === true) return result(true);
-      const progress = (pass: number) => report({ ...now, pass: pass + 1 });
+      const progress = (pass: number, change: number) => report({ ...now, pass: pass + 1, change });
       const shape = shapeFor(context, method, target, { minSize, iterations, progress });
       shapes.push(shape);
       // A lighter one would fail too.
@@ -88,7 +92,7 @@ export function outcomesOf(
       const [shape] = enough.length
         ? enough.sort((a, b) => a.volume - b.volume)
         : candidates.toSorted((a, b) => a.vm995 - b.vm995);
-      const { target, volume, vm995: stress, maxVM: peak, maxDisp, converged } = shape;
+      const { target, volume, vm995: stress, maxVM: peak, maxDisp, converged, ok } = shape;
       return {
         ...{
           id: `${method}:${name}`,
@@ -97,6 +101,7 @@ export function outcomesOf(
           shape: shapes.indexOf(shape),
           target,
           converged,
+          ok,
         },
         ...{ volume, mass: volume * rho, stress, peak, disp: (maxDisp * reference.E) / E },
         ...{ sf: strength / stress, meets: enough.length > 0 },

@@ -15,16 +15,22 @@ import type { Method } from './settings';
 import { type DesignSpace, nodeMap } from './space';
 
 /** A design space with its supports and forces. */
-export interface LoadedSpace extends Pick<DesignSpace, 'mesh' | 'keep' | 'crowded'> {
-  fixed: number[];
+export interface LoadedSpace
+  extends Pick<DesignSpace, 'mesh' | 'keep'>,
+    Partial<Pick<DesignSpace, 'crowded'>> {
+  /** DOFs. */
+  fixed: Iterable<number>;
   F: Float64Array;
 }
 
 export interface GenerativeContext extends LoadedSpace {
   /** Stress does not depend on the modulus, so one shape serves every material. */
   mat: Elastic;
-  /** The same in cells of half the size, where shapes are checked: a member one cell thick shows no bending. */
-  finer: LoadedSpace;
+  /**
+   * The same in cells of half the size, where shapes are checked: a member one cell thick shows no bending.
+   * Without it they are checked in their own cells.
+   */
+  finer?: LoadedSpace;
 }
 
 /** MPa and mm; infinite for a shape that is not `ok`. */
@@ -36,6 +42,8 @@ export interface Recheck {
   maxDisp: number;
   /** The share of the forces that lay on nodes which are gone. */
   lostLoad: number;
+  /** Nodes that hang on no support, of a shape that is `ok`. */
+  floating?: number;
   note?: string;
 }
 
@@ -72,7 +80,7 @@ function cutLevel(density: Float64Array, keep: Uint8Array, target: number): numb
 
 /** The solid elements that hang face to face on a support. */
 function connected({ mesh, fixed }: LoadedSpace, solid: Uint8Array): Uint8Array {
-  const supports = new Set(fixed.map(dof => Math.floor(dof / 3)));
+  const supports = new Set(Array.from(fixed, dof => Math.floor(dof / 3)));
   const seeds: number[] = [];
   for (let at = 0; at < mesh.elems.length; at++) if (supports.has(mesh.elems[at])) seeds.push(at >> 3);
   const joined = new Uint8Array(mesh.nel);
@@ -87,7 +95,7 @@ export function evaluate({ mesh: space, fixed, F }: LoadedSpace, mat: Elastic, s
   const map = nodeMap(space, mesh);
   /** Negative where the node is gone. */
   const moved = (dof: number) => 3 * map[Math.floor(dof / 3)] + (dof % 3);
-  const held = fixed.map(moved).filter(dof => dof >= 0);
+  const held = Array.from(fixed, moved).filter(dof => dof >= 0);
   if (!held.length) return { ...failed, note: 'nothing left on the supports' };
   const forces = new Float64Array(3 * mesh.nnode);
   let [total, lost] = [0, 0];
@@ -99,10 +107,17 @@ export function evaluate({ mesh: space, fixed, F }: LoadedSpace, mat: Elastic, s
   const lostLoad = total ? lost / total : 1;
   if (lostLoad > MOST_LOST)
     return { ...failed, lostLoad, note: 'the load is no longer joined to the supports' };
-  const { u, residual } = solveStatic(mesh, mat, held, forces, { maxIter: 5000, tol: TOLERANCE });
+  const { u, residual, floating } = solveStatic(mesh, mat, held, forces, { maxIter: 5000, tol: TOLERANCE });
   if (!(residual <= TOLERANCE)) return { ...failed, lostLoad, note: 'it can move on its supports' };
   const { vmNode, maxVM, maxDisp } = stresses(mesh, mat, u);
-  return { ok: true, maxVM, maxDisp, lostLoad, vm995: vmNode.sort()[Math.floor(0.995 * mesh.nnode)] };
+  return {
+    ok: true,
+    maxVM,
+    maxDisp,
+    lostLoad,
+    floating,
+    vm995: vmNode.sort()[Math.floor(0.995 * mesh.nnode)],
+  };
 }
 
 /** Raises `field` around webs and bars one cell thick, whose nodes all have more air than material around them. */
@@ -121,10 +136,10 @@ function withThinMembers(mesh: VoxelMesh, solid: Uint8Array, field: Float64Array
  * The finer cells inside the surface where `field` is 0.5, and that field without its loose islands. The surface
  * rounds the cut shape off, and it is what the user gets: so it is what is weighed and solved.
  */
-function bodyWithin({ mesh, crowded, finer }: GenerativeContext, field: Float64Array) {
+function bodyWithin({ mesh, crowded }: LoadedSpace, finer: LoadedSpace, field: Float64Array) {
   // Beside an obstacle the preserve body itself is the surface: its cells would close a bolt's hole.
   mesh.elems.forEach((node, at) => {
-    if (crowded[at >> 3]) field[node] = Math.min(field[node], 0.49);
+    if (crowded?.[at >> 3]) field[node] = Math.min(field[node], 0.49);
   });
   const at = new Sampler(mesh);
   const body = connected(
@@ -151,7 +166,7 @@ export function shapeFor(
     progress,
   }: Pick<ShapeOptions, 'minSize' | 'iterations' | 'progress'> = {},
 ): GenerativeShape {
-  const { mesh, keep, fixed, F, mat, finer } = context;
+  const { mesh, keep, fixed, F, mat, finer = context } = context;
   const constrain = manufacturingLimit(method, mesh, keep);
   const options = { target, keep, minSize, iterations: most, constrain, progress };
   const { density, iterations, converged } = solveShapeOpt(mesh, mat, fixed, F, options);
@@ -167,7 +182,7 @@ export function shapeFor(
       ? clamp(0.5 + (0.5 * (own - level)) / Math.max(0.02, 1 - level), FAINTEST, 1)
       : Math.min(0.49, (0.49 * own) / Math.max(0.02, level)),
   );
-  const { crit, body } = bodyWithin(context, withThinMembers(mesh, solid, nodalMeans(mesh, shown)));
+  const { crit, body } = bodyWithin(context, finer, withThinMembers(mesh, solid, nodalMeans(mesh, shown)));
   return {
     ...{ method, target, density, solid, iterations, converged, crit },
     apart: padsApart(finer.mesh, finer.keep, body),

@@ -29,7 +29,12 @@ function boxAround(bodies: TriMesh[], margin: number): DesignSpace['box'] {
   const [low, high] = [0, 1].map(end =>
     [0, 1, 2].map(q => (end ? Math.max : Math.min)(...bounds.map(box => box[end][q]))),
   );
-  const room = low.map((from, q) => (high[q] - from + 2 * margin < 1e-6 ? 5 : margin));
+  return [low.map(at => at - margin) as Vec3, high.map(at => at + margin) as Vec3];
+}
+
+/** Flat boxes become thick. */
+function withRoom([low, high]: DesignSpace['box'], margin: number): DesignSpace['box'] {
+  const room = low.map((from, q) => (high[q] - from < 1e-6 ? Math.max(margin, 5) : 0));
   return [low.map((at, q) => at - room[q]) as Vec3, high.map((at, q) => at + room[q]) as Vec3];
 }
 
@@ -50,16 +55,26 @@ function reachedBy(obstacles: TriMesh[], mesh: VoxelMesh): Uint8Array {
   return reached;
 }
 
+export interface SpaceOptions {
+  /** mm around the preserve bodies. */
+  margin?: number;
+  maxCells?: number;
+  maxAlong?: number;
+  /** In place of the one around the preserve bodies. */
+  box?: DesignSpace['box'];
+}
+
 export function designSpace(
   preserve: TriMesh[],
   obstacles: TriMesh[],
-  { margin = 0, maxCells = 12_000, maxAlong = 80 } = {},
+  { margin = 0, maxCells = 12_000, maxAlong = 80, box: given }: SpaceOptions = {},
 ): DesignSpace {
   if (!preserve.length)
     throw new Error(
       'Pick at least one preserve body (the parts that must stay: mounting points, where the load goes in)',
     );
-  const box = boxAround(preserve, Math.max(0, margin));
+  const around = Math.max(0, margin);
+  const box = withRoom(given ?? boxAround(preserve, around), around);
   const room = boxBody(sub(box[1], box[0]), box[0]);
   // The first body that claims a cell owns it.
   const all = voxelize([...obstacles, ...preserve, room], {
