@@ -53,7 +53,7 @@ test.each([
     20,
     { prescribed },
   );
-  expect(sampler(bar)(50, 5, 5, sNode, 6, 0)).toBeCloseTo(stress, 2);
+  expect(sampler(bar)(50, 5, 5, sNode, 6)[0]).toBeCloseTo(stress, 2);
 });
 
 test('tension buckles only when reversed, and a blade bent over its edge tips either way', () => {

@@ -12,8 +12,14 @@ const RING = [1, 2, 3, 7, 4, 5];
 /** A crossing stays this far from its nodes, so that no triangle is without area. */
 const CLEAR = 0.001;
 
-export function isoShape(mesh: VoxelMesh, nodal: ArrayLike<number>, level: number): TriMesh {
+export interface IsoMesh extends TriMesh {
+  /** The value at each vertex. */
+  val: Float32Array;
+}
+
+export function isoShape(mesh: VoxelMesh, nodal: ArrayLike<number>, level: number): IsoMesh {
   const points: Vec3[] = [];
+  const val: number[] = [];
   const idx: number[] = [];
   const made = new Map<number, number>();
   const inside = (node: number) => nodal[node] >= level;
@@ -24,6 +30,7 @@ export function isoShape(mesh: VoxelMesh, nodal: ArrayLike<number>, level: numbe
       const t = from === to ? 0 : clamp((level - nodal[from]) / (nodal[to] - nodal[from]), CLEAR, 1 - CLEAR);
       const [a, b] = [vertexAt(mesh.nodes, from), vertexAt(mesh.nodes, to)];
       made.set(key, points.push(a.map((at, q) => at + t * (b[q] - at)) as Vec3) - 1);
+      val.push(from === to ? nodal[from] : level);
     }
     return made.get(key)!;
   };
@@ -59,7 +66,7 @@ export function isoShape(mesh: VoxelMesh, nodal: ArrayLike<number>, level: numbe
     cap(a, b, c);
     cap(a, c, d);
   });
-  return { pos: new Float64Array(points.flat()), idx: new Uint32Array(idx) };
+  return { pos: new Float64Array(points.flat()), idx: new Uint32Array(idx), val: Float32Array.from(val) };
 }
 
 /** Takes the steps of the cells out of a surface, in place. */

@@ -79,16 +79,17 @@ test('faces capture one layer of nodes, and fields are read beside the mesh too'
     nodesNearTriangles(mesh, soupOf(boxBody([4, 2, 2])).subarray(18, 36)).map(n => mesh.nodes[3 * n]),
   ).toEqual(Array(9).fill(4));
   const stub = meshOfCells({ ...mesh, nx: 8, ny: 1, nz: 1 }, Uint8Array.of(1, 1, 0, 0, 0, 0, 0, 0));
-  const read = (x: number) => sampler(stub)(x, 0.3, 1.2, stub.nodes, 3, 0);
+  const read = (x: number) => sampler(stub)(x, 0.3, 1.2, stub.nodes, 3)[0];
   expect([0.25, 1.5, 3.5, 7].map(x => +read(x).toFixed(9))).toEqual([0.25, 1.5, 2, 0]);
-  expect(boundaryEdges(stub)).toHaveLength(10 * 8);
+  const outline = boundaryEdges(stub, stub.nodes, 0.5);
+  expect([outline.length, Math.max(...outline)]).toEqual([10 * 24, 3]);
 });
 
 test('a point in an inner corner reads the cell that is nearest, on whichever side it lies', () => {
   const cross = Uint8Array.of(0, 1, 0, 1, 1, 1, 0, 1, 0);
   const mesh = meshOfCells({ nx: 3, ny: 3, nz: 1, hx: 1, hy: 1, hz: 1, x0: -1.5, y0: -1.5, z0: 0 }, cross);
   for (const [x, y, wanted] of [[-0.6, -1.2, -0.5], [-1.2, -0.6, -1.2], [0.6, 1.2, 0.5], [1.2, 0.6, 1.2]]) // biome-ignore format: points
-    expect(sampler(mesh)(x, y, 0.5, mesh.nodes, 3, 0)).toBeCloseTo(wanted, 9);
+    expect(sampler(mesh)(x, y, 0.5, mesh.nodes, 3)[0]).toBeCloseTo(wanted, 9);
 });
 
 test('the surface of a level encloses what lies above it, with caps where it meets the skin', () => {
@@ -97,7 +98,10 @@ test('the surface of a level encloses what lies above it, with caps where it mee
     { length: mesh.nnode },
     (_, n) => 5 - mesh.nodes[3 * n] - mesh.nodes[3 * n + 1] - mesh.nodes[3 * n + 2],
   );
-  const { pos, idx } = isoShape(mesh, slope, 0.15);
+  const { pos, idx, val } = isoShape(mesh, slope, 0.15);
+  val.forEach((value, v) => {
+    expect(5 - pos[3 * v] - pos[3 * v + 1] - pos[3 * v + 2]).toBeCloseTo(value, 5);
+  });
   // Away from the origin, a missing or turned triangle shows in the volume.
   expect(meshVolume({ pos: pos.map(at => at + 7), idx })).toBeCloseTo(4.85 ** 3 / 6, 6);
 });

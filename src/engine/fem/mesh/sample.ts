@@ -107,12 +107,17 @@ export class Sampler {
   }
 }
 
+/** Reads one value at a point, or a list of them where the field has several `comps` a node. */
 export function sampler(mesh: VoxelMesh) {
   const at = new Sampler(mesh);
-  return (x: number, y: number, z: number, field: ArrayLike<number>, comps = 1, q = 0): number => {
+  function read(x: number, y: number, z: number, field: ArrayLike<number>): number;
+  function read(x: number, y: number, z: number, field: ArrayLike<number>, comps: number): number[];
+  function read(x: number, y: number, z: number, field: ArrayLike<number>, comps = 1): number | number[] {
     at.moveTo(x, y, z);
-    return at.read(field, comps, q);
-  };
+    if (comps === 1) return at.read(field);
+    return Array.from({ length: comps }, (_, q) => at.read(field, comps, q));
+  }
+  return read;
 }
 
 /**
@@ -141,9 +146,12 @@ export function eachOuterFace(mesh: VoxelMesh, see: (nodes: number[], outwards: 
       }
 }
 
-/** The two nodes of each side of each outer cell face. */
-export function boundaryEdges(mesh: VoxelMesh): number[] {
+/** The two ends of each side of each outer cell face, three coordinates each, moved by `k` times `u`. */
+export function boundaryEdges(mesh: VoxelMesh, u?: ArrayLike<number> | null, k = 0): number[] {
   const ends: number[] = [];
-  eachOuterFace(mesh, ([a, b, c, d]) => ends.push(a, b, b, c, c, d, d, a));
+  eachOuterFace(mesh, ([a, b, c, d]) => {
+    for (const node of [a, b, b, c, c, d, d, a])
+      for (let at = 3 * node; at < 3 * node + 3; at++) ends.push(mesh.nodes[at] + (u ? k * u[at] : 0));
+  });
   return ends;
 }

@@ -81,7 +81,7 @@ test('pressure in a bore gives the hoop stress of Lamé', () => {
     loads,
     meshRes: 'fine',
   });
-  expect(off(sampler(r.mesh)(15, 0, 45, r.sNode!, 6, 1), 9.26)).toBeLessThan(0.04);
+  expect(off(sampler(r.mesh)(15, 0, 45, r.sNode!, 6)[1], 9.26)).toBeLessThan(0.04);
 });
 
 test('a thin plate gets four cells across, or says that it has not', () => {
@@ -178,7 +178,7 @@ test.each([
     constraints: SLIDING,
     loads: [load(sides(BAR, [1]), force, { flip: true })],
   });
-  expect([r.converged, off(sampler(r.mesh)(100, 5, 5, r.u!, 3, 0), growth) < 0.002]).toEqual([true, true]);
+  expect([r.converged, off(sampler(r.mesh)(100, 5, 5, r.u!, 3)[0], growth) < 0.002]).toEqual([true, true]);
 });
 
 test('the outer fibres of a bent bar yield first, and are the first to tire', () => {

@@ -105,9 +105,9 @@ export function drawResults(r: StudyResults, kind: StudyKind | undefined): void 
 }
 
 function meshLines({ mesh }: StudyResults, moves: Moves): LineSegments {
-  const points = Float32Array.from(mesh.nodes);
+  const points = Float32Array.from(boundaryEdges(mesh));
   const material = new LineBasicMaterial({ color: '#1d2229', opacity: 0.55, transparent: true });
-  return new LineSegments(movable(points, moves(points)).setIndex(boundaryEdges(mesh)), material);
+  return new LineSegments(movable(points, moves(points)), material);
 }
 
 /** On the side that a slice keeps. */
