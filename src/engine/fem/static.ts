@@ -35,7 +35,7 @@ export function solveStatic(
   mat: Elastic,
   fixedDofs: Iterable<number>,
   F: Float64Array,
-  { scale, prescribed, x0, tol = 1e-6, ...options }: StaticOptions = {},
+  { scale, prescribed, x0, tol = 1e-6, every = 1, ...options }: StaticOptions = {},
 ): StaticSolution {
   const sys = system(mesh, mat, fixedDofs, scale);
   const moved = prescribedVector(sys.fixed, prescribed);
@@ -43,7 +43,7 @@ export function solveStatic(
   sys.K(moved, b, true);
   for (let i = 0; i < b.length; i++) b[i] = F[i] - b[i];
   const u = x0?.slice() ?? new Float64Array(sys.n);
-  const convergence = sys.solve(b, u, { ...options, tol });
+  const convergence = sys.solve(b, u, { ...options, tol, every });
   addScaled(u, 1, moved);
   return { u, ...convergence, floating: sys.floating, sys };
 }

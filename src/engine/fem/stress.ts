@@ -227,10 +227,19 @@ export function applyK(
   return out;
 }
 
-export function reactions(mesh: VoxelMesh, mat: Elastic, u: Float64Array, F: Float64Array): ReactionField {
+export function reactions(mesh: VoxelMesh, mat: Elastic, u: Float64Array, F: Float64Array) {
   const R = applyK(mesh, hexStiffness(mesh, mat.E, mat.nu), u);
   addScaled(R, -1, F);
-  return { R, mag: lengths(R) };
+  return {
+    R,
+    mag: lengths(R),
+    /** The resultant at some nodes. */
+    sumAt: (nodes: number[]): Vec3 =>
+      sumAt(
+        R,
+        nodes.flatMap(node => [3 * node, 3 * node + 1, 3 * node + 2]),
+      ),
+  };
 }
 
 /** The resultant of the forces on some DOFs. */

@@ -36,7 +36,7 @@ export function solveThermal(
   fixedT: Iterable<[node: number, temperature: number]>,
   Q: Float64Array,
   conv?: ConvectionTerms | null,
-  { kscale, x0, tol = 1e-8, maxIter = 4000, progress }: ThermalOptions = {},
+  { kscale, x0, tol = 1e-8, maxIter = 4000, every = 1, progress }: ThermalOptions = {},
 ): ThermalSolution {
   const [fixed, given] = [new Uint8Array(mesh.nnode), new Float64Array(mesh.nnode)];
   for (const [node, temperature] of fixedT) [fixed[node], given[node]] = [1, temperature];
@@ -47,7 +47,7 @@ export function solveThermal(
   sys.K(given, b, true);
   for (let n = 0; n < b.length; n++) b[n] = Q[n] + (conv?.rhs[n] ?? 0) - b[n];
   const T = x0?.slice() ?? new Float64Array(mesh.nnode);
-  const convergence = sys.solve(b, T, { tol, maxIter, progress });
+  const convergence = sys.solve(b, T, { tol, maxIter, every, progress });
   addScaled(T, 1, given);
   const minT = smallest(T.filter((_, node) => !adrift[node]));
   for (let n = 0; n < T.length; n++) if (adrift[n]) T[n] = minT;

@@ -75,9 +75,9 @@ test.each<[Vec3, number]>([
 
 test('faces capture one layer of nodes, and fields are read beside the mesh too', () => {
   const mesh = block([4, 2, 2], [4, 2, 2]);
-  expect(
-    nodesNearTriangles(mesh, soupOf(boxBody([4, 2, 2])).subarray(18, 36)).map(n => mesh.nodes[3 * n]),
-  ).toEqual(Array(9).fill(4));
+  const soup = soupOf(boxBody([4, 2, 2]));
+  const end = [18, 27].map(at => [...soup.subarray(at, at + 9)]);
+  expect(nodesNearTriangles(mesh, end).map(n => mesh.nodes[3 * n])).toEqual(Array(9).fill(4));
   const stub = meshOfCells({ ...mesh, nx: 8, ny: 1, nz: 1 }, Uint8Array.of(1, 1, 0, 0, 0, 0, 0, 0));
   const read = (x: number) => sampler(stub)(x, 0.3, 1.2, stub.nodes, 3)[0];
   expect([0.25, 1.5, 3.5, 7].map(x => +read(x).toFixed(9))).toEqual([0.25, 1.5, 2, 0]);

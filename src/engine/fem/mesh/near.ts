@@ -33,8 +33,16 @@ export function pointTriDist(x: number, y: number, z: number, tris: ArrayLike<nu
   return from(1 - w, w);
 }
 
-/** In ascending order. A little more than half a cell reaches the nearest layer wherever a face lies. */
-export function nodesNearTriangles(mesh: VoxelMesh, tris: Soup, tol = 0.62 * mesh.h): number[] {
+/**
+ * In ascending order. A little more than half a cell reaches the nearest layer wherever a face lies. Tools outside
+ * the program hand over a list of triangles.
+ */
+export function nodesNearTriangles(
+  mesh: VoxelMesh,
+  triangles: Soup | number[][],
+  tol = 0.62 * mesh.h,
+): number[] {
+  const tris = Array.isArray(triangles) ? Float64Array.from(triangles.flat()) : triangles;
   const { nx, ny, nodeId, nodes } = mesh;
   const [origin, step, count] = [originOf(mesh), stepsOf(mesh), countsOf(mesh)];
   const own = mesh.axes ? seenAlong(tris, mesh.axes) : tris;

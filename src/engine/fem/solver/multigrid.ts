@@ -17,7 +17,9 @@ export interface SolveOptions {
   /** Residual relative to the right-hand side. */
   tol?: number;
   maxIter?: number;
-  /** After every iteration; true stops the solve. */
+  /** How many iterations pass between two reports. */
+  every?: number;
+  /** True stops the solve. */
   progress?: (iteration: number, residual: number) => unknown;
   /** Takes the place of the matrix, which then only preconditions. */
   op?: Operator;
@@ -133,7 +135,7 @@ export function mgSystem(
   }
 
   function solve(b: Float64Array, x: Float64Array, options: SolveOptions = {}): Convergence {
-    const { tol = 1e-7, maxIter = 2000, progress, op } = options;
+    const { tol = 1e-7, maxIter = 2000, every = 5, progress, op } = options;
     const apply: Operator = op ? inGridOrder(op) : (from, to) => top.product(from, to);
     let load = 1;
     const measure = () => {
@@ -157,7 +159,8 @@ export function mgSystem(
       const curvature = inner(p, q);
       if (!(curvature > 0)) break;
       residual = advance(u, r, gamma / curvature, p, q) / load;
-      if (residual >= tol && progress?.(iterations, residual) === true) break;
+      const reports = residual >= tol && iterations % every === 0;
+      if (reports && progress?.(iterations, residual) === true) break;
       iterations++;
     }
     // The running residual of a system without a solution can fall while the true one does not.

@@ -4,7 +4,7 @@ import { materialFor } from '../materials';
 import { voxelize } from '../mesh/voxelize';
 import { block, boxBody, dofsAt, endLoad, nodesAt } from '../samples.test-kit';
 import { solveStatic } from '../static';
-import { reactions, sumAt } from '../stress';
+import { reactions } from '../stress';
 import { system } from './system';
 
 const steel = materialFor('Steel');
@@ -21,7 +21,7 @@ test('a cube stretched by a thousandth answers with E · A · ε, from reactions
   const F = new Float64Array(3 * mesh.nnode);
   const prescribed = [...pulled, pulled[0] + 1].map((dof): [number, number] => [dof, 0.01]);
   const { u } = solveStatic(mesh, mat, [...dofsAt(mesh, 0, 0), ...pulled], F, { prescribed, tol: 1e-10 });
-  expect(sumAt(reactions(mesh, mat, u, F).R, pulled)[0]).toBeCloseTo(21_000, 3);
+  expect(reactions(mesh, mat, u, F).sumAt(nodesAt(mesh, 0, 10))[0]).toBeCloseTo(21_000, 3);
   expect([u[pulled[0]], u[pulled[0] + 1]]).toEqual([0.01, expect.closeTo(0, 9)]);
 });
 
@@ -41,6 +41,21 @@ test.each<[Vec3, Vec3, number]>([
   const { iterations, residual } = cantilever(size, cells, 100);
   expect(iterations).toBeLessThanOrEqual(most);
   expect(residual).toBeLessThan(1e-6);
+});
+
+test('a solve reports each iteration, or as seldom as it is asked to, until it is stopped', () => {
+  const mesh = block([100, 10, 10], [40, 4, 4]);
+  const reports = (every?: number) => {
+    const told: number[] = [];
+    const progress = (iteration: number) => told.push(iteration) === 3;
+    const F = endLoad(mesh, 100, 2, 1);
+    const { iterations } = solveStatic(mesh, steel, dofsAt(mesh, 0, 0), F, { tol: 1e-12, every, progress });
+    return [...told, iterations];
+  };
+  expect([reports(), reports(4)]).toEqual([
+    [0, 1, 2, 2],
+    [0, 4, 8, 8],
+  ]);
 });
 
 test('element factors act like springs in a row', () => {

@@ -77,16 +77,16 @@ function staticStress(run: Run) {
   const { mesh, mat } = run;
   run.progress(0, `Solving ${grouped(mesh.nel)} elements / ${grouped(3 * mesh.nnode)} DOF`);
   const { held, solved } = equilibrium(run, 1e-6);
-  const reaction = reactions(mesh, mat, solved.u, held.F);
+  const { R, mag } = reactions(mesh, mat, solved.u, held.F);
   const reactionsPer = run.constraints.map(({ name }, i) => {
-    const [fx, fy, fz] = sumAt(reaction.R, held.owned[i]);
+    const [fx, fy, fz] = sumAt(R, held.owned[i]);
     return { name, fx, fy, fz, mag: Math.hypot(fx, fy, fz) };
   });
   const message = `Solved in {s} s · max von Mises ${solved.maxVM.toFixed(2)} MPa · min safety factor ${solved.minSF.toFixed(2)} · max displacement ${solved.maxDisp.toFixed(4)} mm`;
   return {
     ...solved,
     strain: strainsUnder(mat, solved.sNode),
-    reaction,
+    reaction: { R, mag },
     reactionsPer,
     message,
     ...view('sf', 'total'),
