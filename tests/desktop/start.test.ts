@@ -24,13 +24,29 @@ test('tools work the window from its console', async () => {
   const members = 'projectView draft formUI sim gen anim cam';
   await program.page.waitForFunction(`
     '${names}'.split(' ').every(name => name in globalThis) && '${members}'.split(' ').every(name => name in __T)`);
-  // The program itself takes these from elsewhere, or not at all.
-  expect(
-    await program.page.evaluate(`
-      const { FEM } = __T.sim();
-      [FEM.applyK, FEM.rainbow, FEM.smoothMesh, __T.gen().outcomesOf].map(one => typeof one)`),
-  ).toEqual(Array(4).fill('function'));
   await program.page.evaluate('__A.dirty = false');
+});
+
+// The program itself takes some of them from elsewhere, or not at all.
+test.each([
+  [
+    '__T.sim().FEM',
+    `MATERIALS NAMED SURFACES materialFor voxelize nodesNearTriangles pointTriDist hexStiffness mass solveStatic
+    stresses strains reactions applyK sampler rainbow boundaryEdges solveThermal solveModal solveBuckling
+    solveThermalStress solvePlastic fatigueLife solveDrop solveShapeOpt isoShape smoothMesh`,
+  ],
+  [
+    '__T.gen()',
+    `DEFAULTS METHODS METHOD_NOTES OBJECTIVES designSpace generate manufacturingLimit outcomesOf shapeFor subMesh`,
+  ],
+  [
+    '__FIL',
+    `PARTS TEST_VERSION displayName femMaterial hasNumbers loadCatalog markSeen nuFor partResult runPart
+    testFilament unseen`,
+  ],
+])('tools find what %s publishes', async (engine, names) => {
+  const found = await program.page.evaluate(`Object.keys(${engine})`);
+  expect(found).toEqual(expect.arrayContaining(names.split(/\s+/)));
 });
 
 test.each([

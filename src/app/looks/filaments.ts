@@ -23,8 +23,14 @@ import { DENSITIES } from './materials';
 import { setLook } from './set-look';
 import { testFilament } from './stress-test';
 
+// The page publishes this module for tools outside the program, and with it all that belongs to filaments.
+export { displayName, hasNumbers, loadCatalog } from '../../engine/filaments/catalogue';
+export { femMaterial, nuFor } from '../../engine/filaments/material';
+export { PARTS, TEST_VERSION } from '../../engine/filaments/standard-parts';
+export { partResult, runPart, testFilament } from './stress-test';
+
 interface FilamentLibrary extends FilamentView {
-  test(filament: FilamentEntry): Promise<FilamentTestResult>;
+  test(filament: FilamentEntry): Promise<FilamentTestResult | null>;
   loading: Promise<FilamentCatalog> | null;
   /** New since the last start. */
   fresh: Set<string>;
@@ -61,8 +67,9 @@ export const awaitsTest = (filament: FilamentEntry): boolean =>
 
 export async function filamentTests(list: FilamentEntry[]): Promise<void> {
   for (const filament of list) {
-    if (!awaitsTest(filament)) continue;
-    FILS.tests.set(filament.id, await FILS.test(filament));
+    const result = awaitsTest(filament) && (await FILS.test(filament));
+    if (!result) continue;
+    FILS.tests.set(filament.id, result);
     await wait(0);
   }
 }
@@ -79,6 +86,11 @@ export function useFilament(filament: FilamentEntry, keys: string[]): void {
 export const markSeen = ({ filaments }: FilamentCatalog): void =>
   writeStore('filseen', JSON.stringify(filaments.map(({ id }) => id)));
 
+export function unseen({ filaments }: FilamentCatalog): FilamentEntry[] {
+  const seen = readJson('filseen');
+  return filaments.filter(({ id }) => !(Array.isArray(seen) && seen.includes(id)));
+}
+
 /** The start is over by then. */
 const TEST_AFTER_MS = 6000;
 
@@ -87,12 +99,11 @@ export async function filamentStart(): Promise<void> {
   try {
     const catalogue = await filamentCatalog();
     if (readStore('filseen') === null) return markSeen(catalogue);
-    const seen = readJson('filseen');
-    const unseen = catalogue.filaments.filter(({ id }) => !(Array.isArray(seen) && seen.includes(id)));
-    if (!unseen.length) return;
-    for (const { id } of unseen) FILS.fresh.add(id);
+    const fresh = unseen(catalogue);
+    if (!fresh.length) return;
+    for (const { id } of fresh) FILS.fresh.add(id);
     await wait(TEST_AFTER_MS);
-    const tested = unseen.filter(hasNumbers);
+    const tested = fresh.filter(hasNumbers);
     await filamentTests(tested);
     markSeen(catalogue);
     const n = tested.length;
@@ -117,10 +128,7 @@ async function named(name: string): Promise<FilamentEntry> {
 const filaments = {
   list: async () =>
     (await filamentCatalog()).filaments.map(filament => ({ ...filament, tested: hasNumbers(filament) })),
-  async test(name: string) {
-    const filament = await named(name);
-    return hasNumbers(filament) ? FILS.test(filament) : null;
-  },
+  test: async (name: string) => FILS.test(await named(name)),
   async use(name: string, body?: string | null) {
     const filament = await named(name);
     const targets = body == null ? A.result.bodies : [bodyCalled(body)].filter(found => !!found);

@@ -50,7 +50,7 @@ export interface FilamentTestResult {
 
 export const hasNumbers = ({ E = 0, strength = 0 }: FilamentEntry): boolean => E > 0 && strength > 0;
 
-const displayName = (
+export const displayName = (
   { brand, name }: Pick<FilamentEntry, 'brand' | 'name'>,
   brands: FilamentBrand[],
 ): string => `${brands.find(({ id }) => id === brand)?.name ?? brand} ${name}`.trim();
