@@ -221,6 +221,7 @@ len(kn.bodies())`);
   expect((await python('import kelderon as kn\nkn.sketch().circle(0, 0, diametr=5)')).error).toMatch(
     /it takes x, y, radius, diameter$/,
   );
+  expect((await javascript('kn.set_params("b", "w", 5)')).error).toMatch(/did you mean setParam\?$/);
   expect((await python('import numpy')).error).toMatch(/numpy is not among them$/);
   expect((await python('import kelderon as kn\nkn.form(None)')).error).toMatch(
     /form needs cage: a cage, such as form_box/,

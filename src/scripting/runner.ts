@@ -3,6 +3,7 @@ import { modelSettled } from '../app/document/background';
 import { kernelSettled } from '../app/document/fresh-kernel';
 import { scriptChanges } from '../app/script-services';
 import type { AppState } from '../app/state';
+import { nearest } from '../base/nearest';
 import type { BodyInfo } from '../engine/kernel/types';
 import { hearFailures } from '../ui/errlog';
 import { type During, makeApi, type ScriptApi } from './api';
@@ -11,7 +12,7 @@ import { dropInterpreter, type Interpreter, loadPy } from './python/interpreter'
 import { SKETCH_METHODS } from './operations/sketch';
 import { refuseRealPaths } from './python/python-files';
 import { PY_WRAPPER } from './python/python-module';
-import { explainName } from './arguments/signature';
+import { camelCase, explainName } from './arguments/signature';
 import { OPERATIONS } from './table';
 import { mayAsk, Stopped, takeTurn } from './turns';
 
@@ -221,12 +222,20 @@ function lastLines(error: unknown): string {
     return `No module named '${missing}'. Scripts have Python's own modules and kelderon; ${missing} is not among them`;
   if (/^FileNotFoundError/m.test(last))
     return `${last}\nThe files of a Python script live in memory, not on the disk. Put the text that it is to read into the script`;
+  const unknown = /\bkn\.(\w+) is not a function/.exec(last)?.[1];
+  if (unknown) return `${last} — ${insteadOfCall(unknown)}`;
   return explainName(
     last,
     (/Sketch\.\w+\(\)/.test(last) ? SKETCH_METHODS : OPERATIONS.filter(({ jsOnly }) => !jsOnly)).map(
       ({ signature }) => signature,
     ),
   );
+}
+
+function insteadOfCall(name: string): string {
+  const names = OPERATIONS.map(({ js }) => js);
+  const meant = nearest(camelCase(name), names);
+  return meant ? `did you mean ${meant}?` : 'Object.keys(kn) lists the operations';
 }
 
 const AsyncFunction = (async () => undefined).constructor as new (
