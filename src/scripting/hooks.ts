@@ -2,6 +2,7 @@
 // when the member runs.
 import { namedBodyInfo } from '../app/document/names';
 import { closeCommand } from '../app/commands';
+import { sideEffects } from '../app/commands/dialog/operation';
 import { exportAs, screenshotPNG } from '../app/exporters/export-as';
 import { newDoc } from '../app/document/file';
 import { drawBrowser, drawTimeline } from '../app/document/hooks';
@@ -33,6 +34,7 @@ export const apiHooks = () => ({
   bodyInfo: namedBodyInfo,
   FORM,
   closeCommand,
+  sideEffects,
   insertFeature: (record: Parameters<typeof insertFeature>[0]) => insertFeature(record),
   hidden: A.hidden,
   /** Draws the panels that rebuilds left as they were while scripts ran. */

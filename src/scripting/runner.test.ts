@@ -94,6 +94,13 @@ _kn.extrude(kn.sketch().rect(5, 5), 20)
   expect(result).toEqual([[[5, 0, 5]], [A.features[0].id], A.features[3].id]);
 });
 
+test('what a hole does to the part behind its own is told', async () => {
+  const { log } = await javascript(
+    'kn.box(40, 40, 5); kn.box(40, 40, 5, { z: 20 }); kn.hole(5, 5, 25, 4); kn.hole(-5, 5, 25, 4, { depth: 5 })',
+  );
+  expect(log).toEqual(['Warning: Hole: This also drills Body1 — give a depth to end it sooner']);
+});
+
 test('a feature that fails is no failure of the script', async () => {
   const { ok, error, errors, result } = await javascript('kn.fillet(1); return kn.errors()');
   expect([ok, error, Object.keys(errors!)]).toEqual([false, undefined, [A.features[0].id]]);

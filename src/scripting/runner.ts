@@ -146,6 +146,7 @@ async function runNow(
   // A script may use the page's own object by its name: its changes are a step to undo too.
   const ofPage = globalThis.kelderon;
   globalThis.kelderon = api;
+  const before = new Set(A.features.map(({ id }) => id));
   let running = true;
   const release = () => {
     calls.end();
@@ -163,6 +164,11 @@ async function runNow(
       if (api._touched()) hooks.rebuild();
       await kernelSettled();
       await modelSettled();
+      // Dialogs say it of their preview, which a script has not seen.
+      for (const { id, type, name = type } of A.features) {
+        const more = !before.has(id) && !A.result.errors[id] && hooks.sideEffects(id);
+        if (more) log.push(`Warning: ${name}: ${more}`);
+      }
     } finally {
       forget?.(api._touched());
       hooks.flushPanels();
