@@ -12,6 +12,7 @@ import '../families/solid/extrude';
 import '../families/solid/hole';
 import '../families/solid/primitives';
 import '../families/shaping/raised';
+import '../families/shaping/swept';
 import '../families/shop/areas';
 
 beforeAll(loadKernel);
@@ -119,6 +120,27 @@ test('what a boss touches later on is not taken in', () => {
   A.features.find(f => f.id === 'board')!.w = 80;
   rebuild();
   expect(A.result.bodies).toHaveLength(2);
+});
+
+test('a handle that could not be built is joined once its path bends less', () => {
+  newDoc();
+  const path = (end: number[]) => [
+    { id: 'up', t: 'line', a: [0, 0], b: [0, 40] },
+    { id: 'on', t: 'line', a: [0, 40], b: end },
+  ];
+  A.features = [
+    box('block', [0, 0, 0], [60, 40, 10]),
+    { id: 'path', type: 'sketch', plane: 'XZ', entities: path([5, 15]) },
+    { id: 'round', type: 'sketch', plane: 'XY', entities: [{ id: 'c', t: 'circle', c: [0, 0], r: 6 }] },
+  ] as unknown as FeatureRecord[];
+  rebuild();
+  openCommand('sweep');
+  Object.assign(A.cmd!.values, { profiles: [0], path: [{ kind: 'curve', sketch: 'path', entity: 'up' }] });
+  closeCommand(true);
+  expect(A.result.errors[A.features.at(-1)!.id]).toContain('bends too sharply');
+  Object.assign(A.features[1], { entities: path([40, 40]) });
+  rebuild();
+  expect([A.result.errors, A.result.bodies.length]).toEqual([{}, 1]);
 });
 
 test('a hole that goes on into another body says so before OK', () => {

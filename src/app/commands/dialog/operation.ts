@@ -4,9 +4,10 @@ import { listInWords, someInWords } from '../../../base/words';
 import { tellingBodyName } from '../../document/names';
 import { A } from '../../state';
 
-/** What it touches later on is not taken in. */
+/** What it touches later on is not taken in. What could not be built yet has touched nothing so far. */
 export function settleJoins(record: FeatureRecord): void {
-  record.joins = A.result.notes[record.id]?.touched ?? [];
+  const note = A.result.notes[record.id];
+  if (note && !A.result.errors[record.id]) record.joins = note.touched ?? [];
 }
 
 function nameOf(key: string): string {
