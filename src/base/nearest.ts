@@ -26,6 +26,7 @@ export function byLikeness(word: string, choices: readonly string[]): string[] {
 /** Undefined when nothing comes close. */
 export function nearest(word: string, choices: readonly string[]): string | undefined {
   const [first] = byLikeness(word, choices);
-  const close = Math.max(1, Math.floor(word.length / 3));
+  // Of a single letter nothing is left when it is changed.
+  const close = word.length > 1 ? Math.max(1, Math.floor(word.length / 3)) : 0;
   return first !== undefined && edits(word.toLowerCase(), first.toLowerCase()) <= close ? first : undefined;
 }

@@ -7,6 +7,7 @@ import { traitsOf } from '../engine/kernel/features/registry';
 import type { FeatureRecord } from '../engine/kernel/types';
 import { kindOf } from './arguments/arguments';
 import { type Kind, listOf, any, flag, refusal } from './arguments/kinds';
+import { pickArg } from './design-names';
 import type { Kit } from './kit';
 import { type Given, OPERATIONS } from './table';
 import { insteadOf, shown } from './wording';
@@ -79,6 +80,9 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
   if (key === 'exprs') checkExpressions(f, value);
   else if (key === 'plane' && (typeof value === 'string' || value?.origin || value?.normal))
     read = f.type === 'sketch' ? kit.planeArg(value) : kit.planeRef(value);
+  // "top" means the same edges as in the call that made the feature.
+  else if (['edges', 'faces'].includes(key) && typeof value === 'string' && kindOf(f.type, key))
+    read = pickArg(kindOf(f.type, key)!.read(value, place));
   else if (value !== null && value !== undefined) read = kindNow(f, key)?.read(read, place) ?? read;
   if (typeof read === 'number' && !Number.isFinite(read)) throw refusal(place, 'a number', read);
 

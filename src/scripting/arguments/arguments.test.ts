@@ -82,6 +82,7 @@ test('a wrong value is refused by every operation, and nothing has begun', () =>
 
 test.each([
   ['kn.setParam(id, "w", "lenn")', /There is no parameter "lenn"/],
+  ['A.params.len = { expr: "8" }; kn.setParam(id, "at", [0, 0, "len"])', /set_param\(id, "at\.0", "len"\)/],
   ['kn.component("Lid", ["Bodi1"])', /did you mean "Body1"/],
   ['kn.activate("Nobody")', /Unknown component Nobody/],
   ['kn.offsetPlane("XQ")', /Unknown plane XQ/],
@@ -236,6 +237,16 @@ test('a field that a feature was made without is set; the log names what such fe
     7,
     [expect.stringMatching(/had no field distnace, so it is added — did you mean "distance"/)],
   ]);
+});
+
+test('edges are chosen anew by the words of the call', () => {
+  newDoc();
+  const kn: ScriptApi = makeApi(A, apiHooks());
+  kn.box(20, 20, 10);
+  const id = kn.fillet(1, 'vertical');
+  kn.setParam(id, 'edges', 'top');
+  expect(A.features[1].edges).toEqual({ select: 'top' });
+  expect(() => kn.setParam(id, 'edges', 'vertikal')).toThrow('use "all", "top"');
 });
 
 test('a script hears once that two bodies share the name it uses, and how to tell them apart', () => {

@@ -32,10 +32,12 @@ export const as = (says: string, kind: Kind): Kind => ({ ...kind, says });
 export const orNone = (kind: Kind): Kind => ({ ...kind, none: true });
 
 /** Parameters drive the fields of finished features. */
-function drivenBy({ operation, parameter, kit, makes }: Place, value: unknown): string {
+function drivenBy({ operation, parameter, kit, makes, given }: Place, value: unknown): string {
   if (makes !== 'feature' || typeof value !== 'string' || !evaluate(value, kit.A.params).named) return '';
+  const key = parameter.split('.').at(-1)!;
+  const isList = operation === 'set_param' && Array.isArray(given[key]);
   // A box names its sizes by their first letters.
-  const field = operation === 'box' ? `"${parameter[0]}"` : 'field';
+  const field = isList ? `"${key}.0"` : operation === 'box' ? `"${key[0]}"` : 'field';
   return ` — give a number here, then set_param(id, ${field}, ${JSON.stringify(value)}) ties the field to the parameter`;
 }
 
