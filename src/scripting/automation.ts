@@ -2,13 +2,14 @@
 import { namedBodyInfo } from '../app/document/names';
 import { modelSettled } from '../app/document/background';
 import type { ApiCallMessage } from '../../contract/bridge';
-import { exportAs } from '../app/exporters/export-as';
+import { exportAs, FORMATS } from '../app/exporters/export-as';
 import { loadDoc, newDoc } from '../app/document/file';
 import { flatPatternPart } from '../app/document/hooks';
 import { kernelSettled } from '../app/document/fresh-kernel';
 import { drawNow } from '../app/display/draw-now';
 import { provided } from '../app/shell/actions';
 import { A } from '../app/state';
+import { extensionOf } from '../base/file-names';
 import type { BodyInfo } from '../engine/kernel/types';
 import { hearFailures } from '../ui/errlog';
 import { fileNamed } from './file-named';
@@ -61,7 +62,9 @@ const LOOKING = ['state', 'view', 'frame'];
 const KINDS: Record<string, (payload: any) => unknown> = {
   state: stateObj,
   async export({ format, path }) {
-    const kind = String(format || 'stl').toLowerCase();
+    const ending = extensionOf(path ?? '');
+    // A mesh called "lid.step" is of no use to anybody.
+    const kind = String(format || (Object.hasOwn(FORMATS, ending) ? ending : 'stl')).toLowerCase();
     const saved = await fileNamed(path, () => exportAs(kind, path || null));
     return { saved, ...(kind === 'dxf' && { part: flatPatternPart() }) };
   },

@@ -54,7 +54,7 @@ for i in range(39):
   expect(bodies[0].size).toEqual([200, 100, 15]);
 
   const path = join(program.home, 'part.step');
-  expect(await program.api('/export', { format: 'STEP', path })).toEqual({ result: { saved: path } });
+  expect(await program.api('/export', { path })).toEqual({ result: { saved: path } });
   expect(readFileSync(path, 'utf8')).toMatch(/^ISO-10303-21;[\s\S]*MANIFOLD_SOLID_BREP/);
   const mesh = join(program.home, 'part.STL');
   expect((await run(`await kn.export(${JSON.stringify(mesh)})`)).result).toBe(mesh);
