@@ -224,7 +224,9 @@ len(kn.bodies())`);
   expect((await python('import kelderon as kn\nkn.scene_settings(brihgtness=3)')).error).toMatch(
     /scene_settings has no option brihgtness — it takes /,
   );
-  expect((await python('import kelderon as kn\nkn.cylindr(5, 5)')).error).toMatch(/did you mean cylinder\?$/);
+  expect((await python('import kelderon as kn\nkn.cylindr(5, 5)')).error).toMatch(
+    /Did you mean: 'cylinder'\?$/,
+  );
   expect((await python('import kelderon as kn\nkn.sketch().circle(0, 0, diametr=5)')).error).toMatch(
     /it takes x, y, radius, diameter$/,
   );

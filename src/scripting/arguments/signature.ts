@@ -6,7 +6,6 @@
 // missing. A default also stands in for 0 and for empty text; one written `name:=5` for a missing
 // value alone, as the defaults of arguments always do. `package>fp` is called `package` in Python and
 // `fp` in the record; `**` takes any further entries.
-import { nearest } from '../../base/nearest';
 
 export interface Parameter {
   /** In Python. */
@@ -72,10 +71,9 @@ const namesOf = ({ args, options }: Signature): string =>
 
 /** What Python says of an operation that there is not, or of a keyword that one does not have, with what there is. */
 export function explainName(text: string, signatures: Signature[]): string {
-  const [, missing] = /module 'kelderon' has no attribute '(\w+)'/.exec(text) ?? [];
-  const names = signatures.map(({ name }) => name);
-  const meant = missing && nearest(missing, names);
-  if (missing) return `${text} — ${meant ? `did you mean ${meant}?` : 'dir(kelderon) lists the operations'}`;
+  // Python itself names an operation that is spelt alike.
+  if (/module 'kelderon' has no attribute '\w+'(?!.*Did you mean)/.test(text))
+    return `${text} — dir(kelderon) lists the operations`;
   const [, called] = /(\w+)\(\) got an unexpected keyword argument/.exec(text) ?? [];
   const signature = signatures.find(({ name }) => name === called);
   return signature ? `${text} — it takes ${namesOf(signature)}` : text;
