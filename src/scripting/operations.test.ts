@@ -36,9 +36,17 @@ test('a burst of calls costs one rebuild, and a 0 stands for the default where t
 test('a size of 0 that stands for the usual one is told', () => {
   kn.box(10, 10, 10, { x: 30 });
   kn.circularPattern(undefined, 3, { angle: 0 });
-  expect([last().angle, log]).toEqual([
+  kn.hole(30, 0, 10, 3, { depth: 0 });
+  kn.coil(9, 30, { revolutions: 0 });
+  expect([A.features[1].angle, A.features[2].depth, last().pitch, log]).toEqual([
     360,
-    ['Warning: circular_pattern: angle is 0, so 360 is used instead'],
+    10,
+    5,
+    [
+      'Warning: circular_pattern: angle is 0, so 360 is used instead',
+      'Warning: hole: depth is 0, so 10 is used instead',
+      'Warning: coil: revolutions is 0, so 6 is used instead',
+    ],
   ]);
 });
 

@@ -1,7 +1,12 @@
 // Holes, threads and standard parts.
+import type { Kit } from '../kit';
 import { type Given, operations } from '../table';
 
-function bore({ cbore_d: d, cbore_depth: cboreDepth, through, depth, normal }: Given): Record<string, any> {
+function bore(
+  { cbore_d: d, cbore_depth: cboreDepth, through, depth, normal }: Given,
+  kit: Kit,
+): Record<string, any> {
+  if (depth === 0) kit.print('Warning: hole: depth is 0, so 10 is used instead');
   return {
     n: normal,
     through: through ?? depth === undefined,
@@ -19,7 +24,7 @@ operations('Holes, threads and standard parts', {
     feature: 'hole',
     idle,
     keep: 'diameter',
-    record: p => ({ ...bore(p), points: [[p.x, p.y, p.z]] }),
+    record: (p, kit) => ({ ...bore(p, kit), points: [[p.x, p.y, p.z]] }),
   },
   'holes(points, diameter / depth?, through?, normal?, cbore_d>cbore_d?, cbore_depth>cbore_depth?)': {
     doc: 'Drills equal holes at several points.',

@@ -38,13 +38,17 @@ operations('Solids without a sketch', {
       feature: 'coil',
       idle: 'plane',
       keep: 'height lefthand op',
-      record: p => ({
-        at: at(p),
-        radius: p.diameter / 2,
-        // Six turns where nothing is said.
-        pitch: p.pitch || p.height / (p.revolutions || 6),
-        section: p.sectionSize,
-        sectionType: p.section,
-      }),
+      record(p, kit) {
+        if (!p.pitch && p.revolutions === 0)
+          kit.print('Warning: coil: revolutions is 0, so 6 is used instead');
+        return {
+          at: at(p),
+          radius: p.diameter / 2,
+          // Six turns where nothing is said.
+          pitch: p.pitch || p.height / (p.revolutions || 6),
+          section: p.sectionSize,
+          sectionType: p.section,
+        };
+      },
     },
 });
