@@ -43,7 +43,7 @@ test.each<[string, FeatureRecord[], Record<string, string>]>([
   [
     'a suppressed plane',
     [off(plane), sketch, pad],
-    { s: 'Plane1 is suppressed — its last position is used' },
+    { s: 'Plane1 is suppressed — its earlier position is used' },
   ],
   [
     'a suppressed body',

@@ -40,7 +40,7 @@ export function resolvePlane(
       const plane = planes[ref.ref];
       return ref.offset ? offsetPlane(plane, ref.offset) : plane;
     }
-    if (planes) warn(`${whyMissing(ref.ref, NO_PLANE)} — its last position is used`);
+    if (planes) warn(`${whyMissing(ref.ref, NO_PLANE)} — its earlier position is used`);
   }
   return ref as PlaneFrame;
 }
@@ -57,7 +57,9 @@ function resolveAxis(ref: AxisRef | null | undefined, axes: Record<string, Datum
   }
   if ('ref' in ref && ref.ref) {
     if (Object.hasOwn(axes, ref.ref)) return axes[ref.ref];
-    warn(`${whyMissing(ref.ref, 'An axis of this feature is no longer there')} — its last position is used`);
+    warn(
+      `${whyMissing(ref.ref, 'An axis of this feature is no longer there')} — its earlier position is used`,
+    );
   }
   if ('d' in ref && ref.d) return { o: ref.o ?? [0, 0, 0], d: norm(ref.d) };
   if ('a' in ref && ref.a && ref.b) return { o: ref.a, d: norm(sub(ref.b, ref.a)) };
@@ -109,7 +111,7 @@ export function makeResolvers(
       if (ref?.ref) {
         if (Object.hasOwn(ctx.points, ref.ref)) return ctx.points[ref.ref].p;
         warn(
-          `${whyMissing(ref.ref, 'A point of this feature is no longer there')} — its last position is used`,
+          `${whyMissing(ref.ref, 'A point of this feature is no longer there')} — its earlier position is used`,
         );
       }
       return ref?.p ?? [0, 0, 0];
