@@ -246,7 +246,7 @@ test('a cut that goes on into another body says so in its dialog, and after OK',
   expect(notes.at(-1)).toMatch(/^This also cuts Body2 /);
 });
 
-test('a join that just misses its part says so', () => {
+test('a join that just misses its part says so, and is joined once its sketch is put right', () => {
   newDoc();
   const plane = { o: [30, 0, 0], x: [0, 1, 0], n: [1, 0, 0], face: { p: [30, 0, 3] } };
   const drawn = (z: number) => [{ id: 'e0', t: 'rect', a: [-9, z], b: [9, 25] }];
@@ -256,9 +256,15 @@ test('a join that just misses its part says so', () => {
   openCommand('extrude');
   A.cmd!._run();
   expect(A.cmd!.error).toBe('It does not touch Body1: it is a body of its own');
-  Object.assign(sketch, { entities: drawn(7.1) });
+  const redraw = (z: number) => void Object.assign(sketch, { entities: drawn(z) });
+  redraw(7.1);
   A.cmd!.values.distance = -10;
   A.cmd!._run();
   expect(A.cmd!.error).toBe('');
-  closeCommand(false);
+  redraw(7.5);
+  closeCommand(true);
+  expect(A.result.bodies).toHaveLength(2);
+  redraw(7);
+  rebuild();
+  expect(A.result.bodies).toHaveLength(1);
 });

@@ -4,11 +4,20 @@ import { listInWords, someInWords } from '../../../base/words';
 import { tellingBodyName } from '../../document/names';
 import { A } from '../../state';
 
-/** What it touches later on is not taken in. What could not be built yet has touched nothing so far. */
+/**
+ * What it touches later on is not taken in, unless it could not be built yet, or just misses the part on which it was
+ * drawn: then it is joined once that is put right.
+ */
 export function settleJoins(record: FeatureRecord): void {
   const note = A.result.notes[record.id];
-  if (note && !A.result.errors[record.id]) record.joins = note.touched ?? [];
+  const touched = note?.touched ?? [];
+  const misses = !touched.length && partUnder(record);
+  if (note && !misses && !A.result.errors[record.id]) record.joins = touched;
 }
+
+/** The body on which its sketch was drawn. */
+const partUnder = (f?: Partial<FeatureRecord> | null): string | undefined =>
+  A.result.notes[f?.sketch]?.home?.[0];
 
 function nameOf(key: string): string {
   const body = A.result.bodies.find(one => one.key === key);
@@ -52,7 +61,7 @@ function farWalls(id: string): string {
 /** What was drawn on a part to be joined to it may just miss it. */
 function missesPart(id: string): string {
   const f = [A.cmd?.preview, ...A.features].find(one => one?.id === id);
-  const part = A.result.notes[f?.sketch]?.home?.[0];
+  const part = partUnder(f);
   const isApart = f?.op === 'join' && part && A.result.bodies.some(({ key }) => key === id);
   return isApart && !A.result.warnings[id]
     ? `It does not touch ${nameOf(part)}: it is a body of its own`
