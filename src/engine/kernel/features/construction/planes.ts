@@ -132,7 +132,7 @@ const KINDS: Record<string, PlaneKind> = {
     const x = norm(sub(b, a));
     const across = cross(x, norm(sub(d, c)));
     const n = len(across) < 1e-6 ? cross(x, sub(c, a)) : across;
-    if (len(n) < 1e-9) throw new Error('The two edges are on one line');
+    if (len(n) < 1e-9) throw new Error('The two edges give the same line — pick another edge');
     if (Math.abs(dot(norm(n), sub(c, a))) > 1e-3)
       warn('The two edges are not in one plane — this one goes through the first and lies along the second');
     return { o: a, x, n: norm(n) };
