@@ -4,9 +4,9 @@ import type { Vec2 } from '../../base/vec';
 import { dist } from '../../base/vec2';
 import { wait } from '../../base/wait';
 import { ang, line } from '../../engine/draft/curves';
-import { own } from '../../engine/draft/document';
+import { layerOf, own } from '../../engine/draft/document';
 import type { Snap, SnapKind } from '../../engine/draft/grips';
-import type { Draft, DraftEntity } from '../../engine/draft/types';
+import type { Draft, DraftEntity, Shape } from '../../engine/draft/types';
 import { Board, type DraftHooks } from './board';
 import {
   type Answer,
@@ -50,7 +50,7 @@ type OfKind<T extends DraftEntity['t']> = Extract<DraftEntity, { t: T }>;
 const LOG_LINES = 200;
 
 export class DraftUI extends Board {
-  cmd: { name: string; abort: AbortController; dropped?: boolean } | null = null;
+  cmd: { name: string; abort: AbortController; dropped?: boolean; unseen?: boolean } | null = null;
   wait: DraftPrompt | null = null;
   lastCmd: string | null = null;
   /** The point that answered last, and the one that the cursor means. */
@@ -92,6 +92,17 @@ export class DraftUI extends Board {
   private refuse(text: string): void {
     this.refused = text;
     this.echo(text);
+  }
+
+  /** What is drawn on a layer that is off would vanish in silence. */
+  override add(shape: Shape): DraftEntity {
+    const added = super.add(shape);
+    const { name, on } = layerOf(this.D, added);
+    if (this.cmd && !on && !this.cmd.unseen) {
+      this.cmd.unseen = true;
+      this.echo(`Layer "${name}" is off: what is drawn on it does not show.`);
+    }
+    return added;
   }
 
   // ---------- running

@@ -124,6 +124,13 @@ test('what a hatch cannot fill stays selected', async () => {
   expect(ui.selected()).toEqual(ui.D.ents);
 });
 
+test('a command that draws on a layer that is off says so, once', async () => {
+  const ui = await board('');
+  editLayer(ui, '0', { on: false });
+  await type(ui, 'L 0,0 9,0 9,9 ;');
+  expect(ui.log).toEqual(['Command: LINE', 'Layer "0" is off: what is drawn on it does not show.']);
+});
+
 test('of two commands started in one tick only the last runs', async () => {
   const ui = await board('L 0,0 1,0 1,1');
   for (const name of ['CIRCLE', 'ARC']) void ui.run(name);
