@@ -152,9 +152,9 @@ export interface ColourScale {
 export function colourScale(r: Solved, { v, reversed }: ShownField): ColourScale {
   const min = r.legendMin ?? (v === r.conf ? 0 : smallest(v));
   const max = r.legendMax ?? (v === r.sf ? 15 : v === r.conf ? 1 : largest(v));
-  // What differs by no more than the solver's tolerance is one value.
+  // What differs by no more than the solver's tolerance is one value. Only of a safety factor is it sure to be a good one.
   if (Math.abs(max - min) <= Math.max(1e-9, 1e-6 * Math.abs(max)))
-    return { min, max: min, at: () => (reversed ? 0 : 0.5) };
+    return { min, max: min, at: () => (v === r.sf ? 0 : 0.5) };
   return { min, max, at: value => (reversed ? max - value : value - min) / (max - min) };
 }
 

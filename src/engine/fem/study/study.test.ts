@@ -280,6 +280,15 @@ test('low safety factors are red on a scale up to 15, and components are picked 
   ]);
 });
 
+test.each([
+  ['a short life is red beside an endless one', [4.7, 12], [1, 0]],
+  ['one short life all over is not blue', [4.7, 4.7], [0.5, 0.5]],
+])('%s', (_, lives, shades) => {
+  const logLife = Float64Array.from(lives);
+  const r = result({ field: 'life', fatigue: { logLife } as Solved['fatigue'] });
+  expect(lives.map(colourScale(r, simFieldValues(r)).at)).toEqual(shades);
+});
+
 test('a slice at a quarter of Y cuts at 5', () => {
   const face = cutFace(mesh, 1, cutAt(mesh, { ax: 1, t: 0.25 }));
   expect([face.length / 18, new Set(face.filter((_, i) => i % 3 === 1))]).toEqual([160, new Set([5])]);
