@@ -1,5 +1,4 @@
 // What the operations of one script share: how a record enters the design, and when the design is rebuilt.
-import { withoutSeams } from '../app/document/with-the-model/areas';
 import { freeFeatureName } from '../app/document/names';
 import type { AppState } from '../app/state';
 import { kernelLost } from '../engine/kernel/occt';
@@ -64,7 +63,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: (
     // By their boxes alone, four posts would take in whatever stands between them.
     const joins = fields.op === 'join' && { joins: 'touching' };
     const id = A.nid(fields.type.slice(0, 2));
-    const record = withoutSeams({ id, ...joins, ...plain(fields) } as FeatureRecord);
+    const record = { id, ...joins, ...plain(fields) } as FeatureRecord;
     hooks.insertFeature(record);
     mark();
     return record;

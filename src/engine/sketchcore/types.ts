@@ -223,7 +223,7 @@ export interface ProfilePick {
   profilePts?: (Vec2 | null)[] | null;
   profileV?: number;
   profileChain?: boolean | string;
-  /** No corner is left where another curve ends on an outline. Older features have these, and picks may stand on them. */
+  /** No corner is left where another curve ends on an outline. Lofts have this, and features of some older designs. */
   seamless?: boolean;
   /** What the pick meant when the sketch was last built; only the first counts. */
   areas?: KnownAreas[];

@@ -71,7 +71,7 @@ operations('Solids and surfaces from sketches', {
     hides: ['sketches'],
     idle: 'closed',
     keep: 'sketches ruled surface op',
-    record: () => ({ byCorners: true }),
+    record: () => ({ byCorners: true, seamless: true }),
   },
   'rib(sketch, thickness=2, depth=10 / symmetric=true, flip=false, entity=null)': {
     doc: 'A wall along an open line, as thick as given in the plane of the sketch and as deep out of it. What lies between the line and the body stays open.',

@@ -8,7 +8,6 @@ import { A } from '../../state';
 import { recordExprs } from './numbers';
 import { bodiesBefore, valuesBefore, wayOf } from '../kit/before';
 import { edgeAxis } from '../kit/picks';
-import { withoutSeams } from '../../document/with-the-model/areas';
 import { keepWhole, stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
 
@@ -48,7 +47,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
   const stamped = stampProfiles(record);
-  return old ? keepWhole(stamped, old) : withoutSeams(stamped);
+  return old ? keepWhole(stamped, old) : stamped;
 }
 
 /** A new join takes in only what it touches. What an older record unites stays so until its operation is changed. */

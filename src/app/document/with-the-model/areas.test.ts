@@ -239,7 +239,7 @@ test.each<[string, object[]]>([
     };
     const first = draw(drawn);
     for (let i = 0; i < 2; i++) expect(draw([...drawn, across])).toEqual(first);
-    // What is drawn beside it leaves none in features that are made from now on.
+    // In some older designs what is drawn beside it leaves none either.
     Object.assign(A.features.at(-1)!, { seamless: true });
     if (pick.profiles) expect(draw([...drawn, ...tab])).toEqual(first);
   }

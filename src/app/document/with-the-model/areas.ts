@@ -19,12 +19,6 @@ import type { KnownAreas, ProfilePick } from '../../../engine/sketchcore/types';
 import { toast } from '../../../ui/messages';
 import { A } from '../../state';
 
-/** For new features. In older ones, where other curves end on an outline, picks may stand on the corners there. */
-export function withoutSeams(f: FeatureRecord): FeatureRecord {
-  if (traitsOf(f.type).fromAreas) f.seamless = true;
-  return f;
-}
-
 /** What the feature picks in each of its sketches. */
 function picks(f: FeatureRecord): [sketch: string, pick: ProfilePick][] {
   if (!traitsOf(f.type).fromAreas || f.profileChain) return [];

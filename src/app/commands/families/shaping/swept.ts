@@ -133,6 +133,7 @@ const loft = command({
       ruled: v.ruled,
       surface: v.type === 'surface',
       byCorners: record ? record.byCorners : true,
+      seamless: record ? record.seamless : true,
       op: opOf(v.op),
     });
   },

@@ -64,10 +64,11 @@ test('OK takes a hole as it stands once its sketch is deleted', () => {
 
 test('a loft of an older design keeps the faces that its picks go by when it is edited', () => {
   const profiles = ['a', 'b'].map(sketch => ({ kind: 'profile', sketch, region: 0 }));
-  expect(made('loft', { profiles })!.byCorners).toBe(true);
+  expect(made('loft', { profiles })).toMatchObject({ byCorners: true, seamless: true });
   const older = { id: 'l', type: 'loft', sketches: ['a', 'b'], profiles: [[0], [0]], profileV: 2 };
   A.features = [older];
-  expect(makeRecord(opened('loft', { profiles, ruled: true }, older))).not.toHaveProperty('byCorners');
+  const edited = makeRecord(opened('loft', { profiles, ruled: true }, older));
+  for (const key of ['byCorners', 'seamless']) expect(edited).not.toHaveProperty(key);
 });
 
 describe('move', () => {

@@ -21,6 +21,8 @@ declare module '../../types' {
       surface?: boolean;
       /** Round profiles are cut where the others have their corners. Older records lack this: their faces have other numbers. */
       byCorners?: boolean;
+      /** Where a neighbour ends on a straight side, the skin would bend. */
+      seamless?: boolean;
     };
   }
 }

@@ -360,6 +360,22 @@ describe('loft', () => {
       frustum(6, 4, 16),
     ],
     [
+      'a side on which a neighbour ends',
+      [
+        sketch(
+          'a',
+          'XY',
+          square(1),
+          line([1, 0.3], [3, 0.3]),
+          line([3, 0.3], [3, 3]),
+          line([3, 3], [-0.4, 1]),
+        ),
+        sketch('b', at(6), square(2)),
+      ],
+      { seamless: true, profiles: [[0], [0]], profilePts: [[[0, 0]], [[0, 0]]], profileV: 2 },
+      frustum(6, 4, 16),
+    ],
+    [
       'a hole through all sections',
       [sketch('a', 'XY', circle(3), circle(1)), sketch('b', at(6), circle(3), circle(2))],
       {},
