@@ -260,6 +260,13 @@ test('an explosion is published as pictures and as a video, and ends with the wo
   ]);
   expect(readFileSync(join(folder, frames[0]))).not.toEqual(readFileSync(join(folder, frames[10])));
 
+  await command('anim_publish');
+  await press('OK');
+  await program.page.waitForFunction('__A.anim.playing && __A.anim.time > 0.2');
+  await program.page.keyboard.press('Space');
+  await chooseFile(join(folder, 'begun.webm'));
+  await said('Video saved');
+
   const { path } = await script(`return await kn.animPublish(${JSON.stringify(join(folder, 'all.webm'))})`);
   expect(readFileSync(path).subarray(0, 4).toString('hex')).toBe('1a45dfa3');
   await run(`__setWs('design')`);

@@ -10,19 +10,21 @@ import { paintCallouts } from './callouts';
 import { animPlay, animSeek } from './player';
 import { animBoard } from './state';
 
-export async function recordStoryboard(fps?: number): Promise<Uint8Array> {
+/** What was played until it ended or was stopped. */
+export async function recordStoryboard(fps?: number): Promise<{ video: Uint8Array; whole: boolean }> {
   if (!canFilm()) throw new Error('Video recording is not available here');
   animSeek(0);
-  return film({ fps: fps && fps > 0 ? fps : 30, tail: 200, overlay: paintCallouts }, async () => {
-    if (!(await animPlay())) throw new Error('The recording was stopped: there is no video');
-  });
+  let whole = false;
+  const play = async () => void (whole = await animPlay());
+  const video = await film({ fps: fps && fps > 0 ? fps : 30, tail: 200, overlay: paintCallouts }, play);
+  return { video, whole };
 }
 
 export async function animPublish({ name, fps }: { name?: string; fps?: number }): Promise<void> {
   const board = animBoard();
   if (!board) return;
   if (canFilm()) toast('Recording the storyboard…');
-  const video = await recordStoryboard(fps);
+  const { video } = await recordStoryboard(fps);
   await exportFile({ ...videoFile(name || board.name, video), said: 'Video saved' });
 }
 
