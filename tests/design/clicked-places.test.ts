@@ -262,7 +262,8 @@ test('what a deleted component held goes to the design, and the user is told', a
   const comps = () => run('A.result.bodies.map(({ comp }) => comp ?? null)');
   await program.page.locator('::-p-text(Jaw)').click({ button: 'right' });
   await program.page.locator('.menu ::-p-text(Delete)').click();
-  await said('Jaw is deleted, and with it Hinge. Its 2 bodies belong to the design itself now');
+  await said('Jaw is deleted. Its 2 bodies belong to the design itself now');
+  await said('Hinge: Second component is missing');
   expect(await comps()).toEqual(['Base', null, null]);
   await program.page.keyboard.press('Delete');
   expect(await comps()).toEqual(['Base']);

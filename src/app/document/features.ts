@@ -2,7 +2,6 @@
 import type { FeatureOf, FeatureRecord } from '../../engine/kernel/types';
 import { copyNumbers } from '../../engine/motion/joints';
 import type { CopyTarget } from '../../engine/motion/types';
-import { someInWords } from '../../base/words';
 import { ask, toast } from '../../ui/messages';
 import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
@@ -10,26 +9,21 @@ import { rebuild } from './rebuild';
 import { featureBehind, removeFeature } from './timeline';
 import { snapshot } from './undo';
 
-/** With the joints that placed what it made. */
 export function deleteFeature(id: string): void {
   const f = featureBehind(id);
   if (!f) return;
   const held = f.type === 'component' ? bodiesIn(id) : [];
-  const joints = A.features.filter(({ type, comp2 }) => PLACING.includes(type) && isMadeBy(id, comp2));
   snapshot();
   if (A.tlSel === id) A.tlSel = null;
-  for (const joint of joints) removeFeature(joint.id);
   if (f.type === 'component') dissolve(f);
   else if (isCopy(f, id) && f.targets!.length > 1) changeCopy(f, id, () => []);
   else removeFeature(f.id);
   if (held.length) A.selection = held.map(body => ({ kind: 'body', body }));
   rebuild();
   updateSelInfo();
-  const names = joints.map(joint => joint.name ?? joint.type);
-  const along = names.length ? `, and with it ${someInWords(names)}` : '';
   const rest = held.length ? ` — press Delete to take ${held.length > 1 ? 'them' : 'it'} out, too` : '';
-  if (names.length || f.type === 'component' || (id !== f.id && !isCopy(f, id)))
-    toast(`${f.name ?? f.type} is deleted${along}.${whereNow(held)}${rest}`);
+  if (f.type === 'component' || (id !== f.id && !isCopy(f, id)))
+    toast(`${f.name ?? f.type} is deleted.${whereNow(held)}${rest}`);
 }
 
 /** One of the copies that were made with their joints: the timeline has one feature for all. It keeps its number. */
@@ -42,10 +36,6 @@ function changeCopy(f: FeatureRecord, id: string, change: (copy: CopyTarget) => 
   Object.assign(f, { targets: changed });
 }
 const isCopy = (f: FeatureRecord, id: string): boolean => f.type === 'dupjoints' && id !== f.id;
-
-/** What puts a component in its place has nothing to move without it. */
-const PLACING = ['joint', 'constraint'];
-const isMadeBy = (id: string, comp?: string): boolean => comp === id || !!comp?.startsWith(`${id}:`);
 
 const bodiesIn = (id: string): string[] =>
   A.result.bodies.flatMap(({ comp, key }) => (comp === id ? key : []));
