@@ -1,7 +1,7 @@
 // The dialogs that make a drawing, and those for its views, its sheet and its title block.
 import { html } from 'lit-html';
 import { openCommand } from '../../app/commands/dialog/open';
-import { check, choice, group, iconRow, info } from '../../app/commands/kit/rows';
+import { check, choice, group, iconRow, idle, info } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
 import type { Option } from '../../app/commands/types';
 import { partName } from '../../app/document/names';
@@ -27,7 +27,7 @@ import { addDrawing, drawSheet, fitSheet, needsDrawing, openDrawing, ui } from '
 
 const named = (names: Iterable<string>): Option[] => [...names].map(name => [name, name]);
 
-const TEMPLATE = { ...choice('template', 'Template', ['scratch', 'From Scratch']), idle: true } as const;
+const TEMPLATE = idle(choice('template', 'Template', ['scratch', 'From Scratch']));
 const STANDARD = choice(
   'standard',
   'Standard',
@@ -53,10 +53,7 @@ const create = command({
   refusal: nothingToDraw,
   defaults: () => ({ reference: 'full', drawing: 'new', template: 'scratch', ...paper(), scale: '1:1' }),
   fields: () => [
-    {
-      ...choice('reference', 'Reference', ['full', 'Full Assembly'], ['visible', 'Visible Bodies']),
-      idle: true,
-    },
+    idle(choice('reference', 'Reference', ['full', 'Full Assembly'], ['visible', 'Visible Bodies'])),
     choice(
       'drawing',
       'Drawing',

@@ -1,6 +1,16 @@
 // The rows of the operation dialogs. What a strategy does not read is `idle`.
 import { html } from 'lit-html';
-import { angle, check, choice, group, info, length, pickMany, plain } from '../../app/commands/kit/rows';
+import {
+  angle,
+  check,
+  choice,
+  group,
+  idle,
+  info,
+  length,
+  pickMany,
+  plain,
+} from '../../app/commands/kit/rows';
 import type { Command, Option } from '../../app/commands/types';
 import { A } from '../../app/state';
 import { roundTo } from '../../base/numbers';
@@ -34,7 +44,6 @@ const BORES: OpKind[] = ['bore', 'circular'];
 const allBut = (...kinds: OpKind[]) => [...OP_TYPES.keys()].filter(kind => !kinds.includes(kind));
 const MILLS = allBut(...PROBES, 'additive', 'profile2d');
 
-const idle = (row: Field): Field => ({ ...row, idle: true });
 /** All the others show these, too, and do not look at them. */
 const idleBut = (kinds: OpKind[], ...rows: Field[]): Rows => [
   [kinds, ...rows],

@@ -1,7 +1,7 @@
 // The scene, the place of a texture on its body, and the look in the view. Previews never touch the design.
 import { html } from 'lit-html';
 import { bodiesFor, bodyOf } from '../../app/commands/kit/picks';
-import { angle, check, choice, group, info, length, pickOne, plain } from '../../app/commands/kit/rows';
+import { angle, check, choice, group, idle, info, length, pickOne, plain } from '../../app/commands/kit/rows';
 import { addCommands, command } from '../../app/commands/table';
 import type { Command, FieldOf, Option } from '../../app/commands/types';
 import { afterBodies, lookFor, TEXMAP_DEF, type TexMap, texmapVals } from '../../app/display/bodies';
@@ -157,16 +157,9 @@ const incanvassettings = command<{ quality: RenderQuality; limit: typeof A.rende
       ['standard', 'Standard'],
       ['excellent', 'Excellent (2× supersampling)'],
     ),
-    {
-      ...choice(
-        'limit',
-        'Rendering Time Limit',
-        ['none', 'Unlimited'],
-        ['1', '1 minute'],
-        ['5', '5 minutes'],
-      ),
-      idle: true,
-    },
+    idle(
+      choice('limit', 'Rendering Time Limit', ['none', 'Unlimited'], ['1', '1 minute'], ['5', '5 minutes']),
+    ),
   ],
   onOk({ values: { quality, limit } }) {
     const ratio = { fast: 1, standard: devicePixelRatio, excellent: Math.min(2, 2 * devicePixelRatio) }[

@@ -30,6 +30,9 @@ export const choice = <K extends string>(key: K, label: string, ...options: Opti
 export const iconRow = <K extends string>(key: K, label: string, ...options: Option[]) =>
   ({ key, type: 'icons', label, options }) as const;
 
+/** A row that is kept and changes nothing: it stands in the dialog's closed group. */
+export const idle = <Row extends object>(row: Row) => ({ ...row, idle: true }) as const;
+
 export const info = (text: string) => ({ key: 'info', type: 'info', text }) as const;
 
 /** A heading over the rows that follow. */
@@ -40,4 +43,4 @@ export const OPERATION = choice('op', 'Operation', ...OPS);
 /** For commands with `chainOpen`: while it is on, one free edge brings its whole loop. */
 export const CHAIN = check('chain', 'Chain Selection');
 /** For commands that follow connected curves by themselves. */
-export const IDLE_CHAIN = { ...CHAIN, idle: true } as const;
+export const IDLE_CHAIN = idle(CHAIN);

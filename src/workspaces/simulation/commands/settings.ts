@@ -1,5 +1,5 @@
 // The dialogs for a study's options, its material and gravity.
-import { check, choice, group, info, length, plain } from '../../../app/commands/kit/rows';
+import { check, choice, group, idle, info, length, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { Command, FieldOf, Option } from '../../../app/commands/types';
 import { clamp } from '../../../base/numbers';
@@ -189,10 +189,7 @@ addCommands({
         amount('g', 'Acceleration', 'mm/s²'),
       ];
       if (!isGenerative()) return rows;
-      return [
-        info('Gravity plays no part in a generative study.'),
-        ...rows.map(row => ({ ...row, idle: true as const })),
-      ];
+      return [info('Gravity plays no part in a generative study.'), ...rows.map(idle)];
     },
     onOk: storing((study, { on, dir, g }) => (study.gravity = { on, dir, g: g || STANDARD_GRAVITY })),
   }),

@@ -11,7 +11,7 @@ import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { renderDialog } from '../../dialog/dialog';
 import { bodiesFor } from '../../kit/picks';
-import { iconRow } from '../../kit/rows';
+import { iconRow, idle } from '../../kit/rows';
 import { addCommands, command } from '../../table';
 import type { Command } from '../../types';
 import { resultField } from './fields';
@@ -100,16 +100,15 @@ const measure = command<MeasureValues>({
   cancelLabel: 'Close',
   defaults: () => ({ filter: 'any', precision: '0.123', units: 'none', picks: [], snaps: false }),
   fields: () => [
-    {
-      ...iconRow(
+    idle(
+      iconRow(
         'filter',
         'Selection Filter',
         ['any', 'select', 'Select Face/Edge/Vertex'],
         ['body', 'body', 'Select Body'],
         ['component', 'component', 'Select Component'],
       ),
-      idle: true,
-    },
+    ),
     {
       key: 'precision',
       type: 'select',

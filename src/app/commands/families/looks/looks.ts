@@ -12,7 +12,7 @@ import { pickAt } from '../../../selection/items';
 import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { bodiesFor } from '../../kit/picks';
-import { choice, iconRow, pickMany } from '../../kit/rows';
+import { choice, iconRow, idle, pickMany } from '../../kit/rows';
 import { addCommands, command } from '../../table';
 import type { Command, FieldOf } from '../../types';
 
@@ -127,19 +127,15 @@ const APPEARANCE_LIBRARY: Library = {
   list: (names, cmd) => html`<div class="swatches">${names.map(name => swatch(name, cmd))}</div>`,
   noneUsed: 'Drag an appearance onto a body, or pick one below.',
   filters: [
-    {
-      ...iconRow(
+    idle(
+      iconRow(
         'applyTo',
         'Apply To',
         ['bodies', 'body', 'Bodies/Components'],
         ['faces', 'presspull', 'Faces'],
       ),
-      idle: true,
-    },
-    {
-      ...choice('lib', '', [OWN, OWN], ['My Appearances', 'My Appearances'], ['Favorites', 'Favorites']),
-      idle: true,
-    },
+    ),
+    idle(choice('lib', '', [OWN, OWN], ['My Appearances', 'My Appearances'], ['Favorites', 'Favorites'])),
     { key: 'cat', type: 'html', html: categories },
   ],
 };

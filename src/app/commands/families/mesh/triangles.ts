@@ -8,7 +8,7 @@ import { modelBefore } from '../../kit/before';
 import { needed } from '../../kit/needed';
 import { oneBodyCommand } from '../../kit/one-body';
 import { bodyOf, pts } from '../../kit/picks';
-import { angle, check, choice, iconRow, length, pickMany, plain } from '../../kit/rows';
+import { angle, check, choice, iconRow, idle, length, pickMany, plain } from '../../kit/rows';
 import { pointPicks } from '../../kit/stored';
 import { addCommands } from '../../table';
 import type { Edited } from '../../types';
@@ -68,15 +68,9 @@ addCommands({
         preserveBoundary: record?.preserveBoundary !== false,
       }),
       fields: [
-        {
-          ...iconRow(
-            'rtype',
-            'Reduce Type',
-            ['adaptive', 'simp2', 'Adaptive'],
-            ['uniform', 'simp3', 'Uniform'],
-          ),
-          idle: true,
-        },
+        idle(
+          iconRow('rtype', 'Reduce Type', ['adaptive', 'simp2', 'Adaptive'], ['uniform', 'simp3', 'Uniform']),
+        ),
         choice(
           'mode',
           'Reduce Target',
@@ -136,15 +130,14 @@ addCommands({
         iterations: record?.iterations || 2,
       }),
       fields: [
-        {
-          ...iconRow(
+        idle(
+          iconRow(
             'rtype',
             'Remesh Type',
             ['uniform', 'meshgroups', 'Uniform'],
             ['adaptive', 'simp2', 'Adaptive'],
           ),
-          idle: true,
-        },
+        ),
         length('size', 'Target Edge Length', 0.5),
         plain('iterations', 'Iterations', 1),
       ],

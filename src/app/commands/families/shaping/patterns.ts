@@ -2,7 +2,7 @@
 import { needed, Wanted } from '../../kit/needed';
 import { axisRefOf, bodiesFor, pickedBody, storedBody } from '../../kit/picks';
 import { COMPUTE, holeOptions, PATTERN_TYPE } from '../../kit/shared-fields';
-import { angle, choice, length, pickOne, plain } from '../../kit/rows';
+import { angle, choice, idle, length, pickOne, plain } from '../../kit/rows';
 import { axisPicks, curvePicks, originAxis } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
 import type { Edited } from '../../types';
@@ -92,7 +92,7 @@ const pathpattern = command({
     compute: 'optimized',
   }),
   fields: () => [
-    { ...PATTERN_TYPE, idle: true },
+    idle(PATTERN_TYPE),
     OBJECTS,
     pickOne('path', 'Path', 'curves', 'a sketch curve'),
     choice('dtype', 'Distance Type', ['extent', 'Extent', 'dimension'], ['spacing', 'Spacing', 'pattern']),

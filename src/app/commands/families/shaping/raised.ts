@@ -1,7 +1,7 @@
 // Rib, Web, Emboss and Boss: what stands on a face or a sketch.
 import { needed, neededAreas } from '../../kit/needed';
 import { facePointsFor } from '../../kit/picks';
-import { check, iconRow, length, pickMany, pickOne } from '../../kit/rows';
+import { check, iconRow, idle, length, pickMany, pickOne } from '../../kit/rows';
 import { areasOf, hideSketch, showSketch } from '../../kit/sketch-based';
 import { curvePicks, pointPicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
@@ -57,7 +57,7 @@ const emboss = command({
   }),
   fields: () => [
     pickMany('profiles', 'Sketch Profiles', 'profiles', 'text or closed shapes'),
-    { ...pickMany('faces', 'Faces', 'faces', 'the face (optional)'), idle: true },
+    idle(pickMany('faces', 'Faces', 'faces', 'the face (optional)')),
     length('depth', 'Depth'),
     iconRow('effect', 'Effect', ['emboss', 'emboss', 'Emboss'], ['deboss', 'remove', 'Deboss']),
   ],

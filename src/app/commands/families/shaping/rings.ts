@@ -1,7 +1,7 @@
 // Torus and Coil: round shapes placed by their centre.
 import type { Vec3 } from '../../../../base/vec';
 import { pitchOf } from '../../../../engine/kernel/derived-sizes';
-import { choice, length, OPERATION, plain } from '../../kit/rows';
+import { choice, idle, length, OPERATION, plain } from '../../kit/rows';
 import { firstOp, opOf } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
 import type { Edited } from '../../types';
@@ -75,7 +75,7 @@ const coil = command({
     };
   },
   fields: () => [
-    { ...choice('plane', 'Plane', ['XY', 'XY plane', 'plane']), idle: true },
+    idle(choice('plane', 'Plane', ['XY', 'XY plane', 'plane'])),
     ...CENTRE,
     choice(
       'ctype',

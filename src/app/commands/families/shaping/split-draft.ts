@@ -12,7 +12,7 @@ import {
   splitToolOf,
   storedBody,
 } from '../../kit/picks';
-import { angle, check, choice, iconRow, info, pickMany, pickOne } from '../../kit/rows';
+import { angle, check, choice, iconRow, idle, info, pickMany, pickOne } from '../../kit/rows';
 import { facePicks, planePicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
 import type { Edited } from '../../types';
@@ -30,10 +30,9 @@ const draft = command({
     flip: !!record?.flip,
   }),
   fields: () => [
-    {
-      ...choice('dtype', 'Type', ['fixed', 'Fixed Plane', 'plane'], ['parting', 'Parting Line', 'splitface']),
-      idle: true,
-    },
+    idle(
+      choice('dtype', 'Type', ['fixed', 'Fixed Plane', 'plane'], ['parting', 'Parting Line', 'splitface']),
+    ),
     pickOne('plane', 'Plane', 'planes', 'the neutral plane (flat face or plane)'),
     pickMany('faces', 'Faces', 'faces', 'faces to tilt'),
     angle('angle', 'Angle'),
@@ -68,7 +67,7 @@ const splitbody = command({
   fields: () => [
     pickOne('body', 'Body to Split', 'bodies', 'a body'),
     TOOL,
-    { ...check('extend', 'Extend Splitting Tool'), idle: true },
+    idle(check('extend', 'Extend Splitting Tool')),
   ],
   build: (v, { record }) =>
     made('splitbody', {
@@ -92,16 +91,15 @@ const splitface = command({
   fields: () => [
     pickMany('faces', 'Faces to Split', 'faces', 'faces'),
     TOOL,
-    {
-      ...iconRow(
+    idle(
+      iconRow(
         'stype',
         'Split Type',
         ['along', 'splitface', 'Split with Surface'],
         ['vector', 'extrude', 'Along Vector'],
         ['closest', 'offsetface', 'Closest Point'],
       ),
-      idle: true,
-    },
+    ),
   ],
   build(v, { record }) {
     needed(v.faces, 'Select the faces to split');

@@ -5,7 +5,17 @@ import type { SelectionItem } from '../../../selection/types';
 import { A } from '../../../state';
 import { needed, neededAreas, Wanted } from '../../kit/needed';
 import { featProfiles } from '../../kit/profiles';
-import { check, choice, IDLE_CHAIN, iconRow, length, OPERATION, pickMany, pickOne } from '../../kit/rows';
+import {
+  check,
+  choice,
+  iconRow,
+  idle,
+  IDLE_CHAIN,
+  length,
+  OPERATION,
+  pickMany,
+  pickOne,
+} from '../../kit/rows';
 import { firstOp, lastSketchId, opOf, waitForPick } from '../../kit/shared-fields';
 import { hideSketches, showSketch } from '../../kit/sketch-based';
 import { curvePicks } from '../../kit/stored';
@@ -115,12 +125,9 @@ const loft = command({
       rows: ({ values }) =>
         values.profiles.map(({ sketch }, i) => `Profile ${i + 1} — ${sketchName(sketch)}`),
     },
-    {
-      ...choice('rails', 'Guide Type', ['rails', 'Rails', 'loft'], ['centerline', 'Centerline', 'spline']),
-      idle: true,
-    },
+    idle(choice('rails', 'Guide Type', ['rails', 'Rails', 'loft'], ['centerline', 'Centerline', 'spline'])),
     IDLE_CHAIN,
-    { ...check('closed', 'Closed'), idle: true },
+    idle(check('closed', 'Closed')),
     check('ruled', 'Tangent Edges (Ruled)'),
     SOLID_OPERATION,
   ],

@@ -5,6 +5,7 @@ import { gapOf } from '../../../../engine/kernel/derived-sizes';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import '../../../document/state';
 import { bodiesFor, bodyOf, pickedBody, storedBody } from '../../kit/picks';
+import { idle } from '../../kit/rows';
 import { bodyField, COMPUTE, holeOptions, OPS, PATTERN_TYPE, planesBefore } from '../../kit/shared-fields';
 import { addCommands, command, made } from '../../table';
 import type { FieldOf, Option } from '../../types';
@@ -33,7 +34,7 @@ const mirror = command<
     compute: 'optimized',
   }),
   fields: () => [
-    { ...PATTERN_TYPE, idle: true },
+    idle(PATTERN_TYPE),
     bodyField('Objects', 'a body'),
     {
       key: 'plane',

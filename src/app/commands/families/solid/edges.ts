@@ -3,7 +3,7 @@ import { Wanted } from '../../kit/needed';
 import type { FeatureOf } from '../../../../engine/kernel/types';
 import { fmtVal, unitCaption } from '../../dialog/numbers';
 import { mids, storedEdge } from '../../kit/picks';
-import { check, choice } from '../../kit/rows';
+import { check, choice, idle } from '../../kit/rows';
 import { addCommands, command, made } from '../../table';
 import type { Command, DialogField, ManipHandle } from '../../types';
 import { isCornerItem } from '../../../selection/corners';
@@ -56,7 +56,7 @@ const edgeRule: DialogField<Edges> & { key: 'sel' } = {
 };
 
 /** A fillet or a chamfer always goes on along smooth edges. */
-const TANGENT_CHAIN = { ...check('chain', 'Tangent Chain'), idle: true } as const;
+const TANGENT_CHAIN = idle(check('chain', 'Tangent Chain'));
 
 /** One line that says what is rounded or cut: "4 Edges — 2 mm". */
 const summary = <K extends 'radius' | 'distance'>(
@@ -112,29 +112,27 @@ const fillet = command<
       ],
     },
     summary('radius'),
-    {
-      ...choice(
+    idle(
+      choice(
         'rtype',
         'Radius Type',
         ['constant', 'Constant', 'fillet'],
         ['chord', 'Chord Length', 'dimension'],
         ['variable', 'Variable', 'spline'],
       ),
-      idle: true,
-    },
+    ),
     edgesField,
     { ...edgeRule, when: v => v.ftype === 'rule' || !byPick(v) },
     { key: 'radius', type: 'number', label: 'Radius', step: 0.5 },
     TANGENT_CHAIN,
-    {
-      ...choice(
+    idle(
+      choice(
         'corner',
         'Corner Type',
         ['rolling', 'Rolling Ball', 'sphere'],
         ['setback', 'Setback', 'chamfer'],
       ),
-      idle: true,
-    },
+    ),
   ],
   build: v => made('fillet', { name: 'Fillet', edges: edgesOf(v), radius: v.radius }),
   manip: ball('radius', 'Specify radius'),
@@ -209,16 +207,15 @@ const chamfer = command<Chamfer, 'chamfer'>({
     { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', when: ofType('angle') },
     { key: 'flip', type: 'check', label: 'Flip', when: v => !ofType('equal')(v) },
     TANGENT_CHAIN,
-    {
-      ...choice(
+    idle(
+      choice(
         'corner',
         'Corner Type',
         ['chamfer', 'Chamfer', 'chamfer'],
         ['miter', 'Miter', 'chamfer'],
         ['blend', 'Blend', 'fillet'],
       ),
-      idle: true,
-    },
+    ),
   ],
   build: buildChamfer,
   manip: ball('distance', 'Specify distance'),

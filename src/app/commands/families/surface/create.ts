@@ -5,7 +5,7 @@ import type { SelectionItem } from '../../../selection/types';
 import { needed } from '../../kit/needed';
 import { mids, pickedNormal, picksFor, pts, storedEdge, storedFace } from '../../kit/picks';
 import { featProfiles } from '../../kit/profiles';
-import { CHAIN, choice, IDLE_CHAIN, length, pickMany, pickOne, plain } from '../../kit/rows';
+import { CHAIN, choice, idle, IDLE_CHAIN, length, pickMany, pickOne, plain } from '../../kit/rows';
 import { curvePicks, edgePicks } from '../../kit/stored';
 import { addCommands, CMDS, command, made } from '../../table';
 import type { CommandDef } from '../../types';
@@ -62,16 +62,15 @@ addCommands({
     fields: () => [
       pickMany('edges', 'Boundary Edges', 'edges', 'the edges of the opening'),
       pickMany('profiles', 'Sketch Profile', 'profiles', 'or a closed sketch shape'),
-      {
-        ...choice(
+      idle(
+        choice(
           'cont',
           'Continuity',
           ['connected', 'Connected (G0)', 'patch'],
           ['tangent', 'Tangent (G1)', 'patch'],
           ['curvature', 'Curvature (G2)', 'patch'],
         ),
-        idle: true,
-      },
+      ),
       CHAIN,
     ],
     build({ sketch, profiles, edges }) {

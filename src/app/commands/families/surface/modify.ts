@@ -2,7 +2,7 @@
 import type { SelectionItem } from '../../../selection/types';
 import { needed, neededBodies } from '../../kit/needed';
 import { bodiesFor, bodyOf, mids, pickedBody, pts, storedBody } from '../../kit/picks';
-import { choice, IDLE_CHAIN, length, pickMany, pickOne } from '../../kit/rows';
+import { choice, idle, IDLE_CHAIN, length, pickMany, pickOne } from '../../kit/rows';
 import { edgePicks, planePicks, pointPicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
 import { oneBodyCommand } from '../../kit/one-body';
@@ -53,10 +53,7 @@ addCommands({
     }),
     fields: () => [
       pickMany('edges', 'Edges', 'edges', 'open edges of a surface'),
-      {
-        ...choice('type', 'Extend Type', ['natural', 'Natural', 'extend'], ['tangent', 'Tangent', 'extend']),
-        idle: true,
-      },
+      idle(choice('type', 'Extend Type', ['natural', 'Natural', 'extend'], ['tangent', 'Tangent', 'extend'])),
       length('distance', 'Distance'),
     ],
     build({ edges, distance }) {
@@ -79,12 +76,7 @@ addCommands({
     { name: 'Untrim', tip: 'Fills the holes of a surface.', icon: 'extend', presel: undefined },
     {
       defaults: () => ({ loops: 'internal' }),
-      fields: [
-        {
-          ...choice('loops', 'Loop Type', ['internal', 'Internal Loops (holes)', 'boundary']),
-          idle: true,
-        },
-      ],
+      fields: [idle(choice('loops', 'Loop Type', ['internal', 'Internal Loops (holes)', 'boundary']))],
       record: () => ({}),
     },
   ),
@@ -109,7 +101,7 @@ addCommands({
     defaults: record => ({ bodies: (record?.bodies ?? []).flatMap(storedBody), tol: 0.01 }),
     fields: () => [
       pickMany('bodies', 'Stitch Surfaces', 'bodies', 'surface bodies that touch'),
-      { ...length('tol', 'Tolerance', 0.01), idle: true },
+      idle(length('tol', 'Tolerance', 0.01)),
     ],
     build: v => made('stitch', { name: 'Stitch', bodies: neededBodies(v.bodies, 'Select surfaces') }),
   }),

@@ -4,7 +4,7 @@ import { type CellValues, cellList, cellTools } from '../../../selection/cells';
 import type { SelectionItem } from '../../../selection/types';
 import { needed, neededBodies } from '../../kit/needed';
 import { bodiesFor, picksFor, storedBody, storedFace } from '../../kit/picks';
-import { check, choice, IDLE_CHAIN, length, OPERATION, pickMany, pickOne } from '../../kit/rows';
+import { check, choice, idle, IDLE_CHAIN, length, OPERATION, pickMany, pickOne } from '../../kit/rows';
 import { opOf } from '../../kit/shared-fields';
 import { planePicks } from '../../kit/stored';
 import { addCommands, command, made } from '../../table';
@@ -122,7 +122,7 @@ addCommands({
     }),
     fields: () => [
       pickMany('faces', 'Source Faces', 'faces', 'the faces to replace'),
-      { ...check('tchain', 'Tangent Chain'), idle: true },
+      idle(check('tchain', 'Tangent Chain')),
       {
         ...pickOne('target', 'Target Faces', 'planes', 'a face, surface or construction plane'),
         anyFace: true,
