@@ -88,3 +88,7 @@ test.each([
   const old = readNumber(text, LENGTH, { params: names }).value;
   expect(readNumber(shownText(text, LENGTH, inches), LENGTH, inches).value).toBe(old);
 });
+
+test('a number that was kept in millimetres says so in a design in inches', () => {
+  expect(['30', '2 in'].map(kept => shownText(kept, LENGTH, { unit: 'in' }))).toEqual(['30 mm', '2 in']);
+});

@@ -162,5 +162,7 @@ export function keptText(typed: string, kind: NumberKind, around: Surroundings):
 }
 
 /** A kept text as its field shows it: there a plain number would be in the design's unit. */
-export const shownText = (kept: string, kind: NumberKind, { unit = 'mm' }: Surroundings): string =>
-  followsDesign(kind) && unit !== 'mm' ? withUnit(kept, 'mm') : kept;
+export function shownText(kept: string, kind: NumberKind, { unit = 'mm' }: Surroundings): string {
+  if (!followsDesign(kind) || unit === 'mm') return kept;
+  return evaluate(kept).bare ? `${kept} mm` : withUnit(kept, 'mm');
+}
