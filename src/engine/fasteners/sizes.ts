@@ -45,6 +45,10 @@ export const HOLE_SIZES: Record<string, number> = {
   M2: 2.4, 'M2.5': 2.9, M3: 3.4, M4: 4.5, M5: 5.5, M6: 6.6, M8: 9, M10: 11,
 }; // biome-ignore format: a table
 
+/** The metric screw that a clearance hole is for. */
+export const screwThrough = (dia: number): string | undefined =>
+  Object.keys(HOLE_SIZES).find(size => Math.abs(HOLE_SIZES[size] - dia) < 0.01);
+
 const DOWELS = [
   '2', '2.5', '3', '4', '5', '6', '8', '10', '12', '1/8"', '3/16"', '1/4"', '5/16"', '3/8"', '1/2"',
 ]; // biome-ignore format: a table

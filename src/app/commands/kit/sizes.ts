@@ -3,10 +3,10 @@
 import { add, cross, dist, dot, len, norm, scale, squareTo, sub, type Vec3 } from '../../../base/vec';
 import {
   fitSize,
-  HOLE_SIZES,
   INCH_LENGTHS,
   isInch,
   LENGTHS,
+  screwThrough,
   sizesFor,
   THREADED,
 } from '../../../engine/fasteners/sizes';
@@ -141,8 +141,7 @@ function drilledFor(rim: number): string | undefined {
     f => f.type === 'hole' && !f.suppressed && [f.diameter, f.cbore?.d, f.csink?.d].some(isRim),
   );
   if (hole?.tapped) return hole.thread;
-  const bore = hole?.diameter ?? rim;
-  return Object.keys(HOLE_SIZES).find(size => Math.abs(HOLE_SIZES[size] - bore) < 0.01);
+  return screwThrough(hole?.diameter ?? rim);
 }
 
 const RACK_LENGTHS = [50, 100, 150, 200, 300, 500];

@@ -56,15 +56,16 @@ function fittingHoles(op: CamOperation, tool: CamTool, ctx: MachiningContext): R
 
 export function drilledHoles(op: CamOperation, tool: CamTool, ctx: MachiningContext): RecognizedHole[] {
   if (op.holes) return op.holes;
-  const holes = fittingHoles(op, tool, ctx);
-  return threadPitch(op, tool) ? holes.filter(hole => !otherUse(hole, tool, ctx)) : holes;
+  const [holes, pitch] = [fittingHoles(op, tool, ctx), threadPitch(op, tool)];
+  return pitch ? holes.filter(hole => !otherUse(hole, { dia: tool.dia, pitch }, ctx)) : holes;
 }
 
 /** The holes of about its size that a tap leaves alone, by size and use. */
 export function untapped(op: CamOperation, tool: CamTool, ctx: MachiningContext): string {
   const holes = op.holes ? [] : fittingHoles(op, tool, ctx);
+  const tap = { dia: tool.dia, pitch: threadPitch(op, tool) };
   const told = holes.flatMap(hole => {
-    const use = otherUse(hole, tool, ctx);
+    const use = otherUse(hole, tap, ctx);
     return use ? `Ø${roundTo(hole.dia, 2)} mm (${use})` : [];
   });
   return told.length ? `Not tapped: ${[...new Set(told)].join(', ')}` : '';

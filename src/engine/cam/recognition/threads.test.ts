@@ -1,12 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 import { block, built } from '../../kernel/features/built.test-kit';
 import { loadKernel } from '../../kernel/occt/node';
-import { contextOf, machined } from '../parts.test-kit';
+import { cut } from '../../kernel/occt';
+import { block as solid, contextOf, machined, post } from '../parts.test-kit';
 import { threadsOf } from './threads';
 
 beforeAll(loadKernel);
 
-const M8_TAP = 56;
+const [M6_TAP, M8_TAP] = [55, 56];
 
 const hole = (x: number, diameter: number, more: object = {}) => ({
   ...{
@@ -53,4 +54,11 @@ test.each<[string, object[], number[], string]>([
   const { toolpath } = machined(ctx, 'drill', M8_TAP, { cycle: 'tap' });
   expect(toolpath!.cycle!.map(({ x }) => Math.round(x)).sort()).toEqual(at);
   expect(toolpath!.warning ?? '').toBe(told && `Not tapped: ${told}`);
+});
+
+test('a hole that was drilled for a fine thread is tapped, though a smaller screw would go through it', () => {
+  const ctx = contextOf(cut(solid(30, 30, 10), [post(5.5, 15, 15, 0, 10)]));
+  const tapping = (pitch: number) => machined(ctx, 'drill', M6_TAP, { cycle: 'tap', pitch });
+  expect(tapping(1).error).toContain('Ø5.5 mm (clearance for M5)');
+  expect(tapping(0.5).toolpath?.cycle).toHaveLength(1);
 });

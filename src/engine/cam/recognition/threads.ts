@@ -1,8 +1,8 @@
 // What holes are for besides a tap of about their size: another thread, or a screw that goes through.
-import { HOLE_SIZES, THREADED } from '../../fasteners/sizes';
+import { screwThrough, THREADED } from '../../fasteners/sizes';
 import { pickKey } from '../../kernel/picks';
 import type { FeatureRecord } from '../../kernel/types';
-import type { CamTool, MachiningContext, RecognizedHole } from '../types';
+import type { MachiningContext, RecognizedHole } from '../types';
 
 /** A wall has as many faces as others leave it. */
 const wallName = (name: string): string => name.replace(/#[^@]*/, '');
@@ -22,10 +22,13 @@ export function threadsOf(features: FeatureRecord[]): Record<string, string> {
   return threads;
 }
 
+/** By which the drill for a thread may differ from its diameter less its pitch. */
+const DRILLED = 0.06;
+
 /** In words, to follow the hole's size; undefined where the tap may have it. */
 export function otherUse(
   { names = [], dia }: RecognizedHole,
-  tap: CamTool,
+  tap: { dia: number; pitch: number },
   { bodies }: Pick<MachiningContext, 'bodies'>,
 ): string | undefined {
   const threads = bodies[0]?.threads ?? {};
@@ -34,6 +37,7 @@ export function otherUse(
     .map(name => threads[wallName(name)] ?? threads[makerOf(name)])
     .find(Boolean);
   if (size) return Math.abs(THREADED[size]?.D - tap.dia) > 0.05 ? `thread ${size}` : undefined;
-  const screw = Object.keys(HOLE_SIZES).find(one => Math.abs(HOLE_SIZES[one] - dia) < 0.01);
-  return screw && `clearance for ${screw}`;
+  // The drill for M10 × 1 is also that for an M8 screw to go through.
+  const screw = Math.abs(tap.dia - tap.pitch - dia) > DRILLED && screwThrough(dia);
+  return screw ? `clearance for ${screw}` : undefined;
 }
