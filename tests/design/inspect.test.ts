@@ -155,6 +155,17 @@ test('a kept analysis is edited from its row, and Cancel gives it back', async (
   await run('__T.close(false)');
   expect(await run('A.analyses.map(({ name }) => name)')).toEqual(['Minimum Radius1']);
   expect(await hueAt([6, -8, 10])).toBe('red');
+
+  // All analyses are hidden: with the next one that is kept, those that are on are seen again.
+  await page.click('[data-nav=display]');
+  await page.locator('.menu ::-p-text(Object Visibility)').hover();
+  await page.locator('.menu ::-p-text(Analysis)').click();
+  await page.keyboard.press('Escape');
+  expect(await hueAt([6, -8, 10])).not.toBe('red');
+  await command('section');
+  await run(`A.cmd.values.plane = [{ kind: 'plane', id: 'XY' }]; A.cmd.values.offset = 15`);
+  await ok();
+  expect(await hueAt([6, -8, 10])).toBe('red');
 });
 
 test('a kept comb goes with its rim, and stands on both pieces when a slot cuts it', async () => {

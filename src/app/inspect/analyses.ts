@@ -12,6 +12,7 @@ import { afterBodies } from '../display/bodies';
 import { analysesShown, designChanged } from '../document/hooks';
 import type { KeptItem } from '../document/types';
 import type { SelectionItem } from '../selection/types';
+import { showKind } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { setMarks } from './shown';
 import { bodiesOf } from '../selection/bodies';
@@ -142,7 +143,7 @@ export function keepAnalysis<K extends AnalysisKind>(kind: K, values: AnalysisVa
   );
   const curves = 'curves' in values && { curves: values.curves.map(toStored) };
   const dir = 'dir' in values && { dir: values.dir.map(toStored) };
-  A.vis.analysis = true; // or it would vanish as it is kept
+  showKind('analysis');
   A.analyses.push({ kind, name, on: true, cfg: { ...values, ...curves, ...dir } } as AnalysisEntry);
 }
 

@@ -90,6 +90,13 @@ export function applyVisibility(): void {
   drawBrowser();
 }
 
+/** What is made while its kind is hidden would vanish. */
+export function showKind(kind: string): void {
+  if (A.vis[kind]) return;
+  A.vis[kind] = true;
+  applyVisibility();
+}
+
 const REGIONS: Partial<Record<keyof Layout, string>> = {
   browser: 'browser',
   comments: 'comments',

@@ -8,6 +8,7 @@ import { computeInterference } from '../../../inspect/interference';
 import { type MeasureValues, measureText } from '../../../inspect/measure';
 import { bodiesOf } from '../../../selection/bodies';
 import type { SelectionItem } from '../../../selection/types';
+import { showKind } from '../../../shell/bars/view-settings';
 import { A } from '../../../state';
 import { renderDialog } from '../../dialog/dialog';
 import { bodiesFor } from '../../kit/picks';
@@ -53,7 +54,7 @@ const section = command<SectionValues>({
     const plane = ok && clipOf(values);
     if (plane) {
       for (const other of A.sections) other.on = false;
-      A.vis.analysis = true; // or it would vanish as it is kept
+      showKind('analysis');
       const { offset, flip, plane: [base] } = values; // biome-ignore format: one line
       A.sections.push({ name: freeName('Section', A.sections), on: true, plane, base, offset, flip });
       followSections();
