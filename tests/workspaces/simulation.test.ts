@@ -249,6 +249,8 @@ test('Escape ends a generative run with its first shape, which becomes a body; t
   await press('OK');
   expect(await colours()).toEqual(['#3fae5a', '#3fae5a', '#d2453a']);
 
+  // An obstacle counts all the same.
+  await script('kn.hide(2)');
   await command('gen_generate');
   await program.page.waitForFunction(
     `/step 1 of 12 · pass \\d\\d/.test(document.getElementById('status').textContent) &&
@@ -257,6 +259,8 @@ test('Escape ends a generative run with its first shape, which becomes a body; t
   );
   await said('stopped early');
   expect(await run(`(r => [r.shapes.length, r.stopped])(${STUDY}.results)`)).toEqual([1, true]);
+  expect(await run(`${STUDY}.results.warnings.filter(text => text.includes('hidden'))`)).toEqual([]);
+  await script('kn.show(2)');
   expect(await run('__V.bodies.map(body => body.mesh.visible)')).toEqual([true, true, false]);
 
   await click('#genPanel td', 'Steel');

@@ -59,7 +59,8 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
   const [begun, setup, model] = [performance.now(), setupText(study), modelSignature()];
   const doubts = kind.ownMaterials ? [] : [...materialWarnings(study), ...(await filamentDoubts(study))];
   toast('Meshing…');
-  const input = studyInput(study, kind.bodies?.(study) ?? meshedBodies());
+  const chosen = kind.bodies?.(study);
+  const input = studyInput(study, chosen ?? meshedBodies());
   const parted = partedContacts(study);
   const solved = await kind.solve(input, study).catch(error => {
     throw new Error([error.message, ...parted].join(' · '));
@@ -68,7 +69,7 @@ async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResult
   if (!A.sim.studies.includes(study) || setup !== setupText(study) || modelChanged(model))
     throw new Error('The study or the model changed while it was being solved — solve it again');
   const ms = Math.round(performance.now() - begun);
-  const warnings = [...(solved.warnings ?? []), ...doubts, ...leftOut(), ...parted];
+  const warnings = [...(solved.warnings ?? []), ...doubts, ...(chosen ? [] : leftOut()), ...parted];
   const bodies = input.bodies.map(({ key }) => key);
   const results = putResults(study, { ...solved, warnings, ms, solvedAt: Date.now(), model, bodies });
   const message = solved.message.replace('{s}', (ms / 1000).toFixed(1));
