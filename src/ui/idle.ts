@@ -3,6 +3,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { micon } from './icon';
 
+export const NO_EFFECT = 'No effect in this version';
+
 /** At the end of a long dialog it would open out of sight. */
 const showAll = ({ currentTarget }: Event) => {
   const group = currentTarget as HTMLDetailsElement;
@@ -11,6 +13,6 @@ const showAll = ({ currentTarget }: Event) => {
 
 export const idleGroup = (rows: unknown): TemplateResult => html`
   <details class="idle-group" @toggle=${showAll}>
-    <summary class="group">${micon('down', 10)}No effect in this version</summary>
+    <summary class="group">${micon('down', 10)}${NO_EFFECT}</summary>
     <div class="idle">${rows}</div>
   </details>`;

@@ -3,6 +3,7 @@
 import { html, nothing, render } from 'lit-html';
 import { hook } from '../base/hook';
 import { icon, micon } from './icon';
+import { NO_EFFECT } from './idle';
 
 /** "-" is a line, a text is a command id, a pair is a submenu. */
 export type MenuItem = '-' | (string & {}) | [label: string, items: MenuItem[]] | MenuEntry;
@@ -42,8 +43,6 @@ export const idleTick = (label: string, isOn: () => boolean, run: () => void): M
   na: true,
   tip: NO_EFFECT,
 });
-
-export const NO_EFFECT = 'No effect in this version';
 
 export interface MenuOptions {
   keep?: boolean;

@@ -6,6 +6,7 @@ import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { fileName, safeName } from '../../base/file-names';
 import { micon } from '../../ui/icon';
+import { NO_EFFECT } from '../../ui/idle';
 import { type MenuItem, openMenu } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { drawBrowser } from '../document/hooks';
@@ -145,7 +146,7 @@ const panel = (table: ConfigTable) => html`
   <header class="dhead">
     <nav class="tabs grow" role="tablist">
       <button class="tab" role="tab" aria-selected="true">Configuration Table</button>
-      <button class="tab" role="tab" aria-selected="false" disabled title="No effect in this version">Theme Table</button>
+      <button class="tab" role="tab" aria-selected="false" disabled title=${NO_EFFECT}>Theme Table</button>
     </nav>
     <button class="ibtn" title="Close" @click=${() => showConfigTable(false)}>${micon('close', 12)}</button>
   </header>

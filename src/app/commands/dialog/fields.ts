@@ -3,6 +3,7 @@ import { captioned } from '../../../ui/select';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { icon, micon } from '../../../ui/icon';
+import { NO_EFFECT } from '../../../ui/idle';
 import { isLost } from '../../display/lost-picks';
 import { refreshOverlay } from '../../display/overlay';
 import { numberBox } from './number-box';
@@ -220,7 +221,7 @@ const ROWS: Partial<Record<DialogField['type'], Row>> = {
     const rows = field.rows?.(cmd) ?? [];
     return html`<div class="picked scroll" data-key=${field.key}>
       ${rows.length ? rows.map(one => html`<p>${one}</p>`) : html`<p class="faint">Nothing selected</p>`}
-      <footer title="No effect in this version"><span class="idle">${micon('plus', 12)}${micon('close', 12)}</span></footer>
+      <footer title=${NO_EFFECT}><span class="idle">${micon('plus', 12)}${micon('close', 12)}</span></footer>
     </div>`;
   },
 

@@ -1,5 +1,6 @@
 // The menu of selection tools, priority and filters.
-import { idleTick, type MenuEntry, type MenuItem, NO_EFFECT, tickEntry } from '../../../ui/menu';
+import { NO_EFFECT } from '../../../ui/idle';
+import { idleTick, type MenuEntry, type MenuItem, tickEntry } from '../../../ui/menu';
 import type { DisplayedBody } from '../../../viewer/types';
 import { A } from '../../state';
 import { select } from '../../selection/select';
