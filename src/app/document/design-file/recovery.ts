@@ -2,11 +2,10 @@
 // page's database, since its plain store holds less than one imported file.
 import { report } from '../../../ui/errlog';
 import { toast } from '../../../ui/messages';
-import { random36 } from '../../../base/ids';
-import { readJson, writeStore } from '../../shell/store';
 import { A } from '../../state';
 import { designSession, docJSON } from '../file';
 import { hasUnsavedWork } from '../leave';
+import { lostWindow, needCopy, needNoCopy, WINDOW_LOCK } from './unsaved-windows';
 
 export interface RecoveryEntry {
   session: string;
@@ -28,24 +27,14 @@ export function startAutosave(minutes?: unknown): void {
   timer = setInterval(autosaveTick, Math.max(1, Number(minutes) || 5) * 60_000);
 }
 
-/** Each window holds a lock of this name for as long as it lives. */
-const LOCK = `kelderon.window.${random36(8)}`;
-
-/** Windows with a copy that nobody needs once they have been closed. After a crash they are still listed. */
-const listed = (): string[] => readJson('unsaved') ?? [];
-const list = (windows: string[]) => writeStore('unsaved', JSON.stringify(windows));
-
 /** Says where the work of a window is that ended without being closed. */
 export async function tellOfCrash(): Promise<void> {
   const forEver = new Promise(() => undefined);
-  void navigator.locks.request(LOCK, () => forEver);
-  addEventListener('pagehide', () => list(listed().filter(name => name !== LOCK)));
+  void navigator.locks.request(WINDOW_LOCK, () => forEver);
+  addEventListener('pagehide', needNoCopy);
   const { held = [] } = await navigator.locks.query();
-  const alive = new Set(held.map(({ name }) => name));
-  const crashed = listed().filter(name => !alive.has(name));
-  if (!crashed.length) return;
-  list(listed().filter(name => alive.has(name)));
-  toast('Kelderon was not closed the last time. File › Recover Documents holds the work.', '', 15_000);
+  if (lostWindow(new Set(held.map(({ name }) => name))))
+    toast('Kelderon was not closed the last time. File › Recover Documents holds the work.', '', 15_000);
 }
 
 /** One step of the autosave timer. */
@@ -54,7 +43,7 @@ export async function autosaveTick(): Promise<void> {
   try {
     const entry: RecoveryEntry = { session: designSession, name: A.docName, t: Date.now(), doc: docJSON() };
     await inStore('readwrite', store => store.put(entry));
-    if (!listed().includes(LOCK)) list([...listed(), LOCK]);
+    needCopy();
     for (const old of (await byAge(entry)).slice(0, -KEPT))
       await inStore('readwrite', store => store.delete(old));
   } catch (error) {

@@ -9,6 +9,7 @@ import { openSketch } from '../hooks';
 import { hasUnsavedWork } from '../leave';
 import { saveDoc } from './save';
 import { closingSketch, designUnsaved } from './unsaved';
+import { lostWindow, needCopy } from './unsaved-windows';
 import { markChanged } from '../title';
 
 const { notes } = messages;
@@ -151,4 +152,14 @@ test('an open sketch is unsaved work until it is saved, and again when it is the
   expect(designUnsaved()).toBe(false);
   closingSketch(false, () => openSketch.fill(() => null));
   expect(designUnsaved()).toBe(true);
+});
+
+test('work that was saved is not offered after a crash', async () => {
+  const store = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: store.get.bind(store), setItem: store.set.bind(store) });
+  needCopy();
+  expect(lostWindow(new Set())).toBe(true);
+  needCopy();
+  await saveDoc(false, '/parts/lid.kelderon');
+  expect(lostWindow(new Set())).toBe(false);
 });

@@ -11,6 +11,7 @@ import { drawBrowser, noteRecent, shareAttach, shareSave } from '../hooks';
 import { changeCount } from '../state';
 import { updateTitle } from '../title';
 import { noteSavedSketch, openSketchText } from './unsaved';
+import { needNoCopy } from './unsaved-windows';
 import { DESIGN_FILES, inDataFolder, writeFile } from '../write';
 
 let latest: { what: string; done: Promise<string | null> } | null = null;
@@ -117,7 +118,10 @@ export async function writeDesign(put: (text: string) => Promise<string | null>)
     A.path = file;
     A.docName = designName(file);
     noteSavedSketch(sketch);
-    if (changes === changeCount()) A.dirty = false;
+    if (changes === changeCount()) {
+      A.dirty = false;
+      needNoCopy();
+    }
     if (moved) shareAttach();
     else A.share.base = id;
     updateTitle();
