@@ -20,6 +20,14 @@ const build = async (code: string) => {
 };
 const marks = (tag: string) => run(`__V.overlay.children.filter(mark => mark.userData.${tag}).length`);
 
+async function switchKind(kind: string): Promise<void> {
+  const { page } = program;
+  await page.click('[data-nav=display]');
+  await page.locator('.menu ::-p-text(Object Visibility)').hover();
+  await page.locator(`.menu ::-p-text(${kind})`).click();
+  await page.keyboard.press('Escape');
+}
+
 /** The strongest channel of the picture where a point of the model is seen. */
 const hueAt = (point: number[]): Promise<string> =>
   run(`new Promise(done => {
@@ -157,10 +165,7 @@ test('a kept analysis is edited from its row, and Cancel gives it back', async (
   expect(await hueAt([6, -8, 10])).toBe('red');
 
   // All analyses are hidden: with the next one that is kept, those that are on are seen again.
-  await page.click('[data-nav=display]');
-  await page.locator('.menu ::-p-text(Object Visibility)').hover();
-  await page.locator('.menu ::-p-text(Analysis)').click();
-  await page.keyboard.press('Escape');
+  await switchKind('Analysis');
   expect(await hueAt([6, -8, 10])).not.toBe('red');
   await command('section');
   await run(`A.cmd.values.plane = [{ kind: 'plane', id: 'XY' }]; A.cmd.values.offset = 15`);
@@ -189,6 +194,10 @@ test('a kept section and the direction of a kept draft analysis go with their fa
   await command('section');
   await clickAt([5, -5, 20]);
   await type('offset', '-5');
+  // The cut of an open dialog stays while something else is hidden.
+  await switchKind('Sketches');
+  await switchKind('Sketches');
+  expect(await run('__V.clip.o[2]')).toBe(15);
   await ok();
   const change = (code: string) => script(`const [{ id }] = kn.features(); ${code}; kn.bodies()`);
   await change('kn.setParam(id, "size", [40, 30, 50])');

@@ -128,7 +128,7 @@ test('each kind of thing is hidden as a whole, and comes back; a greyed one tick
     `document.querySelector('#tree .eye[aria-pressed=false]')?.parentElement.innerText.trim()`,
   );
   expect(hidden).toBe('Sketches');
-  await run('A.canvases = []; A.sections = []; A.vis.sketches = true; applyVisibility()');
+  await run('A.canvases = []; A.sections = []; A.viewer.setClip(null); showKind("sketches")');
   expect(changes).toEqual(['Joint Origins', 'Canvases', 'Decals', 'Analysis', 'Mesh Face Groups']);
 });
 

@@ -17,7 +17,7 @@ import { createSelectionSet } from '../selection/sets';
 import { showHistory } from '../shell/windows/history';
 import { groups, item, never } from '../shell/menu-items';
 import { runCommand } from '../shell/run';
-import { applyVisibility, gridShown, showGrid } from '../shell/bars/view-settings';
+import { gridShown, showGrid, showKind } from '../shell/bars/view-settings';
 import { A } from '../state';
 import { findInTimeline } from '../timeline';
 import { suppressEntry } from '../timeline/menus';
@@ -84,10 +84,7 @@ export const rootMenu = (): MenuItem[] =>
 
 const flipGrid = (label = 'Show/Hide') => item(label, () => showGrid(!gridShown()));
 
-function flipPlanes(): void {
-  A.vis.planes = !A.vis.planes;
-  applyVisibility();
-}
+const flipPlanes = () => showKind('planes', !A.vis.planes);
 
 export const originMenu = (): MenuItem[] => [
   createSet(),

@@ -2,11 +2,12 @@
 import { idleTick, type MenuItem, tickEntry } from '../../../ui/menu';
 import { toast } from '../../../ui/messages';
 import type { Viewer } from '../../../viewer';
+import { displayFaceGroups } from '../../document/hooks';
 import { A } from '../../state';
 import { setNavOverride } from './nav-drag';
 import { gridSettings, groundPlaneOffset, setIncrements } from './view-dialogs';
 import {
-  applyVisibility, fitView, setEnvironment, setGraphics, setProjection, setViewports, setVS, showGrid, gridShown, toggleFullScreen,
+  fitView, setEnvironment, setGraphics, setProjection, setViewports, setVS, showGrid, showKind, gridShown, toggleFullScreen,
 } from './view-settings'; // biome-ignore format: a list
 
 /** One of several: [value, label] pairs, the one in force ticked. */
@@ -94,9 +95,10 @@ const PRESETS: ['perf' | 'balanced' | 'quality', string][] = [
 const isSeen = (kind: string): boolean => (kind === 'meshgroups' ? A.showFaceGroups !== false : A.vis[kind]);
 
 function flipKind(kind: string): void {
-  if (kind === 'meshgroups') A.showFaceGroups = !isSeen(kind);
-  else A.vis[kind] = !A.vis[kind];
-  applyVisibility();
+  if (kind === 'meshgroups') {
+    A.showFaceGroups = !isSeen(kind);
+    displayFaceGroups();
+  } else showKind(kind, !A.vis[kind]);
 }
 
 export const displayMenu = (): MenuItem[] => [

@@ -76,7 +76,7 @@ export function showGrid(on: boolean): void {
   drawBrowser();
 }
 
-export function applyVisibility(): void {
+function applyVisibility(): void {
   const { sketches, origins, bodies } = A.vis;
   A.hideAllSketches = !sketches;
   if (A.viewer.grid) A.viewer.grid.visible = origins;
@@ -84,16 +84,16 @@ export function applyVisibility(): void {
   displayBodies();
   displaySketches();
   displayPlanes();
-  for (const show of analysesShown) show();
   displayFaceGroups();
   A.viewer.requestRender();
   drawBrowser();
 }
 
-/** What is made while its kind is hidden would vanish. */
-export function showKind(kind: string): void {
-  if (A.vis[kind]) return;
-  A.vis[kind] = true;
+export function showKind(kind: string, on = true): void {
+  if (A.vis[kind] === on) return;
+  A.vis[kind] = on;
+  // Only then: an open dialog shows an analysis of its own.
+  if (kind === 'analysis') for (const show of analysesShown) show();
   applyVisibility();
 }
 
