@@ -36,7 +36,12 @@ test.each<[string, object[], number[], string]>([
     [10],
     'Ø6.53 mm (thread 1/4-20)',
   ],
-  ['nothing of its own size', [hole(10, 6.7), tapped(30, 6.6, 'M8')], [10, 30], ''],
+  [
+    'nothing of its own size',
+    [hole(10, 6.7), tapped(30, 6.6, 'M8'), hole(50, 6.6, { tapped: true })],
+    [10, 30, 50],
+    '',
+  ],
   [
     'the copies of another hole',
     [

@@ -13,7 +13,7 @@ const makerOf = (name: string): string => name.replace(/(_\d+)?[.@].*/, '');
 export function threadsOf(features: FeatureRecord[]): Record<string, string> {
   const threads: Record<string, string> = {};
   for (const f of features.filter(({ suppressed }) => !suppressed)) {
-    if (f.type === 'hole' && f.tapped && f.thread) threads[f.id] = f.thread;
+    if (f.type === 'hole' && f.tapped) threads[f.id] = f.thread ?? 'Custom';
     if ((f.type === 'pattern' || f.type === 'cpattern') && f.feature && threads[f.feature])
       threads[f.id] = threads[f.feature];
     if (f.type === 'thread' && f.size)
