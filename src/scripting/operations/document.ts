@@ -6,6 +6,7 @@ import { exportFile } from '../../app/document/write';
 import { problemIn } from '../../app/params/edit';
 import { evaluateParams } from '../../app/params/propagate';
 import { evaluate } from '../../base/expr';
+import { extensionOf } from '../../base/file-names';
 import { unitNamed } from '../../base/quantities';
 import { wait } from '../../base/wait';
 import type { BodyInfo } from '../../engine/kernel/types';
@@ -150,7 +151,7 @@ operations('Files and pictures', {
     fresh: true,
     async run({ path, format }, { hooks }) {
       hooks.flushPanels();
-      const ending = format ?? /\.([^./\\]+)$/.exec(path ?? '')?.[1];
+      const ending = format || extensionOf(path ?? '');
       if (!ending) throw new Error('export needs a format, or a path that ends in one, such as "lid.step"');
       return hooks.exportAs(String(ending).toLowerCase(), path ?? null);
     },

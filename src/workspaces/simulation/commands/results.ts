@@ -2,7 +2,7 @@
 import { fitTree } from '../../../app/browser/scroll';
 import { html } from 'lit-html';
 import { openCommand } from '../../../app/commands/dialog/open';
-import { check, choice, group, info, plain } from '../../../app/commands/kit/rows';
+import { check, choice, group, idle, info, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { FieldOf, Option } from '../../../app/commands/types';
 import { row, table } from '../../../ui/table';
@@ -86,7 +86,6 @@ function resultFields(r: StudyResults, { type }: SimulationStudy): FieldOf<Resul
   const only = (field: string) => ({ when: (v: ResultValues) => v.field === field });
   const modes = (r.modes ?? []).map(({ freq }, i): Option => [i, `Mode ${i + 1} — ${freq.toFixed(2)} Hz`]);
   const offered = { ...OFFERED_FIELDS[type], ...(r.contactP && { contactp: 'Contact Pressure' }) };
-  const still = !movementOf(r).u && ({ idle: true } as const);
   return [
     choice('field', 'Result Type', ...optionsFrom(offered)),
     { ...choice('mode', 'Mode', ...modes), when: () => modes.length > 0 },
@@ -97,7 +96,7 @@ function resultFields(r: StudyResults, { type }: SimulationStudy): FieldOf<Resul
     { key: 'reactions', type: 'html', html: reactionTable(r), ...only('reaction') },
     { ...amount('level', 'Keep material above', '%', 5), least: 2, most: 98, ...only('crit') },
     { ...check('isoOff', 'Show the whole part'), ...only('crit') },
-    ...DEFORMATION.map(row => ({ ...row, ...still })),
+    ...(movementOf(r).u ? DEFORMATION : DEFORMATION.map(idle)),
     group('Legend'),
     choice('range', 'Range', ['auto', 'Automatic'], ['custom', 'Custom']),
     { ...plain('min', 'Minimum'), when: v => v.range === 'custom' },
