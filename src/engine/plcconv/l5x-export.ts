@@ -2,6 +2,7 @@
 import { escapeMarkup } from '../../base/escape';
 import {
   type BaseType,
+  baseTag,
   cellKey,
   closedInputs,
   type ControlProject,
@@ -23,7 +24,6 @@ import {
   sheetsOf,
   stProgram,
   type TagInfo,
-  type TagKind,
   tagList,
   wiredLines,
   wiringOf,
@@ -122,7 +122,8 @@ export function claim(taken: Set<string>, name: string): string {
 
 function routines(
   project: ControlProject,
-  extraTag: (name: string, unique: boolean, kind?: TagKind) => string,
+  extraBit: RungContext['extraBit'],
+  putAside: (tag: string) => string,
   differs: RungContext['differs'],
 ): string[] {
   const [drawn, texts] = [ladders(project), sheetsOf(project, 'st')];
@@ -136,18 +137,19 @@ function routines(
     if (!found) differs(`JSR calls ${name || 'nothing'}, which is no subroutine in the file`);
     return found ?? asName(name);
   };
-  const [program, context] = [programOf(project), { routineName, extraBit: extraTag, differs }];
+  const [program, context] = [programOf(project), { routineName, extraBit, differs }];
   /** To the file, a relay that is read over an input is that input: what its wired line works has another name. */
-  const besideInputs = (sheet: LadderSheet, { outs }: Rung): LadderSheet => {
-    const read = outs.filter(({ e }) => program.parts.of({ type: 'no', tag: e.tag })?.addr);
-    const renamed = read.map(({ r, c, e, T }) => {
-      const kind = T.box === 'timer' || T.box === 'counter' ? T.box : 'bit';
-      return [cellKey(r, c), { ...e, tag: extraTag(`${e.tag}_wired`, false, kind) }];
+  const besideInputs = (sheet: LadderSheet, rung: Rung): LadderSheet => {
+    const changed = rung.cells.flatMap(({ r, c, e, T }) => {
+      const tag = baseTag(e.tag);
+      if (!program.wires(tag) || !program.parts.of({ type: 'no', tag })?.addr) return [];
+      if (T.timed) return [[cellKey(r, c), { ...e, tag, type: T.closed ? 'nc' : 'no' }]];
+      return T.kind === 'out' && program.isWired(rung) ? [[cellKey(r, c), { ...e, tag: putAside(tag) }]] : [];
     });
-    return { ...sheet, cells: { ...sheet.cells, ...Object.fromEntries(renamed) } };
+    return { ...sheet, cells: { ...sheet.cells, ...Object.fromEntries(changed) } };
   };
   const written = (sheet: LadderSheet, rung: Rung): RungLine => ({
-    text: rungText(program.isWired(rung) ? besideInputs(sheet, rung) : sheet, rung.rows, context),
+    text: rungText(besideInputs(sheet, rung), rung.rows, context),
     comment: sheet.comments?.[rung.rows[0]],
   });
   const rungs = (sheet: LadderSheet): RungLine[] =>
@@ -213,13 +215,22 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
     }),
   );
   const taken = new Set(tags.keys());
-  const extraTag = (wanted: string, unique: boolean, kind: TagKind = 'bit') => {
+  const extraBit = (wanted: string, unique: boolean) => {
     const name = unique ? claim(taken, wanted) : wanted;
-    if (!tags.has(name)) tags.set(name, { name, kind });
+    if (!tags.has(name)) tags.set(name, { name, kind: 'bit' });
+    return name;
+  };
+  /** The tag itself is an input from then on. */
+  const putAside = (tag: string) => {
+    const [name, own] = [`${tag}_wired`, tags.get(tag)];
+    if (!tags.has(name)) {
+      tags.set(name, { name, kind: own?.kind ?? 'bit' });
+      tags.set(tag, { ...own, name: tag, kind: 'bit' });
+    }
     return name;
   };
   const differs = new Set<string>();
-  const routineLines = routines(project, extraTag, what => differs.add(what));
+  const routineLines = routines(project, extraBit, putAside, what => differs.add(what));
   for (const what of tagDifferences(project, tags)) differs.add(what);
   for (const what of closedInputs(ioList(given))) differs.add(what);
   const { vars } = dataOf(project);

@@ -91,6 +91,9 @@ test('lines without addresses are in the program and named, except where that wo
   const read = design({ ...cells, '3:0': 'no CR1 I4' });
   expect(rungs(read)[2]).toBe('XIO(ES2)OTE(CR1_wired)');
   expect(entered(read).slice(2)).toEqual(['¬I5    Ä M01', 'I4 I2   Ä Q2']);
+  const timed = design({ ...cells, '2:7': 'tcoil TR1', '3:0': 'tono TR1 I4' });
+  expect(rungs(timed).slice(2)).toEqual(['XIO(ES2)TON(TR1_wired,1000,0)', 'XIC(TR1)XIC(SS2)OTE(M7)']);
+  expect(writeL5X(timed).text).toMatch(/Name="TR1" TagType="Base" DataType="BOOL"/);
 });
 
 test('a program knows the coils that it works, also without an output address', () => {
