@@ -6,7 +6,6 @@ import {
   devicesOf,
   isBox,
   isField,
-  isHardware,
   isLadder,
   isSystem,
   type LadderDevice,
@@ -26,6 +25,7 @@ import {
   stProgram,
   type TagNames,
   unreached,
+  unwiredParts,
   wiredLines,
   wiringOf,
 } from '../controls';
@@ -178,7 +178,6 @@ function notesOn(project: ControlProject, { map, program }: EasyOperandMap): str
   const { all, points } = program.parts;
   const mapped = all.filter(part => map.has(part.name) && program.knows(part));
   const foreign = points.find(({ name, addr }) => map.has(name) && map.get(name) !== addr.toUpperCase());
-  const unwired = mapped.filter(({ addr, device }) => !addr && isHardware(device)).map(({ name }) => name);
   const others = programs(project).filter(
     sheet => !isLadder(sheet) && !(sheet.kind === 'st' && stProgram(sheet).fb),
   );
@@ -188,9 +187,7 @@ function notesOn(project: ControlProject, { map, program }: EasyOperandMap): str
     ...program.blind.map(({ msg }) => msg),
     foreign &&
       `The wire list follows the I/O addresses, and these are not all of an easyE4 (${foreign.name} is on ${foreign.addr}): assign them for it first`,
-    points.length > 0 &&
-      unwired.length > 0 &&
-      `Without an I/O address, and so not on the wire list: ${unwired.join(', ')}`,
+    ...unwiredParts(mapped, program.parts),
     ...others.map(({ name }) => `${name} is no ladder, and is left out: enter it in easySoft`),
   ].filter(note => typeof note === 'string');
 }

@@ -262,7 +262,12 @@ test('easyE4 operands are never shared, and what has no form there is marked', (
   expect(html).toContain('&lt;Y&gt;');
 });
 
-test('what is exported names the inputs that are on at rest', () => {
-  const stop = projectOf(ladder({ '0:0': { type: 'pbnc', tag: 'PB2', addr: 'I3' }, '0:7': { type: 'mcoil', tag: 'M1', addr: 'Q1' } })); // biome-ignore format: a line
-  expect(writeL5X(stop).differs).toEqual([expect.stringContaining('Wired normally closed: PB2.')]);
+test('what is exported names the inputs that are on at rest, devices without an input, and texts that do not run', () => {
+  const stop = { type: 'pbnc', tag: 'PB2', addr: 'I3' };
+  const cells = { '0:0': stop, '0:1': 'pbno PB1', '0:7': { type: 'mcoil', tag: 'M1', addr: 'Q1' } };
+  expect(writeL5X(projectOf(ladder(cells), text('IF M1 THEN'))).differs).toEqual([
+    expect.stringContaining('Wired normally closed: PB2.'),
+    expect.stringContaining('not on the wire list: PB1'),
+    expect.stringContaining('does not run: line 1'),
+  ]);
 });

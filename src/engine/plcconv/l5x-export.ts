@@ -25,6 +25,8 @@ import {
   stProgram,
   type TagInfo,
   tagList,
+  unreadTexts,
+  unwiredParts,
   wiredLines,
   wiringOf,
 } from '../controls';
@@ -232,7 +234,9 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
   const differs = new Set<string>();
   const routineLines = routines(project, extraBit, putAside, what => differs.add(what));
   for (const what of tagDifferences(project, tags)) differs.add(what);
-  for (const what of closedInputs(ioList(given))) differs.add(what);
+  const { parts, knows } = programOf(given);
+  const unwired = unwiredParts(parts.all.filter(knows), parts);
+  for (const what of [...closedInputs(ioList(given)), ...unwired, ...unreadTexts(given)]) differs.add(what);
   const { vars } = dataOf(project);
   const lines = [
     '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',

@@ -1,11 +1,11 @@
 // The device list, and the controller's inputs and outputs.
-import { isField, opensWhenOperated, typeOf } from '../ladder/instructions';
+import { isField, isHardware, opensWhenOperated, typeOf } from '../ladder/instructions';
 import { cellKey, devicesOf } from '../project';
 import { naturalOrder } from '../../../base/names';
 import { entryOf } from '../tags/state';
 import type { ControlProject, LadderDevice } from '../types';
 import { namesOf } from './names';
-import { addressesOf, partsOf } from './points';
+import { addressesOf, type Part, type Parts, partsOf } from './points';
 import { ascending } from './tag-list';
 
 export interface DeviceEntry {
@@ -61,6 +61,14 @@ export function closedInputs(parts: Pick<IoPoint, 'name' | 'device'>[]): string[
     ? [
         `Wired normally closed: ${names}. Their inputs are on at rest, where a program exported from the ladder expects them off: invert them in the controller.`,
       ]
+    : [];
+}
+
+/** Of these parts of a program, those that no wire reaches. Nothing is settled as long as nothing has an address. */
+export function unwiredParts(parts: Part[], { points }: Parts): string[] {
+  const names = parts.filter(({ addr, device }) => !addr && isHardware(device)).map(({ name }) => name);
+  return points.length && names.length
+    ? [`Without an I/O address, and so not on the wire list: ${names.join(', ')}`]
     : [];
 }
 
