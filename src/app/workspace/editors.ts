@@ -43,6 +43,7 @@ export async function loadEditors(): Promise<void> {
 export async function loadEditorsWhenIdle(): Promise<void> {
   for (const id of MANIFESTS.keys()) {
     await new Promise(done => requestIdleCallback(done));
-    await withEditor(id, () => undefined);
+    // One message is enough where none can be loaded.
+    if (!(await loadEditor(id).catch(sayNotLoaded))) return;
   }
 }
