@@ -2,6 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { roundTo, toRadians } from '../../base/numbers';
 import type { Vec2, Vec3 } from '../../base/vec';
 import { block } from '../kernel/features/built.test-kit';
+import { edgesOf, pointsOnEdge } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { planeFromNormal, toWorld } from '../kernel/planes';
 import { contourLayout } from './contour-flange';
@@ -22,6 +23,19 @@ test('a point of a folded sheet is found on the developed one', () => {
   const tip = unfoldPoint(sheet(records).box[1] as Vec3, bends);
   expect(tip.map(v => roundTo(v, 3))).toEqual(size);
   expect(unfoldPoint([90, 20, 0], bends)).toEqual([90, 20, 0]);
+});
+
+test.each([
+  ['tall', 30, {}],
+  ['leaning back', 90, { angle: 135 }],
+])('of two %s flanges that face each other, each is developed to its own side', (_, width, more) => {
+  const sides = [width, 0].map(x => flange(`f${x}`, [[x, 50, 2.5]], { height: 60, ...more }));
+  const { box, bends } = flat([...plate(width), ...sides]);
+  const corners = edgesOf(sheet([...plate(width), ...sides]).body.shape).map(
+    edge => pointsOnEdge(edge, [0])[0],
+  );
+  const xs = corners.map(p => roundTo(unfoldPoint(p, bends)[0], 3));
+  expect([Math.min(...xs), Math.max(...xs)]).toEqual(box.map(([x]) => x));
 });
 
 describe('edge flange', () => {

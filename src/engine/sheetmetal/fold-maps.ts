@@ -38,27 +38,28 @@ function foldPoint(at: Vec3, bend: BendRecord): Vec3 {
   return inFrame(frameAt(bend, part * bend.theta), at);
 }
 
-/** How far round a bend a point lies: counted from opposite the middle of the zone, so that neither end is a jump. */
-function turnOf([x, y]: Vec3, { xc, R, theta }: BendRecord): number {
-  const opposite = theta / 2 - Math.PI;
-  return normAng(Math.atan2(x - xc, R - y) - opposite) + opposite;
-}
-
 /** The developed coordinates of a point in the zone of a bend. */
 export function inZoneOf(p: Vec3, bend: BendRecord): Vec3 {
-  const at = ofFrame(bend, p);
-  if (bend.flat) return at;
-  const [x, y, s] = at;
+  const [x, y, s] = ofFrame(bend, p);
+  if (bend.flat) return [x, y, s];
   const { xc, R, BA, theta } = bend;
-  return [xc + (turnOf(at, bend) / theta) * BA, R - Math.hypot(x - xc, R - y), s];
+  // Counted from opposite the middle of the zone, so that neither of its ends lies on the jump.
+  const opposite = theta / 2 - Math.PI;
+  const phi = normAng(Math.atan2(x - xc, R - y) - opposite) + opposite;
+  return [xc + (phi / theta) * BA, R - Math.hypot(x - xc, R - y), s];
 }
 
 function opened(p: Vec3, bend: BendRecord): Vec3 {
-  const at = ofFrame(bend, p);
-  const phi = turnOf(at, bend);
-  if (phi < -1e-4 || beyond(at[2], bend.a, bend.b) > 0.05) return p;
+  const { xc, R, BA, theta, t, a, b } = bend;
+  const [x, y, s] = ofFrame(bend, p);
+  if (beyond(s, a, b) > 0.05) return p;
   const folded = { ...bend, flat: false };
-  return inFrame(bend, phi < bend.theta + 1e-4 ? inZoneOf(p, folded) : ofFrame(legFrame(folded), p));
+  const onLeg = ofFrame(legFrame(folded), p);
+  const phi = Math.atan2(x - xc, R - y);
+  // A leg of more than a right angle reaches back over the part that never moves.
+  const isBack = onLeg[0] > xc + BA - ON && beyond(onLeg[1], -t, 0) < ON;
+  if (phi > theta + 1e-4 || isBack) return inFrame(bend, onLeg);
+  return phi < -1e-4 ? p : inFrame(bend, inZoneOf(p, folded));
 }
 
 /** For tools outside: where a point of the folded sheet lies on the developed one, whose bends are given. */
