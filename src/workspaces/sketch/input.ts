@@ -6,7 +6,7 @@ import { drawHover } from './display/drawing';
 import { drawPointer } from './display/pointer';
 import { clickSelect, finishBox } from './select';
 import type { SketchEditor } from './sketch-editor';
-import { curveAt, keyAt, localAt, pointAt, REACH, onHandle } from './snap/hits';
+import { curveAt, keyAt, localAt, pointAt, onHandle } from './snap/hits';
 import { rememberInfer, snap } from './snap/snap';
 import { boxReady, commitByPress, goOnAsArc, hideInline, updateLive } from './live';
 import { dropClicks } from './new-shape';
@@ -32,9 +32,9 @@ export function onDown(s: SketchEditor, event: PointerLike): void {
 }
 
 function dragTarget(s: SketchEditor, x: number, y: number): DragTarget | undefined {
-  const point = pointAt(s, x, y, REACH);
+  const point = pointAt(s, x, y);
   if (point) return point.ref.e === 'O' ? undefined : { kind: 'pt', ref: point.ref };
-  const curve = curveAt(s, x, y, REACH);
+  const curve = curveAt(s, x, y);
   const start = curve && localAt(s, x, y);
   return start ? { kind: 'cv', id: curve.id, start, orig: structuredClone(s.E(curve.id)!) } : undefined;
 }
@@ -87,7 +87,7 @@ function onClick(s: SketchEditor, event: PointerLike, additive: boolean) {
   if (s.tool === 'select') return clickSelect(s, x, y, additive);
   if (isKind(s.tool, 'constraint')) return clickConstraint(s, x, y);
   if (isKind(s.tool, 'pick')) return clickPickTool(s, event);
-  if (s.skDialog?.pickCurve) return s.skDialog.pickCurve(curveAt(s, x, y, REACH)?.id ?? null);
+  if (s.skDialog?.pickCurve) return s.skDialog.pickCurve(curveAt(s, x, y)?.id ?? null);
   if (onHandle(s, x, y)) return goOnAsArc(s, !s.arcMode);
   const found = snap(s, x, y);
   if (!found) return;
@@ -99,15 +99,15 @@ export function clickPickTool(s: SketchEditor, { clientX: x, clientY: y }: Point
   TOOLS.get(s.tool)?.click?.(s, {
     x,
     y,
-    point: pointAt(s, x, y, REACH),
-    curve: curveAt(s, x, y, REACH),
+    point: pointAt(s, x, y),
+    curve: curveAt(s, x, y),
     at: localAt(s, x, y),
   });
 }
 
 function clickConstraint(s: SketchEditor, x: number, y: number): void {
-  const point = pointAt(s, x, y, REACH);
-  const curve = point ? null : curveAt(s, x, y, REACH);
+  const point = pointAt(s, x, y);
+  const curve = point ? null : curveAt(s, x, y);
   if (point) s.pick.push({ pt: point.ref, p: point.p });
   else if (curve) s.pick.push({ e: curve.id });
   else return;

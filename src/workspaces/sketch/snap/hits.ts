@@ -65,7 +65,10 @@ export function allPoints(s: Pick<SeenSketch, 'ents'>): SketchPoint[] {
   return points;
 }
 
-export function pointAt(s: SeenSketch, x: number, y: number, reach = 9): PointHit | null {
+/** Pixels within which a click means a point or a curve. */
+export const REACH = 8;
+
+export function pointAt(s: SeenSketch, x: number, y: number, reach = REACH): PointHit | null {
   const page = toPage(s);
   let best: PointHit | null = null;
   for (const point of allPoints(s)) {
@@ -80,7 +83,7 @@ export function curveAt(
   s: SeenSketch,
   x: number,
   y: number,
-  reach = 8,
+  reach = REACH,
   except?: Set<string>,
 ): CurveHit | null {
   const page = toPage(s);
@@ -114,13 +117,10 @@ function isBeside(
   return left || right || above || below;
 }
 
-/** Pixels within which a click means a point or a curve. */
-export const REACH = 8;
-
 /** What a click would select: the point under it, else the curve. */
 export function keyAt(s: SeenSketch, x: number, y: number): string | null {
-  const point = pointAt(s, x, y, REACH);
-  return point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y, REACH)?.id ?? null);
+  const point = pointAt(s, x, y);
+  return point ? `${point.ref.e}|${point.ref.k}` : (curveAt(s, x, y)?.id ?? null);
 }
 
 function pixelsTo(pts: Vec2[], page: ToPage, x: number, y: number): number {

@@ -5,7 +5,7 @@ import { toast } from '../../../ui/messages';
 import { typedSize } from '../live';
 import { circle, ref, type Shape, tie } from '../shapes';
 import type { Making, SketchEditor } from '../sketch-editor';
-import { curveAt } from '../snap/hits';
+import { curveAt, REACH } from '../snap/hits';
 import { awaitClick, finishShape, takeBack } from './place';
 import { addTool } from './table';
 import { typedDiameter } from './typed';
@@ -76,7 +76,7 @@ addTool('circle3t', {
   preview(s) {
     if (!s.cur || !s.mouse || s.clicks.length !== 2) return [];
     const lines = linesOf(s);
-    const third = s.E(curveAt(s, s.mouse.x, s.mouse.y, 8, new Set(lines.map(e => e.id)))?.id ?? '');
+    const third = s.E(curveAt(s, s.mouse.x, s.mouse.y, REACH, new Set(lines.map(e => e.id)))?.id ?? '');
     const found = third?.t === 'line' && tangentCircle3([...lines, third], s.cur.p);
     return found ? [circle(found.c, found.r)] : [];
   },
