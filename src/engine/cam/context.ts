@@ -40,7 +40,12 @@ export const ofSetup = <T extends { key: string }>({ bodies }: CamSetup, all: T[
 
 const together = (regions: Region[]) => (regions.length === 1 ? regions[0] : unite(...regions));
 
-export function makeContext(setup: CamSetup, given: CamBody[], tools: CamTool[]): MachiningContext {
+export function makeContext(
+  setup: CamSetup,
+  given: CamBody[],
+  tools: CamTool[],
+  threads: MachiningContext['threads'] = {},
+): MachiningContext {
   const bodies = ofSetup(setup, given);
   const modelBox = bodiesBox(bodies);
   const stock = stockBox(setup, bodies);
@@ -52,6 +57,7 @@ export function makeContext(setup: CamSetup, given: CamBody[], tools: CamTool[])
     setup,
     bodies,
     tools,
+    threads,
     modelBox,
     stock,
     heightField: cell =>

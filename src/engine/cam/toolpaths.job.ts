@@ -4,21 +4,22 @@ import { makeContext } from './context';
 import { checkReach, generate } from './generate';
 import { packed } from './packed-moves';
 import { printedBeside } from './strategies/printing';
-import type { CamBody, CamSetup, CamTool } from './types';
+import type { CamBody, CamSetup, CamTool, MachiningContext } from './types';
 
 interface Work {
   /** With the toolpaths of those operations whose cuts matter to the wanted ones. */
   setup: CamSetup;
   bodies: CamBody[];
   tools: CamTool[];
+  threads?: MachiningContext['threads'];
   /** Identifiers. One that comes with its toolpath is only held against the stock again. */
   wanted: string[];
 }
 
 export const toolpaths = job(
   'toolpaths',
-  async ({ setup, bodies, tools, wanted }: Work, progress, spread) => {
-    const ctx = makeContext(setup, bodies, tools);
+  async ({ setup, bodies, tools, threads, wanted }: Work, progress, spread) => {
+    const ctx = makeContext(setup, bodies, tools, threads);
     const ops = setup.ops.filter(({ id }) => wanted.includes(id));
     const results = [];
     for (const [i, op] of ops.entries()) {

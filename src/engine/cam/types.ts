@@ -326,8 +326,6 @@ export interface CamBody {
   box: Box;
   /** Equal for equal shapes. */
   signature: string;
-  /** The threads that walls were modelled for, by the feature that made a wall or by its own name. */
-  threads?: Record<string, string>;
   /** The name of a sheet that is not flat. */
   bent?: string;
 }
@@ -411,6 +409,8 @@ export interface MachiningContext {
   setup: CamSetup;
   bodies: CamBody[];
   tools: CamTool[];
+  /** That walls were modelled for, by the feature that made a wall or by its own name. */
+  threads: Record<string, string>;
   modelBox: Box;
   stock: Box;
   heightField(cell: number): HeightField;

@@ -39,10 +39,9 @@ import { camTools } from './library';
 import { partsOf, displayedBodies, withPieces } from './parts';
 
 export function camCtx(setup: CamSetup): MachiningContext {
-  const threads = threadsOf(A.features);
-  const bodies = partsOf(setup).map(body => ({ ...sheetOrBody(body), threads }));
+  const bodies = partsOf(setup).map(sheetOrBody);
   carryStock(setup, bodies);
-  return makeContext({ ...setup, bodies: withPieces(setup) }, bodies, camTools());
+  return makeContext({ ...setup, bodies: withPieces(setup) }, bodies, camTools(), threadsOf(A.features));
 }
 
 function sheetOrBody(shown: Pick<BodyRecord, 'key' | 'shape'>): CamBody {
@@ -104,7 +103,7 @@ const basisOf = (op: CamOperation, ctx: MachiningContext) =>
     toolOf(op, ctx.tools),
     curvesFor(op),
     leansOn(op, ctx),
-    ...(taps(cycleOf(op).mode) ? [ctx.bodies[0]?.threads] : []),
+    ...(taps(cycleOf(op).mode) ? [ctx.threads] : []),
   ]);
 
 export const isStale = (op: CamOperation, ctx: MachiningContext): boolean =>
@@ -202,7 +201,12 @@ async function catchUp(setup: CamSetup, ops: CamOperation[], isStopped: () => bo
     keepPlaces(ctx);
     const asked = late.map(op => editions.get(op));
     const sent = late.map(op => (isStale(op, ctx) ? prepared(op, ctx) : op));
-    const input = { ...sentSetup(setup, late, sent, ctx), bodies: ctx.bodies, tools: ctx.tools };
+    const input = {
+      ...sentSetup(setup, late, sent, ctx),
+      bodies: ctx.bodies,
+      tools: ctx.tools,
+      threads: ctx.threads,
+    };
     const made = await runJob(toolpaths, input, { label: 'Generating toolpaths', again: true });
     if (!made) {
       stops++;

@@ -55,7 +55,7 @@ test.each<[string, object[], number[], string]>([
 ])('an M8 tap leaves out %s', (_, features, at, told) => {
   const records = [block('b', [0, 0], [60, 30], 10), ...features];
   const ctx = contextOf(...built(...records).shapes);
-  for (const body of ctx.bodies) body.threads = threadsOf(records as never);
+  ctx.threads = threadsOf(records as never);
   const { toolpath } = machined(ctx, 'drill', M8_TAP, { cycle: 'tap' });
   expect(toolpath!.cycle!.map(({ x }) => Math.round(x)).sort()).toEqual(at);
   expect(toolpath!.warning ?? '').toBe(told && `Not tapped: ${told}`);

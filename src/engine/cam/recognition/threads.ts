@@ -29,9 +29,8 @@ const DRILLED = 0.06;
 export function otherUse(
   { names = [], dia }: RecognizedHole,
   tap: { dia: number; pitch: number },
-  { bodies }: Pick<MachiningContext, 'bodies'>,
+  { threads }: Pick<MachiningContext, 'threads'>,
 ): string | undefined {
-  const threads = bodies[0]?.threads ?? {};
   const size = names
     .flatMap(name => name.split(/[|+]/))
     .map(name => threads[wallName(name)] ?? threads[makerOf(name)])
