@@ -85,7 +85,7 @@ operations('Forms', {
   'form_subdivide(cage, faces?)': {
     ...cage('subdivideFaces', 'Divides faces of a cage, or all of them.'),
     python:
-      'return _data(_call(_kn.FORM.subdivideFaces, [cage, faces]) if faces else _call(_kn.FORM.subdivide, [cage]))',
+      'return _data(_call(lambda: _kn.FORM.subdivideFaces, [cage, faces]) if faces else _call(lambda: _kn.FORM.subdivide, [cage]))',
   },
   'subdivide(cage)': { ...cage('subdivide', 'Divides every face of a cage.'), jsOnly: true },
   'form_mirror(cage, axis="x", at=0)': cage('mirrorCage', 'Adds the mirror image of a cage.'),

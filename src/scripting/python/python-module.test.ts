@@ -87,3 +87,13 @@ cage = {"verts": [(0, 0, 0), (1, 1, 1)], "faces": []}
 str((kn.form_move(cage, [1], dz=5)["verts"], cage["verts"]))`);
   expect(answer).toBe('([[0, 0, 0], [1, 1, 6]], [(0, 0, 0), (1, 1, 1)])');
 });
+
+test('each wrong option is told of by its name', async () => {
+  const told = `def told(name):
+    try:
+        kn.scene_settings(**{name: 3})
+    except Exception as error:
+        return f"no option {name} " in str(error)
+[name for name in map("o{}".format, range(400)) if not told(name)]`;
+  expect((await run(told)).answer.toJs()).toEqual([]);
+});

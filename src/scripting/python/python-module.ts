@@ -36,8 +36,9 @@ def _plain(value):
 
 
 def _call(operation, args, options=None):
-    values = [*args] if options is None else [*args, options]
-    return operation(*map(_js, values))
+    # Looked up last: with a function of the page at hand, the interpreter now and then loses an error.
+    values = [_js(value) for value in ([*args] if options is None else [*args, options])]
+    return operation()(*values)
 
 
 def _known(operation, given, options):
@@ -113,7 +114,7 @@ function callOf({ js, signature }: Pick<Operation, 'js' | 'signature'>, target: 
   const more = `**_known("${name}", more, "${optionsOf(js, signature).join(' ')}")`;
   const entries = [...options.map(o => `"${o.key}": ${o.name}`), ...(open ? [more] : [])];
   const record = hasOptions ? `, {${entries.join(', ')}}` : '';
-  return `_call(${target}, [${args.map(a => a.name).join(', ')}]${record})`;
+  return `_call(lambda: ${target}, [${args.map(a => a.name).join(', ')}]${record})`;
 }
 
 function help(
