@@ -152,6 +152,13 @@ test('a field that was cleared takes the next click', async () => {
   expect(await run('A.cmd.activeField.key')).toBe(first);
 });
 
+test('a text that was not finished does not hold up the next command', async () => {
+  await open('appearance');
+  await type('q', 'oak');
+  await open('box');
+  expect(await run('document.querySelector("#dialog .dhead").innerText')).toBe('BOX');
+});
+
 test('a choice may take away the box that has the focus', async () => {
   const errors: unknown[] = [];
   page.once('pageerror', error => errors.push(error));

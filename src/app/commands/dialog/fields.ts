@@ -36,6 +36,8 @@ const standsIn = (caption: string, sameAs?: string) =>
 
 /** Stores a finished change and lets everything that depends on it follow. */
 function change(field: DialogField, cmd: Command, value: unknown): void {
+  // A box also tells of its text when it is taken away, in the middle of a drawing.
+  if (A.cmd !== cmd) return;
   cmd.values[field.key] = value;
   if (field.key === 'op') cmd.chosenOp = true;
   field.onChange?.(value, cmd);
