@@ -356,6 +356,11 @@ export interface DatumAxis {
   comp1?: string;
   /** On the axis of a duplicate: the component that it moves. */
   comp2?: string;
+  /**
+   * On the axis of a duplicate: the joint that it was copied with. It moves the other way by that where a flipped joint
+   * had the source as its first component.
+   */
+  copied?: { joint: string; reversed: boolean };
   /** On the axis of a joint: what it has brought along with the component that it moves. */
   brought?: string[];
 }

@@ -30,6 +30,12 @@ export const movingWith = (comp1: string | null | undefined, comp2: string, rigi
 const withinSlot = (axis?: DatumAxis, limits?: JointLimits): JointLimits | undefined =>
   axis?.slot?.length && !limits?.dist ? { ...limits, dist: true, dmin: 0, dmax: axis.slot.length } : limits;
 
+function reversed(limits: JointLimits = {}): JointLimits {
+  const { angle, amin, amax, dist, dmin, dmax } = limits;
+  const [from, to, back, on] = [amax, amin, dmax, dmin].map(end => (end === undefined ? end : -end));
+  return { angle, amin: from, amax: to, dist, dmin: back, dmax: on };
+}
+
 /** The joints of a timeline in its order, then those of duplicates, which are of their source's kind. */
 export function mechanismOf(
   features: FeatureRecord[],
@@ -55,12 +61,12 @@ export function mechanismOf(
       };
     });
   const copies = Object.entries(axes).flatMap(([id, axis]): Joint[] => {
-    const { comp1, comp2, name = '' } = axis;
-    const called = own.filter(j => name.startsWith(`${j.name} (`));
-    const source = called.find(j => j.kind !== 'rigid') ?? called[0];
+    const { comp1, comp2, name = '', copied } = axis;
+    const source = active.find(f => f.id === copied?.joint) as Partial<JointFields> | undefined;
     if (!comp2 || !source) return [];
-    const held = { limits: withinSlot(axis), captured: axis.stands };
-    return [{ id, name, kind: source.kind, comp1, comp2, ...held, axis, copy: true }];
+    const { kind = 'rigid', limits } = source;
+    const held = { limits: withinSlot(axis, copied!.reversed ? reversed(limits) : limits) };
+    return [{ id, name, kind, comp1, comp2, ...held, captured: axis.stands, axis, copy: true }];
   });
   const rigid = active.filter(f => f.type === 'rigidgroup').map(f => (f.comps ?? []) as string[]);
   const joints = new Map([...own, ...copies].map(j => [j.id, j]));

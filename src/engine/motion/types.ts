@@ -83,6 +83,8 @@ export interface CopyTarget {
   point: Vec3;
   normal: Vec3;
   body?: string | null;
+  /** The joint origin that was picked. */
+  at?: string;
   /** The number of the copy, where that is not its place in the list: another target was taken out. */
   copy?: number;
   /** Else it is called after its source. */

@@ -18,6 +18,7 @@ import { bodyInfo } from '../../engine/kernel';
 import { block } from '../../engine/kernel/features/built.test-kit';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { FeatureRecord } from '../../engine/kernel/types';
+import type { DuplicateFields } from '../../engine/motion/types';
 import '../../app/commands/families/solid/move';
 import { notes } from '../../ui/messages';
 import { insertComponentFile } from './commands/components';
@@ -93,6 +94,43 @@ test('limits move nothing, and hold a drive that goes beyond them', () => {
   expect([post(), last().driveDist]).toEqual([before, undefined]);
   A.drive[last().id] = { angle: 0, dist: 3 };
   expect(poseShown().values[last().id].dist).toBe(12.5);
+});
+
+test('a copy on a joint origin goes with that, and stops where its source does', () => {
+  make('jointorigin', { pick: point('a', [10, 0, 20]), ox: 4, oz: 6 });
+  const origin = last().id;
+  make('joint', { ...hinge, jtype: 'slider', limD: true, dmin: -5, dmax: 30 });
+  // Of the same name, and without limits.
+  make('joint', { ...hinge, c2: point('plate', [0, 50, 0], [0, 0, -1]), jtype: 'slider' });
+  make('dupjoints', { comp: face('b'), targets: [{ kind: 'cpoint', id: origin }] });
+  const copy = `${last().id}:0`;
+  const foot = () => {
+    const { shape } = A.result.bodies.find(({ comp }) => comp === copy)!;
+    return bodyInfo({ key: '', name: '', shape }).min;
+  };
+  const [x] = foot();
+  A.features.find(({ id }) => id === 'a')!.w = 50;
+  rebuild();
+  expect([foot()[0] - x, (last() as unknown as DuplicateFields).targets[0].point]).toEqual([
+    15,
+    A.result.points[origin].p,
+  ]);
+  A.drive = { [copy]: { angle: 0, dist: 99 } };
+  expect(poseShown().values[copy].dist).toBe(30);
+  A.drive = {};
+  deleteFeature(origin);
+  expect([foot()[0] - x, A.result.warnings]).toEqual([15, {}]);
+});
+
+test('the copy of a flipped joint’s first component has its room on the same side of it', () => {
+  make('joint', { ...hinge, jtype: 'slider', flip: true, limD: true, dmin: -5, dmax: 30 });
+  make('dupjoints', { comp: face('a'), targets: point('plate', [20, 50, 2]) });
+  const copy = `${last().id}:0`;
+  const reach = [-99, 99].map(dist => {
+    A.drive = { [copy]: { angle: 0, dist } };
+    return poseShown().values[copy].dist;
+  });
+  expect(reach).toEqual([-30, 5]);
 });
 
 test('a copy is the same one when another is taken out before it', () => {

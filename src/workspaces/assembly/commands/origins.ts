@@ -95,7 +95,9 @@ function numbered(targets: CopyTarget[], before: readonly CopyTarget[] = []): Co
   const numbers = copyNumbers(before);
   let next = Math.max(-1, ...numbers) + 1;
   return targets.map((target, i) => {
-    const k = before.findIndex(({ point }) => near3(point, target.point, 1e-3));
+    const k = before.findIndex(({ point, at }) =>
+      target.at ? at === target.at : near3(point, target.point, 1e-3),
+    );
     const copy = numbers[k] ?? next++;
     const known = { ...target, ...(before[k]?.name && { name: before[k].name }) };
     return copy === i ? known : { ...known, copy };
@@ -124,7 +126,7 @@ const dupjoints = command<Record<'comp' | 'targets', SelectionItem[]>, 'dupjoint
     const targets = numbered(
       v.targets
         .flatMap(item => seatOf(item) ?? [])
-        .map(({ point, normal, body }) => ({ point, normal, body })),
+        .map(({ point, normal, body, at }) => ({ point, normal, body, ...(at && { at }) })),
       (record as DuplicateFields | null)?.targets,
     );
     if (!targets.length) throw new Wanted('Pick at least one target');

@@ -14,19 +14,20 @@ import {
   m4Pt,
   m4Rot,
   mid,
+  near3,
   norm,
   scale,
   sub,
   type Vec3,
 } from '../../../../base/vec';
 import { toRadians } from '../../../../base/numbers';
-import type { ConstraintFields, DuplicateFields, JointOriginFields } from '../../../motion/types';
+import type { ConstraintFields, CopyTarget, DuplicateFields, JointOriginFields } from '../../../motion/types';
 import type { ConstraintKind } from '../../../motion/kinds';
 import { addDrives, partOfSource } from '../../../motion/capture';
 import { AT_REST, copyNumbers, goneOn, placementOf, standing } from '../../../motion/joints';
 import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';
-import { orZero } from '../../evaluation';
+import { keepInRecord, orZero } from '../../evaluation';
 import { notThere, PICK_ANOTHER } from '../../missing';
 import { moved, tagCopy } from '../../occt';
 import { follow, frameNow, type Seat, seatOn } from '../../picks';
@@ -136,6 +137,13 @@ feature('jointorigin', (f, bodies, _sketches, ctx) => {
   };
 });
 
+/** The seat of a joint that was put on a joint origin. */
+export function seatOfOrigin(id: string | undefined, { points }: RegenContext): Seat | undefined {
+  if (!id || !Object.hasOwn(points, id)) return undefined;
+  const { p, n = unit(), ex: x, on, comp } = points[id];
+  return { p, n, x, on: on ?? undefined, comp: comp ?? undefined };
+}
+
 /** Where the component that a joint holds to this one has its seat now; the record says where it was before. */
 function otherSide(
   joint: FeatureOf<'joint'>,
@@ -188,6 +196,25 @@ function slidesIn(
   return { ...slot, d: scale(m4Dir(turned, slot.d), isSecond ? 1 : -1), inSecond: true };
 }
 
+/** A target goes with the joint origin or the face that it was picked on. */
+function seatOfTarget(target: CopyTarget, bodies: readonly BodyRecord[], ctx: RegenContext): Seat {
+  const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
+  const origin = seatOfOrigin(target.at, ctx);
+  if (origin) return { ...origin, comp: origin.comp ?? seatFinder(bodies)(origin)?.comp };
+  // Where faces of two parts coincide, that of the picked one is meant.
+  const pickedFirst = bodies.toSorted((a, b) => +(b.key === target.body) - +(a.key === target.body));
+  const where = { bodies: pickedFirst, field: 'target', isWhole: ctx.isWhole };
+  const now = frameNow(where, picked, false) ?? picked;
+  follow(picked.p, now.p);
+  return now;
+}
+
+/** As the record holds it from now on: should its joint origin be deleted, the copy stays there. */
+function keptTarget(target: CopyTarget, { p, n }: Seat): CopyTarget {
+  const point = near3(target.point ?? ORIGIN, p, 1e-7) ? target.point : p;
+  return { ...target, point, normal: target.at ? n : target.normal };
+}
+
 /** Each copy sits on its target as the source sits on the other side of its joint. */
 feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const source = ctx.comps.list.find(c => c.id === f.comp);
@@ -201,23 +228,20 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const originals = bodies.filter(body => body.comp === source.id);
   const from = seatFinder(bodies)(joint && ctx.held[joint.id]?.one);
 
-  const numbers = copyNumbers(f.targets);
-  (f.targets ?? []).forEach((target, k) => {
+  const targets = f.targets ?? [];
+  const numbers = copyNumbers(targets);
+  const kept = targets.map((target, k) => {
     const i = numbers[k];
     const id = `${f.id}:${i}`;
-    const picked = { p: target.point ?? ORIGIN, n: unit(target.normal) };
-    // Where faces of two parts coincide, that of the picked one is meant.
-    const pickedFirst = bodies.toSorted((a, b) => +(b.key === target.body) - +(a.key === target.body));
-    const where = { bodies: pickedFirst, field: 'target', isWhole: ctx.isWhole };
-    const { p: o, n: d, x, on, comp }: Seat = frameNow(where, picked, false) ?? picked;
-    follow(picked.p, o);
+    const now = seatOfTarget(target, bodies, ctx);
+    const { p: o, n: d, x, on, comp } = now;
     const under = seatFinder(bodies)({ on });
     const name = `${joint?.name || 'Joint'} (${i + 2})`;
     const turned = copyTurned(String(i), [unit(normal), d], seat, from, under);
     const slot = joint?.slots && slidesIn(joint, f, { o, x, turned }, bodies, ctx);
     const own = f.drives?.[i] ?? AT_REST;
     const stands = addDrives(partOfSource(f, ctx.features, ctx.axes), own);
-    const atTarget: DatumAxis = { o, d, name, id, joint: true, hidden: true, ...(slot && { slot, stands }) };
+    const atTarget: DatumAxis = { o, d, name, id, joint: true, hidden: true, stands, ...(slot && { slot }) };
     const driven = placementOf(atTarget, own);
     const axis = goneOn(atTarget, own);
     const steps = [turned, m4Move(sub(o, seat)), driven];
@@ -230,9 +254,12 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
       bodies.push(copyOfBody(body, { key, name: body.name, shape, comp: id }));
       copyBends(ctx, body.key, key, place);
     }
-    ctx.axes[id] = { ...axis, comp2: id, ...(comp && { comp1: comp }) };
+    const copied = joint && { joint: joint.id, reversed: !!joint.flip && joint.comp2 !== source.id };
+    ctx.axes[id] = { ...axis, comp2: id, copied, ...(comp && { comp1: comp }) };
     const sides = { one: { on, comp }, two: { comp: id }, copy: f.carries };
     const held = { o: axis.slot ? axis.o : m4Pt(driven, o), d, n: d, slot: axis.slot };
     hold(id, { name, kind: joint?.kind ?? 'rigid', ...sides, ...held }, bodies, ctx);
+    return keptTarget(target, now);
   });
+  if (targets.some(({ at }) => at)) keepInRecord(f, { targets: kept });
 });
