@@ -23,19 +23,34 @@ export function getPackages() {
   }
 }
 
-/** Installs Chromium where that needs no password; elsewhere says how to get it. */
+/** From Debian, where that needs no password. @param {string} what @param {string[]} packages */
+function install(what, ...packages) {
+  if (process.getuid?.() !== 0 || spawnSync('which', ['apt-get']).status !== 0) return;
+  console.log(`Installing ${what}…`);
+  spawnSync('apt-get', ['update', '-qq'], { stdio: 'ignore' });
+  spawnSync('apt-get', ['install', '-y', '-qq', ...packages], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  });
+}
+
+/** Elsewhere says how to get it. */
 export function getChromium() {
   if (findChromium()) return true;
-  const named = process.env.KELDERON_CHROMIUM;
-  if (!named && process.getuid?.() === 0 && spawnSync('which', ['apt-get']).status === 0) {
-    console.log('Installing Chromium…');
-    spawnSync('apt-get', ['update', '-qq'], { stdio: 'ignore' });
-    spawnSync('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-dejavu-core'], {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    });
-    if (findChromium()) return true;
-  }
+  if (!process.env.KELDERON_CHROMIUM) install('Chromium', 'chromium', 'fonts-dejavu-core');
+  if (findChromium()) return true;
   console.error(noChromium());
+  return false;
+}
+
+/** What films the tutorial videos, and speaks in them. */
+export function getFilmTools() {
+  const VOICE = '/usr/share/festival/voices/us/cmu_us_slt_arctic_hts';
+  const found = () => spawnSync('ffmpeg', ['-version']).status === 0 && existsSync(VOICE);
+  if (!found()) install('ffmpeg and a voice', 'ffmpeg', 'festival', 'festvox-us-slt-hts');
+  if (found()) return true;
+  console.error(
+    'Filming needs ffmpeg, Festival and its voice: the Debian packages ffmpeg, festival and festvox-us-slt-hts.',
+  );
   return false;
 }
