@@ -3,6 +3,7 @@ import type { SketchConstraint, SketchEntity } from '../types';
 import { Equations } from './equations';
 
 export { adapt } from './adapt';
+export { Contacts } from './contacts';
 export { dofInfo, redundant } from './freedom';
 export { gaussSolve } from './gauss';
 export { inTheWay } from './in-the-way';

@@ -7,7 +7,7 @@ import {
 } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
 import { freedomText } from '../analyze';
-import { openSketch } from '../open-sketch.test-kit';
+import { click, openSketch } from '../open-sketch.test-kit';
 import { arc, circle, joined, line, ref, sidesOf, tie } from '../shapes';
 import { TOOLS } from '../tools/table';
 import type { PickItem } from '../types';
@@ -57,6 +57,18 @@ test.each<[tool: string, ents: SketchEntity[], picks: string[], made: string[]]>
   expect(s.cons.map(c => `${c.t} ${refs(c, ents)}`)).toEqual(made);
   expect(s.hist).toHaveLength(made.length ? 1 : 0);
   expect(s.conflict).toBe(false);
+});
+
+test('two clicks on one spot tie the ends that nearly meet there, and not those that are tied already', () => {
+  const [one, two, three] = [line([0, 0], [30, 0]), line([30, 0], [30, 20]), line([30.01, 0], [50, -9])];
+  const s = openSketch(
+    [one, two, three],
+    [{ id: 'k', ...tie('coincident', [ref(one, 'b'), ref(two, 'a')]) }],
+  );
+  s.setTool('c_coin');
+  for (let i = 0; i < 4; i++) click(s, [30, 0]);
+  expect(s.cons.map(c => refs(c, s.ents))).toEqual(['0b 1a', '0b 2a']);
+  expect(three.a).toEqual(one.b);
 });
 
 test('a circle goes to the line that it shall touch', () => {

@@ -68,13 +68,19 @@ export function allPoints(s: Pick<SeenSketch, 'ents'>): SketchPoint[] {
 /** Pixels within which a click means a point or a curve. */
 export const REACH = 8;
 
-export function pointAt(s: SeenSketch, x: number, y: number, reach = REACH): PointHit | null {
+export function pointAt(
+  s: SeenSketch,
+  x: number,
+  y: number,
+  reach = REACH,
+  fits: (ref: SketchPointRef) => boolean = () => true,
+): PointHit | null {
   const page = toPage(s);
   let best: PointHit | null = null;
   for (const point of allPoints(s)) {
     const at = page(point.p);
     const d = Math.hypot(at[0] - x, at[1] - y);
-    if (d < (best?.d ?? reach)) best = { ...point, d };
+    if (d < (best?.d ?? reach) && fits(point.ref)) best = { ...point, d };
   }
   return best;
 }
