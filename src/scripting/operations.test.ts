@@ -28,7 +28,7 @@ test('a burst of calls costs one rebuild, and a 0 stands for the default where t
   for (let i = 0; i < 10; i++) kn.box(1, 1, 1, { x: 2 * i });
   expect(kn.bodies()).toHaveLength(10);
   expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
-  expect(() => kn.deleteFeature('nothing')).toThrow('No feature nothing');
+  kn.deleteFeature('nothing');
   kn.bodies();
   expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
 });
@@ -299,10 +299,27 @@ test('a configuration table is read from rows, and has no gaps', () => {
     ],
     active: 1,
   });
-  expect(() => kn.configure({ Small: { widht: 20 } })).toThrow('did you mean "width"?');
   expect(() => kn.activateConfiguration('Huge')).toThrow('No configuration Huge');
   expect(A.config!.active).toBe(1);
 });
+
+test.each([
+  ['kn.deleteFeature("b")', 'delete_feature: No feature b — features() lists them with their ids'],
+  ['kn.jointOrigin([0, 0, 5], undefined, { component: "Led" })', 'joint_origin: Unknown component Led — did you mean "Lid"?'],
+  ['kn.configure({ A: { widht: 5 } })', 'configure: widht is the name of no parameter, feature or body, so it is left out — did you mean "width"?'],
+  ['kn.configure({ A: { width: "2 * x" } })', 'configure: width cannot be 2 * x, so it stays as it is: There is no parameter "x"'],
+  ['kn.configure({ A: { Body1: "Shiny" } })', 'configure: "Shiny" is no look of Body1 — use "'],
+  ['kn.configure({ A: { Box: "off" } })', 'configure: Box is Suppressed or Unsuppressed — off counts as Unsuppressed'],
+  ['kn.configure({ Small: {} }, { active: "Smal" })', 'configure: No configuration Smal — did you mean "Small"?; the first one is active'],
+  ['kn.sceneSettings({ brightness: 0 })', 'scene_settings: brightness is 0, so 1 is used instead'],
+])('%s is told, and the script goes on', (code, told) => {
+  kn.userParam('width', 20);
+  kn.box(5, 5, 5);
+  kn.component('Lid', [0]);
+  new Function('kn', code)(kn);
+  expect(log).toEqual([expect.stringContaining(told)]);
+  expect([kn.errors(), kn.bodies().length]).toEqual([{}, 1]);
+}); // biome-ignore format: a table
 
 test('the hidden sets are the same ones for the life of the page', () => {
   const { hidden } = apiHooks();

@@ -221,9 +221,9 @@ len(kn.bodies())`);
   expect((await python('import kelderon as kn\nkn.box(1, 1, 1, wdith=3)')).error).toMatch(
     /'wdith' — it takes width, depth, height, x, y, z, op$/,
   );
-  expect((await python('import kelderon as kn\nkn.scene_settings(brihgtness=3)')).error).toMatch(
-    /scene_settings has no option brihgtness — it takes /,
-  );
+  expect((await python('import kelderon as kn\nkn.scene_settings(brihgtness=3)')).log).toEqual([
+    expect.stringMatching(/scene_settings has no option brihgtness, so it is left out — its options are /),
+  ]);
   expect((await python('import kelderon as kn\nkn.cylindr(5, 5)')).error).toMatch(
     /Did you mean: 'cylinder'\?$/,
   );

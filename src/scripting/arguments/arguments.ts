@@ -23,7 +23,7 @@ import { ruleTable } from '../../engine/sheetmetal/rules';
 import { FONT_NAMES } from '../../engine/kernel';
 import { PROFILES } from '../../engine/weldments';
 import {
-  any, as, choice, count, direction, flag, type Kind, listOf, notZero, number, orNone, type Place, points, several, size, text, textOr, upFrom0, whatever, wordOrPoints, words, xy, xyz,
+  any, as, choice, count, direction, flag, ifKnown, type Kind, listOf, notZero, number, orNone, type Place, points, several, size, text, textOr, upFrom0, whatever, wordOrPoints, words, xy, xyz,
 } from './kinds'; // biome-ignore format: a list
 import {
   byPart, limits, paramName, scale, targets, unit, variants,
@@ -142,6 +142,7 @@ const sizes = (of: string, from: (given: Place['given']) => readonly string[]) =
 /** By the operation's name in JavaScript; those of a sketch begin with "s.". */
 const OWN: Record<string, Kinds> = {
   // The document
+  deleteFeature: { featureId: ifKnown(the.anyFeature) },
   setParam: {
     key: words('name of a field, as features() shows it'),
     value: whatever('what the field is to hold; a text with a parameter in it goes with the parameter'),
@@ -157,7 +158,7 @@ const OWN: Record<string, Kinds> = {
   },
   save: { path: file },
   screenshot: { path: file },
-  view: { name: choice(['iso', 'home', 'top', 'front', 'right', 'back', 'left', 'bottom', 'fit']) },
+  view: { name: ifKnown(choice(['iso', 'home', 'top', 'front', 'right', 'back', 'left', 'bottom', 'fit'])) },
 
   // Sketches
   's.rect': { width: notZero, height: notZero },
@@ -291,6 +292,7 @@ const OWN: Record<string, Kinds> = {
 
   // Assemblies
   activate: { component: the.component },
+  jointOrigin: { component: ifKnown(the.component) },
   joint: {
     kind: choice(Object.keys(JOINTS)),
     limits,

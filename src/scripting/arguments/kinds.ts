@@ -31,6 +31,21 @@ export const refusal = ({ operation, parameter }: Place, wanted: string, value: 
 export const as = (says: string, kind: Kind): Kind => ({ ...kind, says });
 export const orNone = (kind: Kind): Kind => ({ ...kind, none: true });
 
+/** The log tells of a name that stands for nothing, and the call goes on as if there were none. */
+export const ifKnown = (kind: Kind): Kind => ({
+  ...kind,
+  read(value, place) {
+    try {
+      return kind.read(value, place);
+    } catch (error) {
+      if (typeof value !== 'string') throw error;
+      const why = (error as Error).message.replace(`${place.operation}: `, '');
+      place.kit.print(`Warning: ${place.operation}: ${why}`);
+      return undefined;
+    }
+  },
+});
+
 /** Parameters drive the fields of finished features. */
 function drivenBy({ operation, parameter, kit, makes, given }: Place, value: unknown): string {
   if (makes !== 'feature' || typeof value !== 'string' || !evaluate(value, kit.A.params).named) return '';

@@ -7,7 +7,7 @@ import type { Given } from '../table';
 import { shown } from '../wording';
 
 /** What stands in the signature, and what only some calls need. */
-export const optionsOf = (js: string, { args, options }: Signature): string[] => [
+const optionsOf = (js: string, { args, options }: Signature): string[] => [
   ...new Set([
     ...options.map(({ key }) => key),
     ...moreOptions(js).filter(key => !args.some(argument => argument.key === key)),

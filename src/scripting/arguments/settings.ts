@@ -18,13 +18,22 @@ const likeUsual = (usual: object): Kinds =>
     ]),
   );
 
+const strength: Kind = {
+  says: 'a number above 0; 0 means 1',
+  read(value, place) {
+    const given = value === '' ? 0 : (upFrom0.read(value, place) as number);
+    if (!given) place.kit.print(`Warning: ${place.operation}: ${place.parameter} is 0, so 1 is used instead`);
+    return given || 1;
+  },
+};
+
 export const SCENE: Kinds = {
   ...likeUsual(sceneDefaults()),
   environment: choice([...ENVIRONMENTS.keys()]),
   background: choice(['environment', 'solid']),
   projection: choice(['perspective', 'orthographic']),
-  brightness: size,
-  exposure: size,
+  brightness: strength,
+  exposure: strength,
   focal: size,
 };
 

@@ -54,7 +54,7 @@ function faces({ kind, face1, face2, face1b, face2b }: Given, { hooks }: Kit): R
 }
 
 operations('Assemblies', {
-  'component(name, bodies=[] / activate=true)': {
+  'component(name?, bodies=[] / activate=true)': {
     doc: 'Makes a component of bodies.',
     feature: 'component',
     fresh: true,

@@ -48,6 +48,7 @@ operations('The design and its features', {
     gives: 'nothing',
     run({ featureId }, kit) {
       const at = kit.A.features.findIndex(f => f.id === featureId);
+      if (at < 0) return;
       kit.begin();
       kit.take(at);
     },

@@ -4,7 +4,7 @@ import type { ConfigColumn, ConfigRow } from '../../app/document/types';
 import { valueNow } from '../../app/configurations/columns';
 import { APPEARANCES } from '../../app/looks/appearances';
 import { kindOf } from '../arguments/arguments';
-import { choice } from '../arguments/kinds';
+import { ifKnown } from '../arguments/kinds';
 import type { Kit } from '../kit';
 import { plain } from '../plain';
 import { problemIn } from '../../app/params/edit';
@@ -19,8 +19,8 @@ function look(p: Given, kit: Kit, change: Record<string, any>): void {
   kit.mark();
 }
 
-/** What a column of the configuration table sets: a parameter, a feature or the look of a body. */
-function column({ A }: Kit, name: string): ConfigColumn {
+/** What a column of the configuration table sets: a parameter, a feature or the look of a body. None for another name. */
+function column({ A, print }: Kit, name: string): ConfigColumn | undefined {
   if (Object.hasOwn(A.params, name)) return { key: `param:${name}`, kind: 'param', ref: name, label: name };
   const feature = A.features.find(f => f.name === name || f.id === name);
   if (feature) {
@@ -34,36 +34,44 @@ function column({ A }: Kit, name: string): ConfigColumn {
       ...A.features.map(f => f.name ?? f.id),
       ...A.result.bodies.map(bodyName),
     ];
-    throw new Error(
-      `configure: ${name} is the name of no parameter, feature or body — ${insteadOf(name, names, 'names')}`,
+    print(
+      `Warning: configure: ${name} is the name of no parameter, feature or body, so it is left out — ${insteadOf(name, names, 'names')}`,
     );
+    return undefined;
   }
   return { key: `appearance:${body.key}`, kind: 'appearance', ref: body.key, label: bodyName(body) };
 }
 
-const SUPPRESSED = choice(['Suppressed', 'Unsuppressed', 'true', 'false']);
+const LOOK = ifKnown(kindOf('appearance', 'name')!);
 
+/** What a variant holds for a column. A value that is not understood changes nothing. */
 function cell({ kind, ref, label }: ConfigColumn, value: unknown, kit: Kit): string {
-  const place = { operation: 'configure', parameter: label, kit, given: {}, options: {} };
-  const problem = kind === 'param' && problemIn(ref, String(value));
-  if (problem) throw new Error(`configure: ${label} cannot be ${value}: ${problem}`);
-  if (kind === 'appearance') return kindOf('appearance', 'name')!.read(value, place) as string;
-  if (kind !== 'suppress') return String(value);
-  return ['true', 'Suppressed'].includes(SUPPRESSED.read(String(value), place) as string)
-    ? 'Suppressed'
-    : 'Unsuppressed';
+  const text = String(value);
+  if (kind === 'appearance') {
+    const place = { operation: 'configure', parameter: `look of ${label}`, kit, given: {}, options: {} };
+    return (LOOK.read(text, place) as string | undefined) ?? valueNow.appearance(ref);
+  }
+  if (kind === 'suppress') {
+    const word = text.toLowerCase();
+    if (!['suppressed', 'unsuppressed', 'true', 'false'].includes(word))
+      kit.print(
+        `Warning: configure: ${label} is Suppressed or Unsuppressed — ${text} counts as Unsuppressed`,
+      );
+    return ['suppressed', 'true'].includes(word) ? 'Suppressed' : 'Unsuppressed';
+  }
+  // Such a cell shows red in the table.
+  const problem = problemIn(ref, text);
+  if (problem) kit.print(`Warning: configure: ${label} cannot be ${text}, so it stays as it is: ${problem}`);
+  return text;
 }
 
-function rowNamed(rows: readonly ConfigRow[], name: string): number {
-  const row = rows.findIndex(one => one.name === String(name));
-  if (row >= 0) return row;
-  throw new Error(
-    `No configuration ${name} — ${insteadOf(
-      name,
-      rows.map(one => one.name),
-      'configurations',
-    )}`,
-  );
+/** Below 0 where there is none; then why. */
+function rowNamed(rows: readonly ConfigRow[], name: string): [row: number, why: string] {
+  const names = rows.map(one => one.name);
+  return [
+    names.indexOf(String(name)),
+    `No configuration ${name} — ${insteadOf(name, names, 'configurations')}`,
+  ];
 }
 
 operations('Looks and pictures', {
@@ -108,7 +116,7 @@ operations('Configurations', {
     fresh: true,
     run({ rows, active }, kit) {
       const names = [...new Set(Object.values<Given>(rows).flatMap(values => Object.keys(values)))];
-      const items = names.map(name => column(kit, name));
+      const items = names.flatMap(name => column(kit, name) ?? []);
       const text = (values: Given, column: ConfigColumn) => {
         const { kind, ref, label } = column;
         const given = values[ref] ?? values[label];
@@ -121,9 +129,10 @@ operations('Configurations', {
           values: Object.fromEntries(items.map(item => [item.key, text(values, item)])),
         }),
       );
-      const chosen = active === undefined ? 0 : rowNamed(table, active);
+      const [chosen, why] = active === undefined ? [0] : rowNamed(table, active);
+      if (chosen < 0) kit.print(`Warning: configure: ${why}; the first one is active`);
       kit.begin();
-      kit.A.config = { items, rows: table, active: chosen };
+      kit.A.config = { items, rows: table, active: Math.max(chosen, 0) };
       kit.mark();
     },
   },
@@ -132,7 +141,8 @@ operations('Configurations', {
     gives: 'nothing',
     run({ name }, { A, begin, mark }) {
       if (!A.config) throw new Error('No configurations');
-      const row = rowNamed(A.config.rows, name);
+      const [row, why] = rowNamed(A.config.rows, name);
+      if (row < 0) throw new Error(why);
       begin();
       A.config.active = row;
       mark();

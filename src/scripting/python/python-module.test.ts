@@ -88,12 +88,17 @@ str((kn.form_move(cage, [1], dz=5)["verts"], cage["verts"]))`);
   expect(answer).toBe('([[0, 0, 0], [1, 1, 6]], [(0, 0, 0), (1, 1, 1)])');
 });
 
-test('each wrong option is told of by its name', async () => {
-  const told = `def told(name):
+test('further keywords arrive under their own names', async () => {
+  const { calls } = await run('kn.elec_board(width=60, via_cost=(1, 2))');
+  expect(calls).toEqual([['elecBoard', [{ width: 60, corner: 0, via_cost: [1, 2] }]]]);
+});
+
+test('an error in what a call is given is told each time', async () => {
+  const told = `def told(i):
     try:
-        kn.scene_settings(**{name: 3})
+        kn.scene_settings(bg_color=(1 / 0 for _ in "a"))
     except Exception as error:
-        return f"no option {name} " in str(error)
-[name for name in map("o{}".format, range(400)) if not told(name)]`;
+        return "division" in str(error)
+[i for i in range(400) if not told(i)]`;
   expect((await run(told)).answer.toJs()).toEqual([]);
 });

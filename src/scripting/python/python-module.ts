@@ -2,7 +2,6 @@
 import '../operations';
 import { kindOf } from '../arguments/arguments';
 import { SKETCH_METHODS } from '../operations/sketch';
-import { optionsOf } from '../arguments/reading';
 import type { Parameter } from '../arguments/signature';
 import { OPERATIONS, type Operation } from '../table';
 
@@ -39,13 +38,6 @@ def _call(operation, args, options=None):
     # Looked up last: with a function of the page at hand, the interpreter now and then loses an error.
     values = [_js(value) for value in ([*args] if options is None else [*args, options])]
     return operation()(*values)
-
-
-def _known(operation, given, options):
-    for name in given:
-        if name not in options.split():
-            raise TypeError(f"{operation} has no option {name} — it takes {', '.join(options.split())}")
-    return given
 
 
 def _data(value):
@@ -109,10 +101,9 @@ export function pythonSignature({
   return [...[...args, ...options].map(pythonParameter), ...(open ? ['**more'] : [])].join(', ');
 }
 
-function callOf({ js, signature }: Pick<Operation, 'js' | 'signature'>, target: string): string {
-  const { name, args, options, hasOptions, open } = signature;
-  const more = `**_known("${name}", more, "${optionsOf(js, signature).join(' ')}")`;
-  const entries = [...options.map(o => `"${o.key}": ${o.name}`), ...(open ? [more] : [])];
+function callOf({ signature }: Pick<Operation, 'signature'>, target: string): string {
+  const { args, options, hasOptions, open } = signature;
+  const entries = [...options.map(o => `"${o.key}": ${o.name}`), ...(open ? ['**more'] : [])];
   const record = hasOptions ? `, {${entries.join(', ')}}` : '';
   return `_call(lambda: ${target}, [${args.map(a => a.name).join(', ')}]${record})`;
 }
