@@ -108,6 +108,8 @@ export interface CommandDef<V = Values, T extends string = string> {
   anyMode?: boolean;
   /** Why it cannot run now; nothing when it can. */
   refusal?: () => string | null | undefined;
+  /** Brings what it works on into the window, when it is asked for from elsewhere. */
+  prepare?: () => void;
   /** Its button shows as pressed. */
   pressed?: () => boolean;
   defaults?: (record: Edited<T>) => V;

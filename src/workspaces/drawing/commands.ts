@@ -11,7 +11,7 @@ import { toast } from '../../ui/messages';
 import { editView, listOfParts } from './dialogs';
 import { output } from './files';
 import { parts, tableOf } from './model';
-import { needsDrawing, ui } from './session';
+import { onDrawing, ui } from './session';
 import { whenAnswered } from './tools/steps';
 import { TOOLS } from './tools/table';
 import { dwgTable, dwgWeld } from './windows';
@@ -67,7 +67,7 @@ const ACTIONS: Record<string, () => unknown> = {
 };
 
 const entry = (name: string): CommandDef => ({
-  refusal: needsDrawing,
+  ...onDrawing,
   pressed: () => ui.shown && ui.tool === name,
   run() {
     closeCommand(false);

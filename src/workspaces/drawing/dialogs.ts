@@ -23,7 +23,7 @@ import { baseView, reorient, resizing } from '../../engine/drawing/views';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { toast } from '../../ui/messages';
 import { designUnit, drawingOfDesign, parts as partsOfDesign } from './model';
-import { addDrawing, drawSheet, fitSheet, needsDrawing, openDrawing, ui } from './session';
+import { addDrawing, drawSheet, fitSheet, onDrawing, openDrawing, ui } from './session';
 
 const named = (names: Iterable<string>): Option[] => [...names].map(name => [name, name]);
 
@@ -197,7 +197,7 @@ function sayWhichSheets(): void {
 
 const drawingView = command<ViewValues>({
   title: 'Drawing View',
-  refusal: needsDrawing,
+  ...onDrawing,
   defaults() {
     const view = ui.sheet.view(toEdit);
     return {
@@ -260,7 +260,7 @@ type SheetValues = Record<'size' | 'orient' | 'scale' | 'units' | 'standard' | '
   Required<Pick<Drawing, 'projection' | 'decimal'>>;
 
 const sheetSettings = command<SheetValues>({
-  refusal: needsDrawing,
+  ...onDrawing,
   defaults() {
     const { sheet, scale, units, projection = 'third', precision = 2, decimal = 'point' } = ui.d;
     const standard = isIso(ui.d) ? 'iso' : 'asme';
@@ -322,7 +322,7 @@ const TITLE_FIELDS: TitleBlock = {
 };
 
 const titleBlock = command<TitleBlock>({
-  refusal: needsDrawing,
+  ...onDrawing,
   defaults: () => ({ ...ui.d.title }),
   fields: () =>
     Object.entries(TITLE_FIELDS).map(([key, label]) => ({

@@ -11,7 +11,7 @@ import { VIEW_DIRS } from '../../engine/hlr';
 import { toast } from '../../ui/messages';
 import { exportSheet } from './files';
 import { drawingOfDesign } from './model';
-import { addDrawing, ui } from './session';
+import { addDrawing, lastDrawing, ui } from './session';
 
 declare module '../../app/script-services' {
   interface ScriptServices {
@@ -44,7 +44,7 @@ const given = <T extends object>(options?: T) =>
 /** Away from the drawings, a script goes on with the one that was shown last. */
 function ready(otherwise = 'Create a drawing first'): void {
   if (!ui.shown) {
-    const last = A.drawings.find(d => d === ui.sheet?.d) ?? A.drawings.at(-1);
+    const last = lastDrawing();
     if (!last) throw new Error(otherwise);
     ui.take(last);
   }

@@ -52,5 +52,17 @@ export function addDrawing(d: Drawing, startBase = false): boolean {
   return true;
 }
 
-export const needsDrawing = (): string | null =>
-  ui.shown ? null : 'Create or open a drawing first (Design workspace › File › New Drawing)';
+/** The drawing that was shown last, else the newest. */
+export const lastDrawing = (): Drawing | undefined =>
+  A.drawings.find(d => d === ui.sheet?.d) ?? A.drawings.at(-1);
+
+/** For the commands that work on a drawing: away from the drawings they open the last one. */
+export const onDrawing = {
+  refusal: () =>
+    ui.shown || lastDrawing()
+      ? null
+      : 'Create or open a drawing first (Design workspace › File › New Drawing)',
+  prepare() {
+    if (!ui.shown) openDrawing(lastDrawing()!);
+  },
+};
