@@ -16,7 +16,7 @@ const CLOSED =
 
 let first: ShellWindow | undefined;
 const CRASHED =
-  'The window of Kelderon has crashed. Load it again there, or start Kelderon again: File › Recover Documents holds the work.';
+  'The window of Kelderon has crashed. Load it again there, or start Kelderon again: it then says what File › Recover Documents holds of the work.';
 
 /** Why nobody can answer: the window is closed, or stands there without its page. */
 let gone: string | undefined;

@@ -36,11 +36,18 @@ test('a file dialog that the user opened stays, and holds up no script', async (
   await program.page.keyboard.press('Escape');
 });
 
-test('after a crash the start says where the work is, once', async () => {
-  // What a window with unsaved work leaves behind when it is not closed.
-  await program.page.evaluate(`localStorage.setItem('kelderon.unsaved', '["kelderon.window.gone"]')`);
+test('after a crash the start says what is left of the work, once', async () => {
+  // What windows with unsaved work leave behind when they are not closed.
+  const left = [
+    { window: 'a', name: 'Lid', copied: Date.UTC(2026, 4, 3, 14, 32) },
+    { window: 'b', name: 'Hinge' },
+  ];
+  await program.page.evaluate(list => localStorage.setItem('kelderon.unsaved', list), JSON.stringify(left));
   program = await startProgram({ folder: await program.stop(true) });
-  await program.page.waitForSelector('.toast::-p-text(File › Recover Documents holds the work)');
+  await program.page.waitForSelector(
+    '.toast::-p-text(Recover Documents holds “Lid” as it was at 5/3/2026, 2:32)',
+  );
+  await program.page.waitForSelector('.toast::-p-text(“Hinge” had changes that were not saved, and no copy)');
   program = await startProgram({ folder: await program.stop(true) });
   expect(await program.page.$('.toast::-p-text(Recover Documents)')).toBeNull();
 });

@@ -8,7 +8,7 @@ import { provided } from '../shell/actions';
 import { A } from '../state';
 import { docJSON, loadDoc, newDoc, parseDesign } from './file';
 import { mayLeave } from './leave';
-import { copies, type RecoveryEntry } from './design-file/recovery';
+import { copies, copyTime, type RecoveryEntry } from './design-file/recovery';
 import { inTurn, saveDoc } from './design-file/save';
 import { orSay } from './say';
 import { markChanged } from './title';
@@ -90,7 +90,7 @@ export async function recoverDocuments(): Promise<void> {
   const row = (copy: RecoveryEntry) => html`
     <tr aria-selected=${copy === newest ? 'true' : nothing}>
       <td>${copy.name}${copy === newest ? html` <b>— the newest</b>` : nothing}</td>
-      <td>${new Date(copy.t).toLocaleString()}</td>
+      <td>${copyTime(copy.t)}</td>
       <td class="num"><button class=${copy === newest ? 'btn primary' : 'btn'} @click=${() => orSay(recover(copy))}>Recover</button></td></tr>`;
   modal(
     'RECOVER DOCUMENTS',

@@ -7,6 +7,7 @@ import '../inspect/state';
 import type { SelectionItem } from '../selection/types';
 import '../sheet-metal/state';
 import { A, addState } from '../state';
+import { unsavedHere } from './design-file/unsaved-windows';
 import type * as D from './types';
 
 declare module '../state' {
@@ -135,6 +136,8 @@ Object.defineProperty(A, 'dirty', {
   enumerable: true,
   get: () => dirty,
   set(value: boolean) {
+    // Before what was changed is built, since that may crash the window.
+    if (value && !dirty) unsavedHere(A.docName);
     dirty = value;
     if (value) changes++;
   },

@@ -5,7 +5,7 @@ import { toast } from '../../../ui/messages';
 import { A } from '../../state';
 import { designSession, docJSON } from '../file';
 import { hasUnsavedWork } from '../leave';
-import { lostWindow, needCopy, needNoCopy, WINDOW_LOCK } from './unsaved-windows';
+import { lostWindows, savedHere, unsavedHere, type UnsavedWindow, WINDOW_LOCK } from './unsaved-windows';
 
 export interface RecoveryEntry {
   session: string;
@@ -27,14 +27,23 @@ export function startAutosave(minutes?: unknown): void {
   timer = setInterval(autosaveTick, Math.max(1, Number(minutes) || 5) * 60_000);
 }
 
-/** Says where the work of a window is that ended without being closed. */
+/** As the list of copies shows it. */
+export const copyTime = (t: number): string => new Date(t).toLocaleString();
+
+const whatIsLeft = ({ name, copied }: UnsavedWindow): string =>
+  copied
+    ? `File › Recover Documents holds “${name}” as it was at ${copyTime(copied)}.`
+    : `“${name}” had changes that were not saved, and no copy of them had been made yet. Preferences › General sets how often one is made.`;
+
+/** Says what is left of the work of windows that ended without being closed. */
 export async function tellOfCrash(): Promise<void> {
   const forEver = new Promise(() => undefined);
   void navigator.locks.request(WINDOW_LOCK, () => forEver);
-  addEventListener('pagehide', needNoCopy);
+  addEventListener('pagehide', savedHere);
   const { held = [] } = await navigator.locks.query();
-  if (lostWindow(new Set(held.map(({ name }) => name))))
-    toast('Kelderon was not closed the last time. File › Recover Documents holds the work.', '', 15_000);
+  const lost = lostWindows(new Set(held.map(({ name }) => name)));
+  if (lost.length)
+    toast(['Kelderon was not closed the last time.', ...lost.map(whatIsLeft)].join(' '), '', 15_000);
 }
 
 /** One step of the autosave timer. */
@@ -43,7 +52,7 @@ export async function autosaveTick(): Promise<void> {
   try {
     const entry: RecoveryEntry = { session: designSession, name: A.docName, t: Date.now(), doc: docJSON() };
     await inStore('readwrite', store => store.put(entry));
-    needCopy();
+    unsavedHere(entry.name, entry.t);
     for (const old of (await byAge(entry)).slice(0, -KEPT))
       await inStore('readwrite', store => store.delete(old));
   } catch (error) {

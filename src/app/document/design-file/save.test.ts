@@ -9,7 +9,7 @@ import { openSketch } from '../hooks';
 import { hasUnsavedWork } from '../leave';
 import { saveDoc } from './save';
 import { closingSketch, designUnsaved } from './unsaved';
-import { lostWindow, needCopy } from './unsaved-windows';
+import { lostWindows, unsavedHere } from './unsaved-windows';
 import { markChanged } from '../title';
 
 const { notes } = messages;
@@ -157,9 +157,15 @@ test('an open sketch is unsaved work until it is saved, and again when it is the
 test('work that was saved is not offered after a crash', async () => {
   const store = new Map<string, string>();
   vi.stubGlobal('localStorage', { getItem: store.get.bind(store), setItem: store.set.bind(store) });
-  needCopy();
-  expect(lostWindow(new Set())).toBe(true);
-  needCopy();
+  A.dirty = false;
+  A.docName = 'Lid';
+  A.dirty = true;
+  const [lost] = lostWindows(new Set());
+  expect([lost.name, lost.copied]).toEqual(['Lid', undefined]);
+  unsavedHere('Lid', 7);
+  unsavedHere('Lid');
+  expect(lostWindows(new Set())).toMatchObject([{ name: 'Lid', copied: 7 }]);
+  unsavedHere('Lid', 7);
   await saveDoc(false, '/parts/lid.kelderon');
-  expect(lostWindow(new Set())).toBe(false);
+  expect(lostWindows(new Set())).toEqual([]);
 });

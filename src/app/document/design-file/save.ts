@@ -11,7 +11,7 @@ import { drawBrowser, noteRecent, shareAttach, shareSave } from '../hooks';
 import { changeCount } from '../state';
 import { updateTitle } from '../title';
 import { noteSavedSketch, openSketchText } from './unsaved';
-import { needNoCopy } from './unsaved-windows';
+import { savedHere, unsavedHere } from './unsaved-windows';
 import { DESIGN_FILES, inDataFolder, writeFile } from '../write';
 
 let latest: { what: string; done: Promise<string | null> } | null = null;
@@ -118,10 +118,10 @@ export async function writeDesign(put: (text: string) => Promise<string | null>)
     A.path = file;
     A.docName = designName(file);
     noteSavedSketch(sketch);
-    if (changes === changeCount()) {
-      A.dirty = false;
-      needNoCopy();
-    }
+    // A copy from before is older than the file.
+    savedHere();
+    if (changes === changeCount()) A.dirty = false;
+    else unsavedHere(A.docName);
     if (moved) shareAttach();
     else A.share.base = id;
     updateTitle();

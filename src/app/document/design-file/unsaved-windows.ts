@@ -1,26 +1,47 @@
-// The windows whose recovery copy is needed if they end without being closed.
+// The windows whose design is not saved, so that the next start can say what became of their work if
+// they end without being closed.
+import { isRecord } from '../../../base/checks';
 import { random36 } from '../../../base/ids';
 import { readJson, writeStore } from '../../shell/store';
 
 /** Each window holds a lock of this name for as long as it lives. */
 export const WINDOW_LOCK = `kelderon.window.${random36(8)}`;
 
-const listed = (): string[] => readJson('unsaved') ?? [];
-const list = (windows: string[]) => writeStore('unsaved', JSON.stringify(windows));
+export interface UnsavedWindow {
+  window: string;
+  /** Of its design. */
+  name: string;
+  /** When its changes were last copied, in milliseconds since 1970. */
+  copied?: number;
+}
 
-export function needCopy(): void {
-  if (!listed().includes(WINDOW_LOCK)) list([...listed(), WINDOW_LOCK]);
+const isEntry = (one: unknown): one is UnsavedWindow => isRecord(one) && typeof one.window === 'string';
+const listed = (): UnsavedWindow[] => {
+  const list = readJson('unsaved');
+  return Array.isArray(list) ? list.filter(isEntry) : [];
+};
+const list = (windows: UnsavedWindow[]) => writeStore('unsaved', JSON.stringify(windows));
+const isOwn = ({ window }: UnsavedWindow) => window === WINDOW_LOCK;
+
+/** The design of this window has changes that are not saved. */
+export function unsavedHere(name: string, copied?: number): void {
+  const windows = listed();
+  const known = windows.find(isOwn);
+  if (known?.name === name && !copied) return;
+  const own = { window: WINDOW_LOCK, name, copied: copied ?? known?.copied };
+  list([...windows.filter(one => !isOwn(one)), own]);
 }
 
 /** Once the design is saved or its window closed. */
-export function needNoCopy(): void {
-  if (listed().includes(WINDOW_LOCK)) list(listed().filter(name => name !== WINDOW_LOCK));
+export function savedHere(): void {
+  const windows = listed();
+  if (windows.some(isOwn)) list(windows.filter(one => !isOwn(one)));
 }
 
-/** Whether a window ended without being closed. That is told once. */
-export function lostWindow(alive: Set<string | undefined>): boolean {
-  const left = listed().filter(name => alive.has(name));
-  const lost = left.length < listed().length;
-  if (lost) list(left);
+/** The windows that ended without being closed. Each is told once. */
+export function lostWindows(alive: Set<string | undefined>): UnsavedWindow[] {
+  const windows = listed();
+  const lost = windows.filter(({ window }) => !alive.has(window));
+  if (lost.length) list(windows.filter(one => !lost.includes(one)));
   return lost;
 }
