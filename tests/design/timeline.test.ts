@@ -89,6 +89,19 @@ test('features deleted, moved and rolled back from their menu leave the marker w
   expect(await state()).toBe('de');
 });
 
+test('steps in an empty timeline leave the marker at its end, and what stands before the end is never deleted', async () => {
+  const menu = () =>
+    run(`(async () => { (await load("/src/app/timeline/index.ts")).timelineMenu(0, 0);
+      return [...document.querySelectorAll('.menu .item')].flatMap(item =>
+        item.textContent.includes('Delete all') ? item.ariaDisabled : []) })()`);
+  await run('newDoc()');
+  await page.click('[title="Step back"]');
+  expect(await run('A.marker')).toBe(null);
+  // As a deletion behind the marker leaves it.
+  await run(`A.features = [{ id: 'a', type: 'box', w: 9, d: 9, h: 9 }]; A.marker = 1; rebuild()`);
+  expect(await menu()).toEqual(['true', 'true']);
+});
+
 test('the menu of a chip leaves the next chip free for the pointer', async () => {
   await menuOn('a');
   await menuOn('c');

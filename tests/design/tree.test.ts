@@ -152,6 +152,15 @@ test('Revolve opens with the axis of the row filled in', async () => {
   expect(await run('[A.cmdId, A.cmd.values.axisPick]')).toEqual(['revolve', [{ kind: 'axis', id: 'ax' }]]);
 });
 
+test('a component that has lost its last body keeps its row and those of its joints', async () => {
+  await run(`A.expand.add('joints'); A.features = [
+    ...['Base', 'Arm'].flatMap(name => [{ id: name, type: 'component', name }, { id: 'box' + name, type: 'box', w: 9, d: 9, h: 9 }]),
+    { id: 'j', type: 'joint', name: 'Hinge', comp1: 'Base', comp2: 'Arm', origin1: [0, 0, 9], origin2: [0, 0, 0] },
+    { id: 'r', type: 'remove', body: 'boxArm', unjoins: true }]; rebuild()`);
+  expect(await run('[A.result.errors, A.result.bodies.length]')).toEqual([{}, 1]);
+  expect(await labels()).toEqual(expect.arrayContaining(['Arm', 'Hinge']));
+});
+
 test('the wheel over a long tree scrolls it and leaves the view alone', async () => {
   await run(
     `A.result.bodies = Array.from({ length: 60 }, (_, i) => ({ ...A.result.bodies[0], key: 'k' + i })); renderBrowser()`,
@@ -163,4 +172,13 @@ test('the wheel over a long tree scrolls it and leaves the view alone', async ()
   await page.mouse.wheel({ deltaY: 120 });
   await page.waitForFunction('document.querySelector("#tree").scrollTop === 120');
   expect(await run(distance)).toBe(before);
+});
+
+test('the wheel over the rows of a short tree zooms the view, as between them', async () => {
+  const distance = 'A.viewer.camera.position.length()';
+  const before = await run(distance);
+  const [row] = await page.$$('#tree .pill');
+  await row.hover();
+  await page.mouse.wheel({ deltaY: -120 });
+  await page.waitForFunction(`${distance} !== ${before}`);
 });

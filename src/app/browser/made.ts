@@ -25,8 +25,7 @@ const made = (id: string, menu: (id: string) => MenuItem[], row: Row): Row => ({
 });
 
 export function joints(): Row[] {
-  const gone = A.result.comps.list.flatMap(({ emptied = [] }) => emptied);
-  const list = A.features.filter(({ id, type }) => type === 'joint' && !gone.includes(id));
+  const list = A.features.filter(({ type }) => type === 'joint');
   const rows = () => list.map(f => made(f.id, jointMenu, { label: f.name || 'Joint', icon: 'joint' }));
   return some(list, folder('joints', 'Joints', rows));
 }
@@ -108,9 +107,8 @@ export function bodies(): Row {
 }
 
 export const components = (): Row[] =>
-  A.result.comps.list.flatMap(({ id, name, emptied }) => {
+  A.result.comps.list.map(({ id, name }) => {
     const list = A.result.bodies.filter(body => body.comp === id);
-    if (emptied && !list.length) return [];
     return {
       key: `c:${id}`,
       label: name,

@@ -32,7 +32,8 @@ export function initTreeScroll(): void {
 }
 
 function scrollTree(tree: HTMLElement, event: WheelEvent): void {
-  if (event.ctrlKey || !tree.offsetParent || tree.scrollHeight <= tree.clientHeight + 1) return;
+  if (!tree.offsetParent) return;
+  if (event.ctrlKey || tree.scrollHeight <= tree.clientHeight + 1) return void passOn(tree, event);
   const { left, right, top, bottom } = tree.getBoundingClientRect();
   const { clientX: x, clientY: y } = event;
   if (x < left || x > right || y < top || y > bottom) return;
@@ -40,4 +41,13 @@ function scrollTree(tree: HTMLElement, event: WheelEvent): void {
   tree.scrollTop += event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE : 1);
   event.preventDefault();
   event.stopPropagation();
+}
+
+/** Rows take the pointer, but the wheel is for what they lie on. */
+function passOn(tree: HTMLElement, event: WheelEvent): void {
+  if (!tree.contains(event.target as Node)) return;
+  const below = document
+    .elementsFromPoint(event.clientX, event.clientY)
+    .find(element => !tree.parentElement!.contains(element));
+  below?.dispatchEvent(new WheelEvent(event.type, event));
 }

@@ -7,7 +7,8 @@ export const markerAt = (): number => A.marker ?? A.features.length;
 
 /** A place at or behind the end means the end, which new features then follow. */
 function setMarker(place: number): void {
-  A.marker = place >= A.features.length ? null : Math.max(0, place);
+  const at = Math.max(0, place);
+  A.marker = at < A.features.length ? at : null;
 }
 
 export function rollTo(place: number): void {

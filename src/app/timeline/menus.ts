@@ -16,7 +16,7 @@ import { A } from '../state';
 import { createTimelineGroup, tlRange } from './groups';
 import { featureIcon } from './icons';
 import { openAboveBar } from './open-menu';
-import { rollTo } from './marker';
+import { markerAt, rollTo } from './marker';
 
 /** Without an action the entry is greyed. */
 const entry = (label: string, run?: (() => void) | false, more: MenuEntry = {}): MenuEntry => ({
@@ -83,12 +83,13 @@ const removeFeatures = (from: number, count: number) =>
   });
 
 export function timelineMenu(x: number, y: number): void {
-  const { marker } = A;
+  const marker = markerAt();
+  const rolledBack = marker < A.features.length;
   const items: MenuItem[] = [
     entry('Create Group', createTimelineGroup, { icon: 'folder' }),
     '-',
-    entry('Delete all features before marker', !!marker && removeFeatures(0, marker)),
-    entry('Delete all features after marker', marker !== null && removeFeatures(marker, A.features.length)),
+    entry('Delete all features before marker', rolledBack && marker > 0 && removeFeatures(0, marker)),
+    entry('Delete all features after marker', rolledBack && removeFeatures(marker, A.features.length)),
     '-',
     entry('Capture Design History', undefined, { check: true }),
     entry('Show Timeline', () => uiToggle('timeline'), { check: A.ui.timeline }),
