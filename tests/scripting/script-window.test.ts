@@ -25,6 +25,13 @@ test('an open dialog is cancelled and an open sketch kept before a script change
   expect([result, await evaluate('A.mode')]).toEqual([['sphere', 'sketch', 'sphere'], 'model']);
 });
 
+test('a sketch that is being drawn can be extruded by its name', async () => {
+  await evaluate(`__knRun('js', 'kn.newDocument()')`);
+  await evaluate(`A.sketcher.enter('XY'); A.sketcher.ents.push({ id: 'c', t: 'circle', c: [0, 0], r: 5 })`);
+  const { ok, bodies } = await evaluate(`__knRun('js', 'kn.extrude("Sketch1", 8)')`);
+  expect([ok, bodies[0].size, await evaluate('A.mode')]).toEqual([true, [10, 10, 8], 'model']);
+});
+
 test('a point within a millimetre of a face finds it, with the component of its body', async () => {
   await evaluate(`__knRun('js', 'kn.newDocument(); kn.box(20, 20, 20)')`);
   expect(await evaluate('apiHooks().faceAt([0, 0, 21.5])')).toBeNull();

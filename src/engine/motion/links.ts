@@ -2,7 +2,46 @@
 import { roundTo } from '../../base/numbers';
 import { dot, len, m4Pt, m4Rot, norm, scale, squareTo, sub, type Vec3 } from '../../base/vec';
 import type { DatumAxis } from '../kernel/types';
+import { slides, turns } from './kinds';
 import type { Drive, MotionLink } from './types';
+
+export const LINKS: Record<MotionLink['kind'], string> = {
+  ratio: 'Ratio',
+  gear: 'Gear (teeth)',
+  rack: 'Rack and Pinion',
+  screw: 'Screw (lead)',
+  cam: 'Cam and Follower',
+};
+
+const BOTH = 'one joint that turns and one that slides';
+/** The joints that each kind can link. Between others it would move nothing. */
+const NEEDS: typeof LINKS = {
+  ratio: 'two joints that both turn or both slide — else choose Rack and Pinion or Screw',
+  gear: 'two joints that turn',
+  rack: BOTH,
+  screw: BOTH,
+  cam: 'a joint that turns, and one that slides as the follower',
+};
+
+/** Why a link would move nothing between joints of these kinds; empty when it moves something. */
+export function whyStill(
+  { kind, from }: Pick<MotionLink, 'kind' | 'from'>,
+  [one, two]: [string, string],
+  choose = 'choose that',
+): string {
+  const needs = `${LINKS[kind]} needs ${NEEDS[kind]}`;
+  const turnsOther = turns(one) && slides(two);
+  if (kind === 'cam') return turnsOther ? '' : needs;
+  if (kind === 'rack' || kind === 'screw') {
+    const slidesOther = slides(one) && turns(two);
+    if (from === 'dist' ? slidesOther : turnsOther) return '';
+    const other = slidesOther ? 'Sliding part' : 'Rotating part';
+    return turnsOther || slidesOther
+      ? `Joint 1 is the ${other} here: ${choose}, or change the joints`
+      : needs;
+  }
+  return (turns(one) && turns(two)) || (kind === 'ratio' && slides(one) && slides(two)) ? '' : needs;
+}
 
 /** Gears are built with whole teeth, whatever a parameter gives. */
 const teeth = (count?: number): number => Math.max(1, Math.round(count || 1));

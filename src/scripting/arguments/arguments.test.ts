@@ -150,13 +150,29 @@ test.each([
   newDoc();
   const log: string[] = [];
   const kn: ScriptApi = makeApi(A, apiHooks(), log);
-  const [one, two] = [0, 1].map(i => {
-    kn.box(5, 5, 5, { x: 20 * i, op: 'new' });
-    return kn.joint(kn.component(`Part${i}`, [i]), [0, 0, 0], [0, 0, 5], { kind: 'revolute' });
-  });
+  const [one, two] = jointed(kn, 'revolute', driven.dist ? 'slider' : 'revolute');
   kn.motionLink(one, two, ratio, options);
   expect(log).toEqual([`Warning: motion_link: ${missing} is missing, so it counts as 1`]);
   expect(linkValue(A.motionLinks.at(-1)!, { angle: 30 })).toEqual(driven);
+});
+
+const jointed = (kn: ScriptApi, ...kinds: string[]): string[] =>
+  kinds.map((kind, i) => {
+    kn.box(5, 5, 5, { x: 20 * i, op: 'new' });
+    return kn.joint(kn.component(`Part${i}`, [i]), [0, 0, 0], [0, 0, 5], { kind });
+  });
+
+test.each([
+  [['revolute', 'slider'], {}, 'motion_link: Ratio needs two joints that both turn or both slide'],
+  [['revolute', 'rigid'], { kind: 'gear' }, 'motion_link: Gear (teeth) needs two joints that turn'],
+  [['slider', 'revolute'], { kind: 'rack' }, 'Joint 1 is the Sliding part here: set from to "dist"'],
+])('a link between %j that would move nothing is refused', (kinds, options, why) => {
+  newDoc();
+  const kn: ScriptApi = makeApi(A, apiHooks());
+  const [one, two] = jointed(kn, ...kinds);
+  const before = A.motionLinks.length;
+  expect(() => kn.motionLink(one, two, 2, options)).toThrow(why);
+  expect(A.motionLinks.length).toBe(before);
 });
 
 test.each([

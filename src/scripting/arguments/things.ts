@@ -23,7 +23,17 @@ const feature = (type: string, says: string, unknown = `Unknown ${type}`): Kind 
   },
 });
 
-export const sketch = feature('sketch', 'a Sketch, its id or its name', 'There is no sketch');
+const knownSketch = feature('sketch', 'a Sketch, its id or its name', 'There is no sketch');
+/** The user may still be drawing the one that is meant. */
+export const sketch: Kind = {
+  ...knownSketch,
+  read(value, place) {
+    const { A, begin, hooks } = place.kit;
+    if (A.mode === 'sketch') begin();
+    if (A.mode === 'sketch') hooks.makeRoom();
+    return knownSketch.read(value, place);
+  },
+};
 export const sketches = several(sketch, 'a Sketch or a list of them');
 export const component: Kind = {
   says: 'name or id of a component',

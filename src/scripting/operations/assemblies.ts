@@ -4,11 +4,16 @@ import type { Vec3 } from '../../base/vec';
 import { isFree } from '../../engine/kernel/picks';
 import type { FeatureRecord, PickFingerprint } from '../../engine/kernel/types';
 import { driveOf } from '../../engine/motion/joints';
+import { whyStill } from '../../engine/motion/links';
 import type { Kit } from '../kit';
 import { idOf, plain } from '../plain';
 import { type Given, operations } from '../table';
 
 const joint = ({ A }: Kit, id: string): FeatureRecord | undefined => A.features.find(f => f.id === id);
+
+/** The kind of a joint. One that is suppressed or has failed moves nothing. */
+const moves = ({ A }: Kit, { id, kind = 'rigid' }: FeatureRecord): string =>
+  A.result.axes[id] ? kind : 'rigid';
 
 /** A link goes by these numbers, and takes 1 for one that is missing. */
 function tellMissing({ kind, ratio, z1, z2, pitchDia, lead }: Given, { print }: Kit): void {
@@ -151,9 +156,12 @@ operations('Assemblies', {
         const [one, two] = [joint(kit, p.joint1), joint(kit, p.joint2)];
         if (!one || !two) throw new Error('Unknown joint');
         if (one === two) throw new Error('A link needs two different joints');
-        tellMissing(p, kit);
         kit.ensure();
         const { kind, ratio, reverse, z1, z2, internal, pitchDia, lead, from } = p;
+        const choose = `set from to "${from === 'dist' ? 'angle' : 'dist'}"`;
+        const why = whyStill({ kind, from }, [moves(kit, one), moves(kit, two)], choose);
+        if (why) throw new Error(`motion_link: ${why}`);
+        tellMissing(p, kit);
         const link = { id: kit.A.nid('ml'), kind, j1: one.id, j2: two.id, ratio, reverse, z1, z2, internal };
         const table = kind === 'cam' ? { table: kit.service('camTable', 'A cam')(one.id, two.id) } : {};
         kit.begin();

@@ -4,7 +4,7 @@ import { recordExprs } from '../../../app/commands/dialog/numbers';
 import type { Command, Option } from '../../../app/commands/types';
 import { changeTree } from '../../../app/document/title';
 import { A } from '../../../app/state';
-import { slides, turns } from '../../../engine/motion/kinds';
+import { LINKS, whyStill } from '../../../engine/motion/links';
 import type { MotionLink } from '../../../engine/motion/types';
 import { toast } from '../../../ui/messages';
 import { jointLabel, camTable, ownJoints } from '../motion/drives';
@@ -14,58 +14,27 @@ type LinkValues = Required<Omit<MotionLink, 'id' | 'table' | 'exprs'>>;
 
 const teeth = (given: number, otherwise: number) => Math.max(1, given || otherwise);
 
-const KINDS: Record<Kind, { label: string; does: string; own(v: LinkValues): Partial<MotionLink> }> = {
-  ratio: { label: 'Ratio', does: 'Joint 2 moves by the ratio times joint 1.', own: () => ({}) },
+const KINDS: Record<Kind, { does: string; own(v: LinkValues): Partial<MotionLink> }> = {
+  ratio: { does: 'Joint 2 moves by the ratio times joint 1.', own: () => ({}) },
   gear: {
-    label: 'Gear (teeth)',
     does: 'Gear 2 turns z1/z2 as far as gear 1, the opposite way (the same way for a ring gear). For Toolbox gears: pitch diameter = module × teeth.',
     own: ({ z1, z2, internal }) => ({ z1: teeth(z1, 20), z2: teeth(z2, 40), internal }),
   },
   rack: {
-    label: 'Rack and Pinion',
     does: 'The rack slides π × pitch diameter per turn of the pinion.',
     own: ({ pitchDia, from }) => ({ pitchDia: pitchDia || 40, from }),
   },
   screw: {
-    label: 'Screw (lead)',
     does: 'The nut slides one lead per turn of the screw.',
     own: ({ lead, from }) => ({ lead: lead || 2, from }),
   },
   cam: {
-    label: 'Cam and Follower',
     does: "The follower slider rides on the cam's outline as the cam turns (flat-faced follower).",
     own: ({ j1, j2 }) => ({ table: camTable(j1, j2) }),
   },
 };
 
-const BOTH = 'one joint that turns and one that slides';
-/** The joints that each kind can link. Between others it would move nothing. */
-const NEEDS: Record<Kind, string> = {
-  ratio: 'two joints that both turn or both slide — else choose Rack and Pinion or Screw',
-  gear: 'two joints that turn',
-  rack: BOTH,
-  screw: BOTH,
-  cam: 'a joint that turns, and one that slides as the follower',
-};
-
 const kindOf = (id: string): string => ownJoints().find(joint => joint.id === id)?.kind ?? 'rigid';
-
-/** Why the link would move nothing; empty when it moves something. */
-function whyStill(v: LinkValues): string {
-  const [one, two] = [v.j1, v.j2].map(kindOf);
-  const needs = `${KINDS[v.kind].label} needs ${NEEDS[v.kind]}`;
-  const turnsOther = turns(one) && slides(two);
-  if (v.kind === 'cam') return turnsOther ? '' : needs;
-  if (v.kind === 'rack' || v.kind === 'screw') {
-    const slidesOther = slides(one) && turns(two);
-    if (v.from === 'angle' ? turnsOther : slidesOther) return '';
-    const other = slidesOther ? 'Sliding part' : 'Rotating part';
-    return turnsOther || slidesOther
-      ? `Joint 1 is the ${other} here: choose that, or change the joints`
-      : needs;
-  }
-  return (turns(one) && turns(two)) || (v.kind === 'ratio' && slides(one) && slides(two)) ? '' : needs;
-}
 
 const FIRST: Partial<Record<Kind, string>> = { cam: 'Cam (revolute joint)', rack: 'Driving joint' };
 const is =
@@ -81,7 +50,7 @@ function addLink(cmd: Command<LinkValues>): boolean {
     toast('Pick two different joints');
     return false;
   }
-  const why = whyStill(v);
+  const why = whyStill(v, [kindOf(j1), kindOf(j2)]);
   if (why) {
     toast(why, 'err');
     return false;
@@ -117,7 +86,7 @@ const motionlink = command<LinkValues>({
   },
   // biome-ignore format: a field a line
   fields: () => [
-    { key: 'kind', type: 'select', label: 'Type', options: Object.entries(KINDS).map(([id, { label }]) => [id, label]) },
+    { key: 'kind', type: 'select', label: 'Type', options: Object.entries(LINKS) },
     { key: 'j1', type: 'select', label: v => FIRST[v.kind] ?? 'Joint 1', options: joints() },
     { key: 'j2', type: 'select', label: v => (v.kind === 'cam' ? 'Follower (slider joint)' : 'Joint 2'), options: joints() },
     { key: 'ratio', type: 'number', label: 'Ratio (joint 2 per unit of joint 1)', unit: '×', when: is('ratio') },
