@@ -50,6 +50,8 @@ const edgeRef = having({
   others: maybe(listOf(isNumber)),
   meets: maybe(listOf(listOf(isText))),
   faces: maybe(listOf(listOf(isText))),
+  name: maybe(having({ w: listOf(isText), v: maybe(listOf(isText)) })),
+  beside: maybe(listOf(isText)),
   off: maybe(xy),
 });
 const attached = {

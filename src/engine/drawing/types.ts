@@ -145,6 +145,8 @@ export interface EdgeRef {
   faces?: string[][];
   /** Of a corner, the names of its faces; of the middle of an edge, those at both ends. */
   meets?: string[][];
+  /** Names of faces nearby: where one of its own is gone, it is not to be found on these. */
+  beside?: string[];
 }
 
 export interface FaceSpot {

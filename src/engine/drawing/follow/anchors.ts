@@ -15,7 +15,8 @@ import { dist, normAng } from '../../../base/vec2';
 import { groupBy } from '../../../base/maps';
 import { isRounding, sameEdge, withNeighbours } from '../../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../../hlr';
-import { cornerOf, facesAt, facesLeft, ontoFlat, shareWall } from './corners';
+import { cornerOf, facesAt, facesLeft, namesAt, ontoFlat, shareWall } from './corners';
+import { besideOf, isBeside, isCoaxial, renamed } from './renewed';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from '../lines/engine';
 import type { DrawingView, EdgeRef, Landmark } from '../types';
@@ -171,9 +172,6 @@ function alikeOf(anchors: Anchor[], old: EdgeRef, elsewhere = false): Anchor[] {
   );
 }
 
-const isCoaxial = ({ round: a }: EdgeRef, { round: b }: EdgeRef) =>
-  a && b && len(cross(sub(b.o, a.o), a.n)) < SAME;
-
 const OTHERS = 16;
 
 /** The faces that meet at an end of a straight edge, or at both of it around its middle. */
@@ -193,12 +191,14 @@ export function refTo(anchors: Anchor[], found: Anchor, off?: Vec2, before?: Edg
   const others = new Set(near.map(one => markOf(one.ref)));
   others.delete(markOf(ref));
   const [name, meets] = [before?.name ?? ref.name, before?.meets ?? meetsAt(found)];
+  const beside = besideOf(found.edges, ref, before);
   return structuredClone({
     ...ref,
     others: [...others].slice(0, OTHERS),
     off,
     name,
     ...(meets && { meets }),
+    ...(beside.length && { beside }),
     ...(before?.faces && { faces: before.faces }),
   });
 }
@@ -278,19 +278,35 @@ function atFaces(anchors: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | nu
   return { ...one, ref: { ...old, body, among, box, p }, seen: toView(frame, p), closed: false };
 }
 
-/** One of the faces at a corner was pushed or drawn anew: the edge of the two others ends there. */
+/** With the names that its faces have now, where some were pushed. */
+export const calledNow = (anchors: Anchor[], ref: EdgeRef): EdgeRef =>
+  renamed(
+    ref,
+    bodiesOf(anchors, ref.body).map(({ edges }) => edges),
+  );
+
+/** All of them, when they are one place; of several, nothing tells which is meant. */
+const onePlace = (found: Anchor[]): Anchor[] =>
+  found.every(({ ref }) => near3(ref.p, found[0].ref.p, SAME)) ? found : [];
+
+/** An edge that ended at a face that is gone may end at another one of its neighbours now. */
+const isOtherCorner = (old: EdgeRef, { ref, edges }: Anchor): boolean =>
+  !!old.meets && old.at === 'end' && isBeside(old, namesAt(edges, ref.p));
+
+/** One of the faces at a corner was drawn anew: the edge of the two others ends there. */
 function onLeftEdge(anchors: Anchor[], old: EdgeRef): Anchor | undefined {
   const own = anchors.filter(({ ref }) => ref.body === old.body && ref.at === 'end' && !ref.round);
   const left = own.length && old.at === 'end' ? facesLeft(own[0].edges, old.meets?.[0] ?? []) : [];
   const ends = own.filter(({ ref }) => left.length === 2 && ref.name && sameEdge({ w: left }, ref.name) > 0);
-  return ends.sort((a, b) => dist3(a.ref.p, old.p) - dist3(b.ref.p, old.p))[0];
+  return onePlace(ends.filter(one => !isOtherCorner(old, one)))[0];
 }
 
 /** A hole whose rim was bevelled, or sunk, goes on where its wall would meet the face that it was in. */
 function onWall(alike: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | undefined {
-  const own = alike.filter(({ ref, edges }) => shareWall(edges, old.name, ref.name));
-  const near = own.length ? own : alike.filter(({ ref }) => isCoaxial(old, ref) && keptRadius(old, ref));
-  const found = near.length ? resized(near, old) : undefined;
+  const others = alike.filter(({ ref }) => !isBeside(old, ref.name?.w ?? []));
+  const own = others.filter(({ ref, edges }) => shareWall(edges, old.name, ref.name));
+  const near = own.length ? own : others.filter(({ ref }) => isCoaxial(old, ref) && keptRadius(old, ref));
+  const found = resized(onePlace(near), old);
   if (!found) return undefined;
   const p = ontoFlat(found.edges, old.name, found.ref.p, found.ref.round!.n);
   return { ...found, ref: { ...found.ref, p }, seen: toView(frame, p) };
@@ -306,7 +322,7 @@ export function findAgain(
 ): Anchor | undefined {
   const corner = atFaces(anchors, old, frame);
   if (corner !== undefined) return corner ?? undefined;
-  const alike = alikeOf(anchors, old).filter(({ ref }) => !round || ref.r);
+  const alike = alikeOf(anchors, old).filter(one => (!round || one.ref.r) && !isOtherCorner(old, one));
   const whole = (pieces: Anchor[]) => middleOf(pieces, anchors, frame);
   const named = byName(alike, old, whole);
   // Its body may have been joined to another one, or have come apart from that.

@@ -84,6 +84,10 @@ export function roundFace(edges: ModelEdge[], name: string): Arc | null {
   return arcs.length > 1 && arcs.every(isOne) ? first : null;
 }
 
+export const faceNamesOf = (edges: ModelEdge[]): string[] => [...indexOf(edges).byFace.keys()];
+export const edgesOfFace = (edges: ModelEdge[], name: string): ModelEdge[] =>
+  indexOf(edges).byFace.get(name) ?? [];
+
 /** The names of all faces that meet at a point. */
 export const namesAt = (edges: ModelEdge[], p: Vec3): string[] =>
   indexOf(edges).corners.get(keyOf(p))?.names ?? [];

@@ -14,7 +14,16 @@ import {
 } from '../../../base/vec';
 import { inSteps } from '../../../base/numbers';
 import { add, dist, dot, mid, mul, perp, segDist, sub, unit } from '../../../base/vec2';
-import { type Anchor, anchorAt, anchorsOf, type Successor, successors, findAgain, refTo } from './anchors';
+import {
+  type Anchor,
+  anchorAt,
+  anchorsOf,
+  calledNow,
+  type Successor,
+  successors,
+  findAgain,
+  refTo,
+} from './anchors';
 import { holdFaces, isLength, onLine, ontoFaces } from './between';
 import { isOn, landmarksOf, SAME } from './landmarks';
 import { between } from '../clip';
@@ -262,7 +271,8 @@ function followDetail(
   successor: Successor,
 ): void {
   const anchors = anchorsIn(sheet, parent);
-  const { ref, c, r } = detail;
+  const { c, r } = detail;
+  const ref = detail.ref && calledNow(anchors, detail.ref);
   if (ref === undefined)
     detail.ref = nearestEdge(
       anchors.filter(({ seen }) => dist(seen, c) < r),
@@ -281,7 +291,7 @@ function moveLine(sheet: Sheet, parent: DrawingView, section: NonNullable<Drawin
   const across = perp(unit(sub(section.b, section.a)));
   const beside = ({ seen }: Anchor) => dot(across, sub(seen, section.a));
   const anchors = anchorsIn(sheet, parent);
-  const { ref } = section;
+  const ref = section.ref && calledNow(anchors, section.ref);
   if (ref === undefined) {
     const inside = (p: Vec2) => dot(sub(p, section.a), sub(p, section.b)) < 0;
     const through = ['centre', 'middle'].flatMap(at =>
@@ -365,6 +375,7 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
     else a.lost = true;
     Object.assign(a.spot, now);
   }
+  a.refs = a.refs!.map(ref => (ref && ref !== 'corner' ? calledNow(anchors, ref) : ref));
   const missing = points.map((p, i) => {
     const ref = a.refs![i];
     if (!ref) return false;

@@ -245,6 +245,15 @@ function endNames(drawing: KernelShape, outline: readonly KernelShape[], names: 
   return [...new Set(ids.filter(id => id !== undefined))].sort().slice(0, FEW + 1);
 }
 
+/** True for what a face became when it was pushed, or when the whole of it was extruded: that end is called after it. */
+export function isPushed(from: string, now: string): boolean {
+  const [, maker, called, copy = ''] = /^(.*)\.z\/([^.@/]+)(@.*)?$/.exec(now) ?? [];
+  if (!called || !from.endsWith(copy)) return false;
+  const name = digest(from.slice(0, from.length - copy.length));
+  // Pushed inwards, the face has been the near end of its way before that got its far one.
+  return called === name || called === digest(`${maker}.a/${name}`);
+}
+
 /** What is put on a round end keeps its place to the middle, also when the circle is moved. */
 function onDisc(outline: readonly KernelShape[], ends: Origin[]): Origin[] {
   const circle = outline.length === 1 ? circleOf(outline[0]) : null;

@@ -1,0 +1,74 @@
+// Faces that were made anew under an annotation. One that was pushed is known by what the push called it; of another,
+// only the faces around it can tell, and none of those takes its place.
+import { cross, len, sub } from '../../../base/vec';
+import type { ModelEdge } from '../../hlr';
+import { isPushed } from '../../kernel/occt';
+import type { EdgeRef } from '../types';
+import { edgesOfFace, faceNamesOf, namesAt } from './corners';
+import { SAME } from './landmarks';
+
+const partsOf = (text: string) => text.split('+');
+
+/** With a part in common, they are one face, or were. */
+const isOneFace = (a: string, b: string): boolean => {
+  const parts = partsOf(b);
+  return partsOf(a).some(part => parts.includes(part));
+};
+
+const known = new WeakMap<ModelEdge[], { parts: string[]; pushed: string[] }>();
+
+function partsIn(edges: ModelEdge[]) {
+  let found = known.get(edges);
+  if (!found) {
+    const parts = [...new Set(faceNamesOf(edges).flatMap(partsOf))].filter(Boolean);
+    known.set(edges, (found = { parts, pushed: parts.filter(part => part.includes('.z/')) }));
+  }
+  return found;
+}
+
+/** A face is also called what it, or a piece of it, was pushed to; and from where, while the push is off. */
+function nameNow(name: string, bodies: ModelEdge[][]): string {
+  const was = partsOf(name);
+  // The sides of round faces have a sign before their names.
+  if (!name || '<=>'.includes(name[0])) return name;
+  const there = bodies.map(partsIn);
+  const isThere = there.some(({ parts }) => was.some(one => parts.includes(one)));
+  const ends = there.flatMap(({ pushed }) => pushed.filter(now => was.some(one => isPushed(one, now))));
+  const starts = there.flatMap(({ parts }) =>
+    isThere ? [] : parts.filter(now => was.some(one => isPushed(now, one))),
+  );
+  return [...new Set([...was, ...ends, ...starts])].join('+');
+}
+
+export function renamed(ref: EdgeRef, bodies: ModelEdge[][]): EdgeRef {
+  const [now, { name, meets, faces }] = [(one: string) => nameNow(one, bodies), ref];
+  return {
+    ...ref,
+    ...(name && { name: { ...name, w: name.w.map(now) } }),
+    ...(meets && { meets: meets.map(all => all.map(now)) }),
+    ...(faces && { faces: faces.map(all => all.map(now)) }),
+  };
+}
+
+export const isCoaxial = ({ round: a }: Pick<EdgeRef, 'round'>, { round: b }: Pick<EdgeRef, 'round'>) =>
+  !!a && !!b && len(cross(sub(b.o, a.o), a.n)) < SAME;
+
+/** The faces at the other rims of those that meet in a round edge, or at the far ends of the edges of a corner. */
+export function besideOf(edges: ModelEdge[], ref: EdgeRef, before: EdgeRef | null = null): string[] {
+  const faces = ref.round ? (ref.name?.w ?? []) : ref.at === 'end' ? namesAt(edges, ref.p) : [];
+  const here = faces.filter(Boolean);
+  const around = here.flatMap(face =>
+    edgesOfFace(edges, face).flatMap(({ pts, arc, name }) => {
+      if (ref.round) return isCoaxial(ref, { round: arc }) ? name!.w : [];
+      const isOwn = name!.w.every(one => here.includes(one));
+      return isOwn && !arc ? [pts[0], pts.at(-1)!].flatMap(end => namesAt(edges, end)) : [];
+    }),
+  );
+  const own = [...here, ...(before?.name?.w ?? []), ...(before?.meets?.flat() ?? [])];
+  const all = new Set([...around, ...(before?.beside ?? [])]);
+  return [...all].filter(one => one && !own.some(face => isOneFace(face, one)));
+}
+
+/** True for a place on a face that was there beside the one that is gone. */
+export const isBeside = (old: EdgeRef, names: string[]): boolean =>
+  names.some(name => old.beside?.some(one => isOneFace(one, name)));
