@@ -57,24 +57,33 @@ export function dimValue(dim: Measure, units: string): number {
 export const subtracted = ({ plus = 0, minus = 0 }: Tolerance): number =>
   minus < 0 && plus < -minus ? -minus : minus;
 
-/** As many as were chosen, or up to four where a deviation would be rounded away. */
-function decimalsFor({ type, plus = 0, minus = 0, prec = 0 }: Tolerance, precision = 2): number {
-  const deviations = type === 'sym' ? [plus] : type === 'dev' || type === 'limits' ? [plus, minus] : [];
-  const isExact = (decimals: number) =>
-    deviations.every(one => Math.abs(roundTo(one, decimals) - one) < 1e-7);
-  const chosen = Math.max(precision, prec);
-  return [0, 1, 2, 3, 4].find(decimals => decimals >= chosen && isExact(decimals)) ?? Math.max(chosen, 4);
-}
+const FINEST = 4;
 
-function toleranceText(tol: Tolerance, value: number, decimals: number, units: string): string {
-  const { type, plus, fit } = tol;
-  if (type === 'sym') return ` ±${fmt2(Math.abs(plus ?? 0), decimals)}`;
-  if (type === 'dev') return ` ${sgn(plus ?? 0, decimals)}/${sgn(-subtracted(tol), decimals)}`;
-  if (type !== 'fit' || !fit) return '';
+/** In the units of the drawing, as they are written. */
+function deviationsOf(tol: Tolerance, value: number, units: string): number[] {
+  const { type, plus = 0, fit } = tol;
+  if (type === 'sym') return [Math.abs(plus)];
+  if (type === 'dev' || type === 'limits') return [plus, -subtracted(tol)];
   const f = unitFactor(units);
   // Half a micrometre, and any fit in inches, needs the fourth decimal.
-  const limits = fitDeviation(fit, value / f)?.map(deviation => sgn(deviation * f, 4));
-  return limits ? ` ${fit} (${limits.join('/')})` : ` ${fit}`;
+  const limits = (type === 'fit' && fit && fitDeviation(fit, value / f)) || [];
+  return limits.map(deviation => roundTo(deviation * f, FINEST));
+}
+
+/** As many as were chosen, or up to four where a deviation would be rounded away. */
+function decimalsFor(deviations: number[], chosen: number): number {
+  const isExact = (decimals: number) =>
+    deviations.every(one => Math.abs(roundTo(one, decimals) - one) < 1e-7);
+  for (let decimals = chosen; decimals < FINEST; decimals++) if (isExact(decimals)) return decimals;
+  return Math.max(chosen, FINEST);
+}
+
+function toleranceText({ type, fit }: Tolerance, deviations: number[], decimals: number): string {
+  if (type === 'sym') return ` ±${fmt2(deviations[0], decimals)}`;
+  const limits = deviations.map(one => sgn(one, decimals)).join('/');
+  if (type === 'dev') return ` ${limits}`;
+  if (type !== 'fit' || !fit) return '';
+  return limits ? ` ${fit} (${limits})` : ` ${fit}`;
 }
 
 /** Typed text stays as it is. True when it holds the size that was there as it was typed, and not the one of now. */
@@ -103,12 +112,14 @@ export function dimText(dim: DrawingDimension, { units, precision, decimal }: St
   const value = dimValue(dim, units);
   const prefix =
     dim.kind === 'radius' ? 'R' : dim.kind === 'diameter' || ('dia' in dim && dim.dia) ? '⌀' : '';
-  const measured = dim.kind === 'angular' ? `${fmt2(value, 1)}°` : prefix + fmt2(value, precision ?? 2);
   const tol: Tolerance = dim.tol ?? { type: 'none' };
-  const decimals = decimalsFor(tol, precision);
-  let text = measured + toleranceText(tol, value, decimals, units);
+  const deviations = deviationsOf(tol, value, units);
+  const decimals = decimalsFor(deviations, Math.max(precision ?? 2, tol.prec ?? 0));
+  const measured =
+    dim.kind === 'angular' ? `${fmt2(value, decimalsFor(deviations, 1))}°` : prefix + fmt2(value, decimals);
+  let text = measured + toleranceText(tol, deviations, decimals);
   if (tol.type === 'basic') text = `[${measured}]`;
   if (tol.type === 'limits')
-    text = `${prefix}${fmt2(value + (tol.plus ?? 0), decimals)}/${fmt2(value - subtracted(tol), decimals)}`;
+    text = `${prefix}${deviations.map(one => fmt2(value + one, decimals)).join('/')}`;
   return decimal === 'comma' ? text.replace(/(?<=\d)\.(?=\d)/g, ',') : text;
 }

@@ -27,9 +27,12 @@ test.each([
   ['H7', 501, null],
 ])('%s at %d', (fit, size, limits) => expect(fitDeviation(fit, size)).toEqual(limits));
 
-test.each<[Tolerance, object, string]>([
+test.each<[Tolerance, object, string, size?: number]>([
   [{ type: 'fit', fit: 'g6' }, {}, '⌀20 g6 (−0.007/−0.02)'],
-  [{ type: 'fit', fit: 'H7' }, { units: 'in', precision: 3 }, '⌀0.787 H7 (+0.0008/0)'],
+  [{ type: 'fit', fit: 'H7' }, { units: 'in', precision: 3 }, '⌀0.7874 H7 (+0.0008/0)'],
+  [{ type: 'fit', fit: 'H7' }, {}, '⌀22.225 H7 (+0.021/0)', 22.225],
+  [{ type: 'sym', plus: 0.005 }, {}, '⌀22.225 ±0.005', 22.225],
+  [{ type: 'none' }, {}, '⌀22.23', 22.225],
   [{ type: 'dev', plus: 0.1, minus: 0.05 }, { decimal: 'comma' }, '⌀20 +0,1/−0,05'],
   [{ type: 'limits', plus: 0.1, minus: 0.005, prec: 3 }, {}, '⌀20.1/19.995'],
   [{ type: 'basic' }, { precision: 0 }, '[⌀20]'],
@@ -38,8 +41,8 @@ test.each<[Tolerance, object, string]>([
   [{ type: 'dev', plus: 0, minus: -0.25 }, {}, '⌀20 0/−0.25'],
   [{ type: 'limits', plus: 0.00254, minus: 0.1 }, { precision: 1 }, '⌀20.0025/19.9'],
   [{ type: 'sym', plus: -0.05 }, { precision: 0 }, '⌀20 ±0.05'],
-])('a diameter with %o reads as the book has it', (tol, style, text) => {
-  const dim: DrawingDimension = { id: '', view: '', kind: 'diameter', c: [0, 0], r: 10, tol };
+])('a diameter with %o reads as the book has it', (tol, style, text, size = 20) => {
+  const dim: DrawingDimension = { id: '', view: '', kind: 'diameter', c: [0, 0], r: size / 2, tol };
   expect(dimText(dim, { units: 'mm', ...style })).toBe(text);
 });
 

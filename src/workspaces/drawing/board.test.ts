@@ -141,7 +141,7 @@ test('another scale leaves a dimension beside its view, and other units leave it
   ui.d.dims[0].tol = { type: 'sym', plus: 0.127 };
   resizing(ui.sheet, () => (ui.d.scale = '2:1'));
   changeUnits(ui.d, 'in');
-  expect([texts(), ui.d.dims[0]]).toMatchObject([['1.18 ±0.005'], { offY: expect.closeTo(150) }]);
+  expect([texts(), ui.d.dims[0]]).toMatchObject([['1.181 ±0.005'], { offY: expect.closeTo(150) }]);
 });
 
 test('a balloon numbers the part that is seen, and lists keep up with balloons and model', () => {
