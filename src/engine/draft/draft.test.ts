@@ -115,6 +115,25 @@ test('100 × 50 at 1:2 is 141.7 × 70.9 points, and markup stays text', () => {
   expect(svg(holding({ t: 'text', p: O, h: 1, s: '<&>' }))).toContain('>&lt;&amp;&gt;</text>');
 });
 
+test('paper has narrow texts and scaled dashes as the screen has them', () => {
+  const printed = (s: string, wf?: number) => {
+    const drawn = holding(rectangle(O, [100, 50]), { t: 'text', p: O, h: 9, s, wf, ha: 2 });
+    const page = new TextDecoder('latin1').decode(pdf(drawn, { scale: 1 }).bytes);
+    return [page, svg(drawn)];
+  };
+  const [page, picture] = printed('AB', 0.5);
+  expect(page).toContain('0.5000 0.0000 0.0000 1.0000');
+  expect(picture).toContain('scale(0.500 1)');
+  // A letter that the standard fonts lack is drawn.
+  const reach = (wf?: number) => {
+    const xs = [...printed('Ω', wf)[0].matchAll(/([\d.]+) [\d.]+ [ml] /g)].slice(5).map(([, x]) => Number(x));
+    return Math.max(...xs) - Math.min(...xs);
+  };
+  expect(reach(0.5)).toBeCloseTo(reach() / 2, 1);
+  const dashed = holding({ ...line(O, [99, 0]), lt: 'dashed', lts: 2 });
+  expect(flatten(dashed)).toMatchObject([{ dash: [25.4, 12.7] }]);
+});
+
 test('damaged records of a design file are left out and counted', () => {
   const { draft, dropped } = readDraft({
     ents: [line(O, O), { t: 'circle', c: O }, { t: 'constructor' }],

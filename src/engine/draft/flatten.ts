@@ -71,10 +71,10 @@ function piecesOf(e: Leaf, M: Matrix, rgb: Rgb, D: Draft): FlatPiece[] {
     return prims.map(prim => {
       if (prim.t === 'line') return { t: 'poly', pts: place([prim.a, prim.b]), rgb };
       if (prim.t === 'poly') return { ...prim, pts: place(prim.pts), rgb };
-      const { s, ha, va, rot = 0 } = prim;
-      return { t: 'text', p: applyM(M, prim.p), h: prim.h * f, s, rot: rot + rotationOf(M), ha, va, rgb };
+      const { s, ha, va, wf, rot = 0 } = prim;
+      return { t: 'text', p: applyM(M, prim.p), h: prim.h * f, s, rot: rot + rotationOf(M), ha, va, wf, rgb };
     });
-  const dash = ltypeOf(D, e).map(length => Math.abs(length) * D.ltscale * f);
+  const dash = ltypeOf(D, e).map(length => Math.abs(length) * D.ltscale * (e.lts || 1) * f);
   const w = e.t === 'pline' ? (e.w ?? 0) * f : 0;
   return strokes(e, D, 0.005).map(pts => ({
     t: 'poly',

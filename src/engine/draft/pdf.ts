@@ -39,9 +39,11 @@ function operators(piece: FlatPiece, toPage: Matrix, coloured: boolean): string 
     return `${fixed([width])} w ${ink} RG ${ink} rg [${dash}] 0 d\n${path(piece.pts)} ${piece.fill ? 'h f' : 'S'}\n`;
   }
   const { p, h, s, ha = 0, rot = 0 } = piece;
+  const stretch = piece.wf || 1;
   const u = heading(rot);
-  const start = along(along(p, u, (-ha * textWidth(s, h)) / 2), perp(u), baselineRise(piece));
-  return `${textOperators({ s, size: (h * k) / CAP_HEIGHT, u, ink }, () => applyM(toPage, start))}\n`;
+  const start = along(along(p, u, (-ha * stretch * textWidth(s, h)) / 2), perp(u), baselineRise(piece));
+  const text = { s, size: (h * k) / CAP_HEIGHT, stretch, u, ink };
+  return `${textOperators(text, () => applyM(toPage, start))}\n`;
 }
 
 /** `clipped`: at this scale the drawing is larger than the page. `lostSigns` are empty boxes on it. */

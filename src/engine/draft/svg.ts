@@ -26,9 +26,10 @@ function element(piece: FlatPiece, at: (p: Vec2) => string[], thin: number): str
   }
   const { p, h, s, rot = 0, ha = 0, va = 0 } = piece;
   const anchor = ['start', 'middle', 'end'][ha];
+  const stretch = piece.wf && piece.wf !== 1 ? ` scale(${n(piece.wf)} 1)` : '';
   const baseline = ['alphabetic', 'alphabetic', 'central', 'hanging'][va];
   return (
-    `<text transform="translate(${at(p).join(' ')}) rotate(${n(-toDegrees(rot))})" font-family="Arial, sans-serif" ` +
+    `<text transform="translate(${at(p).join(' ')}) rotate(${n(-toDegrees(rot))})${stretch}" font-family="Arial, sans-serif" ` +
     `font-size="${n(h / CAP_HEIGHT)}" fill="${ink}" text-anchor="${anchor}" dominant-baseline="${baseline}">${escapeXml(s)}</text>`
   );
 }

@@ -9,6 +9,8 @@ export interface PdfText {
   s: string;
   /** The font size in points. */
   size: number;
+  /** Of the letters' width alone. */
+  stretch?: number;
   /** Along the baseline, of length 1. */
   u: Vec2;
   /** The operators' red, green and blue. */
@@ -21,16 +23,17 @@ const OWN_SIZE = 0.9;
 
 /** `start` answers the first point of the baseline, in points, for a text of this width. */
 export function textOperators(text: PdfText, start: (width: number) => Vec2): string {
-  const { s, size, u, ink, bold = false } = text;
+  const { s, size, stretch = 1, u, ink, bold = false } = text;
+  const wide = mul(u, stretch);
   const outlines = hasAll(s)
     ? []
     : textPolys({ id: '', t: 'text', p: [0, 0], text: s, size: OWN_SIZE * size, bold });
   if (!outlines.length) {
-    const place = `${fixed([...u, ...perp(u)], 4)} ${fixed(start(size * helveticaWidth(s, bold)))}`;
+    const place = `${fixed([...wide, ...perp(u)], 4)} ${fixed(start(stretch * size * helveticaWidth(s, bold)))}`;
     return `BT ${ink} rg /F${bold ? 2 : 1} ${fixed([size])} Tf ${place} Tm ${pdfString(s)} Tj ET`;
   }
-  const from = start(outlines.flat().reduce((most, p) => Math.max(most, p[0]), 0));
-  const placed = ([along, up]: Vec2) => fixed(add(from, add(mul(u, along), mul(perp(u), up))));
+  const from = start(stretch * outlines.flat().reduce((most, p) => Math.max(most, p[0]), 0));
+  const placed = ([along, up]: Vec2) => fixed(add(from, add(mul(wide, along), mul(perp(u), up))));
   const shape = (outline: Vec2[]) => outline.map((p, i) => `${placed(p)} ${i ? 'l' : 'm'}`).join(' ');
   return `${ink} rg ${outlines.map(outline => `${shape(outline)} h`).join(' ')} f`;
 }
