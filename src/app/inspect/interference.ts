@@ -1,7 +1,13 @@
 // Finds where bodies overlap, pair by pair with pauses for the page, and shows it in red.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { wait } from '../../base/wait';
-import { type Overlap, overlapOf, type Pair, pairsThatMayMeet } from '../../engine/inspect/interference';
+import {
+  obstacleIn,
+  type Overlap,
+  overlapOf,
+  type Pair,
+  pairsThatMayMeet,
+} from '../../engine/inspect/interference';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { attempt, moved } from '../../engine/kernel/occt';
 import { setStatus } from '../../ui/status';
@@ -67,13 +73,19 @@ export async function computeInterference(
 
 const named = (pair: Pair): string => pair.map(tellingBodyName).join(' ↔ ');
 
+/** One sentence for each body that keeps pairs from being compared. */
+function reasons(unknown: Pair[]): string[] {
+  const told = [...new Set(unknown.flat())].map(body => [tellingBodyName(body), obstacleIn(body)]);
+  return told.flatMap(([name, why]) => (why ? `${name} ${why}.` : []));
+}
+
 /** What is less than the digits show is no overlap of nothing. */
 const amount = (volume: number): string => (volume < 0.005 ? 'less than 0.01' : volume.toFixed(2));
 
 function readout(count: number, found: [Pair, Overlap][], unknown: Pair[]): TemplateResult {
   const overlaps = html`<b>${found.length} ${found.length > 1 ? 'interferences' : 'interference'} found</b> (shown in red):
     ${found.map(([pair, { volume }]) => html`<br>${named(pair)}: <b>${amount(volume)} mm³</b>`)}`;
-  const doubt = html`<p class="doubtful"><b>Could not be compared:</b>${unknown.map(pair => html`<br>${named(pair)}`)}</p>`;
+  const doubt = html`<p class="doubtful"><b>Could not be compared:</b>${unknown.map(pair => html`<br>${named(pair)}`)}${reasons(unknown).map(why => html`<br>${why}`)}</p>`;
   const clear = unknown.length ? nothing : `No interference between ${count} bodies.`;
   return html`<div>${found.length ? overlaps : clear}${unknown.length ? doubt : nothing}</div>`;
 }

@@ -1,7 +1,8 @@
 // What could not be measured is named, and never passes for sound.
 import { afterEach, beforeAll, expect, test } from 'vitest';
-import { boxBetween } from '../../engine/kernel/occt';
+import { boxBetween, shapeFromTriangles } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
+import { boxMesh, ringMesh } from '../../engine/meshops/samples.test-kit';
 import type { Viewer } from '../../viewer';
 import '../document/state';
 import { A } from '../state';
@@ -18,6 +19,25 @@ test('a pair that the kernel cannot intersect', async () => {
   ];
   const readout = JSON.stringify(await computeInterference(bodies, () => true));
   expect(readout).toMatch(/Could not be compared.*Lid ↔ Broken/);
+  expect(readout).not.toContain('No interference');
+});
+
+test('a mesh with a gap, and one too fine to be compared, with what helps', async () => {
+  const { pos, idx } = boxMesh([9, 9, 9]);
+  const ring = ringMesh(50, 30);
+  const bodies = [
+    { key: 'a', name: 'Arm', shape: shapeFromTriangles(pos, idx.slice(3)), meshBody: true },
+    { key: 'b', name: 'Bar', shape: boxBetween([4, 4, -9], [40, 5, 20]) },
+    { key: 'c', name: 'Ring', shape: shapeFromTriangles(ring.pos, ring.idx), meshBody: true },
+  ];
+  const readout = JSON.stringify(await computeInterference(bodies, () => true));
+  for (const words of [
+    'Arm ↔ Bar',
+    'Arm has gaps — Repair Mesh',
+    'Bar ↔ Ring',
+    'Ring has 3000 triangles — Reduce',
+  ])
+    expect(readout).toContain(words);
   expect(readout).not.toContain('No interference');
 });
 

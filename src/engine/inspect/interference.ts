@@ -1,5 +1,5 @@
 // Where bodies overlap. Their boxes are compared first: a boolean takes as long as a million of those.
-import { boardUnder } from '../kernel/bodies';
+import { boardUnder, hasGaps, HOW_TO_CLOSE } from '../kernel/bodies';
 import { attempt, bboxOverlap, common, compound, solidsOf, volOf } from '../kernel/occt';
 import type { BodyRecord, KernelShape } from '../kernel/types';
 
@@ -29,9 +29,18 @@ export const pairsThatMayMeet = (bodies: BodyRecord[]): Pair[] =>
 /** A boolean with a mesh body of more triangles would take minutes. */
 const MOST_FACETS = 2000;
 
+/** Why a body cannot be compared with others, to be said after its name; undefined when it can. */
+export function obstacleIn(body: BodyRecord): string | undefined {
+  if (hasGaps(body)) return `has gaps — ${HOW_TO_CLOSE}`;
+  const count = (body.shape.faceted?.mesh.idx.length ?? 0) / 3;
+  return count > MOST_FACETS
+    ? `has ${count} triangles — Reduce, in the tab MESH, can bring them to ${MOST_FACETS}`
+    : undefined;
+}
+
 /** Null when they do not overlap; undefined when the kernel cannot tell. */
 export function overlapOf(pair: Pair): Overlap | null | undefined {
-  if (pair.some(({ shape }) => (shape.faceted?.mesh.idx.length ?? 0) > 3 * MOST_FACETS)) return undefined;
+  if (pair.some(obstacleIn)) return undefined;
   return attempt(() => {
     const solids = solidsOf(common(pair[0].shape, [pair[1].shape]));
     const volume = solids.reduce((sum, solid) => sum + volOf(solid), 0);

@@ -16,6 +16,7 @@ import {
 } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
 import { boardUnder } from './find';
+import { warnOfGaps } from './gaps';
 import { lastingNumbersOfNew } from './pieces';
 
 export type Operation = 'new' | 'join' | 'cut' | 'intersect';
@@ -62,6 +63,7 @@ export function applyOp(
     b => mayChange(b) && !options.except?.includes(b) && bboxOverlap(b.shape, shape),
   );
   if (removes && !hits.length) throw untouched(bodies, op);
+  warnOfGaps(hits);
   if (op === 'join' && !hits.length) {
     warnLeftAlone(bodies);
     pushNew(bodies, shape, key);

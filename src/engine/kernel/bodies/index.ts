@@ -5,6 +5,7 @@ export * from './cells';
 export * from './crossings';
 export * from './cutting-tools';
 export * from './find';
+export * from './gaps';
 export * from './kept-to';
 export * from './led';
 export * from './pieces';

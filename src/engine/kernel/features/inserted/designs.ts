@@ -2,6 +2,7 @@
 import { m4Move, type Vec3 } from '../../../../base/vec';
 import { hasSheets, isBuiltFlat, rememberBend } from '../../../sheetmetal/context';
 import { movedBend } from '../../../sheetmetal/fold-maps';
+import { hasGaps, HOW_TO_CLOSE } from '../../bodies';
 import { nextBodyName, sizeOr, warn } from '../../evaluation';
 import { importCache, isStep } from '../../imports';
 import { scaled, solidsOf, translated, volOf } from '../../occt';
@@ -37,7 +38,10 @@ feature('import', (f, bodies) => {
   const meshBody = !isStep(f.format);
   // A scan with holes is a solid in need of repair; an open STEP shell is a surface, however curved.
   const surface = meshBody ? !(volOf(shape) > 1e-6) : !solidsOf(shape).length;
-  bodies.push({ key: f.id, name: f.name || nextBodyName(), shape, meshBody, surface });
+  const body: BodyRecord = { key: f.id, name: f.name || nextBodyName(), shape, meshBody, surface };
+  if (hasGaps(body))
+    warn(`This mesh came with gaps, which make its volume and its cuts wrong — ${HOW_TO_CLOSE}`);
+  bodies.push(body);
 });
 
 /** Its sheets come with their bends, and are laid flat with those of this design. */

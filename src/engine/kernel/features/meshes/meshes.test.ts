@@ -54,6 +54,15 @@ test('a cube less one triangle is closed with 9 vertices and 14 triangles, and t
   expect(built(...repaired, { ...block('k', [2, 2], [4, 4], 10), op: 'cut' }).volumes).toEqual([960]);
 });
 
+test('a mesh with a gap is told of when it comes in, and when it is cut as it is', async () => {
+  const { pos, idx } = boxMesh([10, 10, 10]);
+  const file = await imported({ pos, idx: idx.slice(3) });
+  const told = expect.stringMatching(/gaps.*Repair Mesh/);
+  const hollow = { ...block('k', [2, 2], [4, 4], 10), op: 'cut' };
+  expect(built(file, hollow).warnings).toEqual({ [file.id]: told, k: told });
+  expect(built(file, step('meshrepair'), hollow).warnings).toEqual({ [file.id]: told });
+});
+
 test('a cube with a triangle that is a mere line, beside a corner halfway up an edge, is cut like any solid', async () => {
   const { pos, idx } = boxMesh([10, 10, 10]);
   const others = [...idx.slice(0, 6), ...idx.slice(9)];
