@@ -8,6 +8,7 @@ import { freshOp, missingTools } from './fresh';
 import { generate } from './generate';
 import { heightField } from './geometry/fields';
 import type { OpKind } from './kinds';
+import { leansOn } from './order';
 import { block, contextOf, machined, post } from './parts.test-kit';
 import { drillingOps, holeGroups } from './recognition/hole-groups';
 import { BarRemover, Remover } from './remover.test-kit';
@@ -203,4 +204,14 @@ test('on a lathe, a drill left over from a smaller hole says so', () => {
   const warned = (number: number) => machined(ctx, 'drill', number).toolpath!.warning;
   expect(warned(15)).toContain('The hole is Ø8 mm, and this drills Ø5 mm');
   expect(warned(19)).toBeUndefined();
+});
+
+test('a drill that fits no hole of a round part goes into its axis only where there is turning', () => {
+  const ctx = contextOf(cut(post(60, 0, 0, 0, 12), [post(7.5, 0, 0, 0, 12)]));
+  const drill = add(ctx, 'drill');
+  expect(drill.error).toContain('Nothing to cut');
+  const alone = leansOn(drill, ctx);
+  add(ctx, 'turnface');
+  expect(leansOn(drill, ctx)).not.toEqual(alone);
+  expect(generate(drill, ctx).toolpath!.cycle).toHaveLength(1);
 });

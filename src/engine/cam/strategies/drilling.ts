@@ -16,6 +16,7 @@ import {
 import { sizesOf } from '../recognition/hole-groups';
 import { pilotHole, unboredWarning } from '../recognition/pilot';
 import { unmadeWarning } from '../recognition/unmade';
+import { turns } from '../order';
 import { type Heights, heights, Path3, positive, zLevels } from '../path';
 import { tipHeight, toolRadius } from '../tools';
 import type { ToolKind } from '../tool-kinds';
@@ -150,7 +151,9 @@ export const opDrill: Strategy = (op, tool, ctx) => {
 
   const pitch = threadPitch(op, tool);
   const suited = drilledHoles(op, tool, ctx);
-  const pilot = !suited.length && !op.holes && wanted === 'drill' ? pilotHole(ctx, tool.dia) : null;
+  // On a mill, it would be a hole that nobody drew.
+  const intoAxis = !suited.length && !op.holes && wanted === 'drill' && turns(ctx.setup);
+  const pilot = intoAxis ? pilotHole(ctx, tool.dia) : null;
   const holes = nearestFirst(pilot ? [pilot] : suited);
   const depths = pitch
     ? tappedDepths(ctx, holes, tool, pitch)
