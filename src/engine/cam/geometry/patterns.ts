@@ -3,7 +3,7 @@
 import type { Vec2 } from '../../../base/vec';
 import { crs, polar, sub, TAU } from '../../../base/vec2';
 import { outlineLoops } from '../context';
-import { closed, densify, offsetRegion } from './regions';
+import { CHORD, closed, densify, offsetRegion } from './regions';
 import type { Box, MachiningContext, Region } from '../types';
 
 export interface Layout {
@@ -40,6 +40,9 @@ export function* raster(layout: Layout, angle: number): Iterable<Vec2[]> {
   }
 }
 
+/** An outline of chords may be a little wider about its centre than it was drawn. */
+const stepsAcross = (width: number, step: number) => Math.max(1, Math.ceil((width - CHORD) / step));
+
 /** Lines that run along one axis and share the outline's width across it evenly. */
 const between = (along: 0 | 1): Pattern =>
   function* ({ ctx, radius, step, cell }) {
@@ -58,7 +61,7 @@ const between = (along: 0 | 1): Pattern =>
       const [from, to] = hits.length ? [Math.min(...hits), Math.max(...hits)] : [min[across], max[across]];
       return { at, from: from - radius, width: to - from + 2 * radius };
     });
-    const n = Math.max(1, Math.ceil(Math.max(...rows.map(({ width }) => width)) / step));
+    const n = stepsAcross(Math.max(...rows.map(({ width }) => width)), step);
     for (let k = 0; k <= n; k++) {
       const line = rows.map(({ at, from, width }) =>
         along ? [from + (width * k) / n, at] : [at, from + (width * k) / n],
@@ -115,7 +118,7 @@ export const scallop: Pattern = function* ({ ctx, radius, step, cell }) {
 };
 
 /** How far from a point the ray at an angle last crosses a loop; 0 when it crosses none. */
-function rayHit(region: Region, from: Vec2, angle: number): number {
+export function rayHit(region: Region, from: Vec2, angle: number): number {
   const ray = polar([0, 0], 1, angle);
   let far = 0;
   for (const loop of region)
@@ -145,7 +148,7 @@ function morphOutline({ ctx, radius }: Layout) {
 
 export const morph: Pattern = function* (layout) {
   const { centre, at, most } = morphOutline(layout);
-  const n = Math.max(1, Math.ceil(most / layout.step));
+  const n = stepsAcross(most, layout.step);
   for (let k = 0; k < n; k++) {
     const share = 1 - k / n;
     const sides = Math.max(24, Math.ceil((TAU * most * share) / layout.cell));

@@ -9,7 +9,7 @@ export { inPoly as pointInLoop, polyArea as loopArea };
 
 const GRID = 1e4;
 /** How far a chord may lie from its arc. */
-const CHORD = 0.003;
+export const CHORD = 0.003;
 /** Smaller loops are rounding, in mm². */
 const SLIVER = 1e-4;
 

@@ -4,12 +4,22 @@ import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { faceHeight, faceLoops, grownBox, upFaces } from '../context';
 import { cutLoop, cutRuns, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
-import { loopArea, offsetRegion, orient, rect, regionMinus, unite } from '../geometry/regions';
+import { rayHit } from '../geometry/patterns';
+import {
+  closed,
+  densify,
+  loopArea,
+  offsetRegion,
+  orient,
+  rect,
+  regionMinus,
+  unite,
+} from '../geometry/regions';
 import { pickedFaces } from '../picked';
 import { goodRuns } from '../geometry/runs';
 import { toolRadius } from '../tools';
-import type { CamOperation, MachiningContext, Region } from '../types';
-import { keepOut } from '../geometry/zone';
+import type { CamFace, CamOperation, Loop, MachiningContext, Region } from '../types';
+import { keepOut, type Zone } from '../geometry/zone';
 import { cutSlot } from './clearing';
 import { isDrilled, narrowParts, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
@@ -51,6 +61,26 @@ function floorsBeside(op: CamOperation, h: Heights, ctx: MachiningContext): numb
     .filter(z => z > h.bottom + ABOVE && z < Math.min(top, h.top) - ABOVE);
 }
 
+/**
+ * Where a groove runs through a picked face, its floor ends the cut, and the face goes on behind it: beside there the
+ * loop is cut to the bottom, here it is not.
+ */
+function grooveWarning(loops: Region, bottom: Zone, picked: CamFace[], ctx: MachiningContext) {
+  const level = upFaces(ctx)
+    .filter(face => picked.some(one => Math.abs(faceHeight(face) - faceHeight(one)) < ABOVE))
+    .flatMap(faceLoops);
+  const isGrooved = (loop: Loop) => {
+    const line = densify(closed(loop), 1);
+    const shut = line.flatMap((b, i): [Vec2, Vec2][] => (i && bottom.has(b) ? [[line[i - 1], b]] : []));
+    const across = shut.filter(([a, b]) =>
+      rayHit(level, b, Math.atan2(b[1] - a[1], b[0] - a[0]) - Math.PI / 2),
+    );
+    return shut.length < line.length - 1 && across.length > shut.length / 2;
+  };
+  if (!loops.some(isGrooved)) return undefined;
+  return 'A groove runs through the picked face, and along it the part is not cut free. For the outline of the part pick no face';
+}
+
 export const opContour: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
@@ -67,8 +97,11 @@ export const opContour: Strategy = (op, tool, ctx) => {
   const climb = op.direction !== 'conventional';
   const lead = op.leadIn === false ? 0 : (climb ? -0.5 : 0.5) * toolRadius(tool);
 
-  const warning = picked.length ? undefined : cutSlots(path, part, ctx);
-  for (const grown of offsetRegion(picked.length ? unite(picked) : part, distance)) {
+  const loops = offsetRegion(picked.length ? unite(picked) : part, distance);
+  const warning = picked.length
+    ? grooveWarning(loops, whole, pickedFaces(op)!, ctx)
+    : cutSlots(path, part, ctx);
+  for (const grown of loops) {
     const loop = climb ? grown.toReversed() : grown;
     for (const [i, { z, zone }] of levels.entries()) {
       // In one pass, each place is cut as deep as it goes.

@@ -1,12 +1,14 @@
 import { beforeAll, expect, test } from 'vitest';
 import { cone, cut, cylinder, fuse, sphere } from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
+import type { KernelShape } from '../../kernel/types';
 import { check } from '../checker.test-kit';
 import { faceHeight, upFaces } from '../context';
 import { generate } from '../generate';
 import { drillingOps, holeGroups } from '../recognition/hole-groups';
 import { block, contextOf, machined, post } from '../parts.test-kit';
-import { loopArea } from '../geometry/regions';
+import { blend, morph } from '../geometry/patterns';
+import { loopArea, regionArea } from '../geometry/regions';
 import { StockSim } from '../stock';
 import type { CamOperation, MachiningContext } from '../types';
 
@@ -177,6 +179,28 @@ test('a contour goes once round each opening, also round a hole that a drill mak
     expect.closeTo(2 * (34 + 24), 0),
     expect.closeTo(2 * Math.PI, 0),
   ]);
+});
+
+test.each<[string, (board: KernelShape) => KernelShape, boolean]>([
+  ['a groove beside its edge', board => cut(board, [block(90, 8, 6, [0, 40, 12])]), true],
+  ['a groove that ends in it', board => cut(board, [block(60, 8, 6, [0, 20, 12])]), true],
+  [
+    'pockets and holes',
+    board => cut(board, [block(40, 20, 6, [10, 10, 12]), post(20, 70, 25, 0, 18)]),
+    false,
+  ],
+  ['a plate below it, on three sides', board => fuse([board, block(130, 60, 5, [-20, 0, 0])]), false],
+])('a contour round a picked face with %s tells whether the part stays in the sheet', (_, made, stays) => {
+  const ctx = contextOf(made(block(90, 55, 18)));
+  const level = ctx.bodies[0].faces.filter(({ box, normal }) => normal?.[2] === 1 && box.max[2] > 17);
+  const largest = level.toSorted((a, b) => regionArea(b.loops!) - regionArea(a.loops!))[0];
+  const { warning } = machined(ctx, 'contour2d', 1, { faces: [largest], multiDepth: true }).toolpath!;
+  expect(warning).toEqual(stays ? expect.stringContaining('not cut free') : undefined);
+});
+
+test('a pattern over an outline of whole steps has no line more', () => {
+  const layout = { ctx: contextOf(post(44, 0, 0, 0, 5)), radius: 3, step: 1, cell: 0.5 };
+  expect([[...morph(layout)].length, [...blend(layout)].length]).toEqual([25, 51]);
 });
 
 test('a drill that would leave a cone where the head of a screw sits says so', () => {
