@@ -315,3 +315,21 @@ test('a load keeps a face that is gone for a while, also when its dialog is conf
     return await kn.simSolve()`);
   expect(reactions[0]).toMatchObject({ fx: expect.closeTo(600, 0), fz: expect.closeTo(600, 0) });
 });
+
+test('another material on a body drops the results of studies that go by it, and no others', async () => {
+  const kept = async (study: object, load: string) => {
+    await script(`kn.newDocument(); kn.box(40, 20, 10); kn.material(0, 'Brass');
+      kn.simStudy({ mesh: 'coarse', ...${JSON.stringify(study)} }); kn.simConstraint([[-20, 0, 5]]);
+      ${load}; await kn.simSolve()`);
+    const there = () => run(`!!${STUDY}.results`);
+    const before = await there();
+    await script("kn.material(0, 'Aluminum')");
+    return [before, await there()];
+  };
+  const force = 'kn.simLoad([[20, 0, 5]], 100)';
+  expect(await kept({ material: 'Steel' }, force)).toEqual([true, true]);
+  expect(await kept({}, force)).toEqual([true, false]);
+  expect(
+    await kept({ material: 'Steel', type: 'cooling' }, "kn.simLoad([[0, 0, 10]], 2, { type: 'internal' })"),
+  ).toEqual([true, false]);
+});

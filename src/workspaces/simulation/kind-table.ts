@@ -27,6 +27,8 @@ export interface StudyKind {
   bodies?(study: SimulationStudy): BodyRecord[];
   /** The study's one material plays no part. */
   ownMaterials?: boolean;
+  /** Each body is solved as what it is made of, also where the study has a material. */
+  bodyMaterials?: boolean;
   /** Completes a new study; `options` are those of a script. */
   begin?(study: SimulationStudy, options: Record<string, unknown>): void;
   /** For the pre-check, ahead of those about constraints and loads. */

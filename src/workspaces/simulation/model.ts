@@ -10,6 +10,7 @@ import { active, optionsOf, type SimulationStudy, type StudyItem } from '../../e
 import { closedMesh } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
 import { faceTris } from './faces';
+import { kindOf } from './kind-table';
 
 /** Sheets enclose nothing. */
 export const meshedBodies = (): BodyRecord[] => visibleBodies().filter(({ surface }) => !surface);
@@ -62,7 +63,7 @@ export function studyInput(study: SimulationStudy, solved: BodyRecord[]): StudyI
 
 const hashes = new WeakMap<BufferGeometry, number>();
 
-function signatureOf(key: string): string {
+function shapeOf(key: string): string {
   const geometry = displayedBody(key)?.mesh.geometry;
   if (!geometry) return '';
   if (!hashes.has(geometry)) {
@@ -71,13 +72,18 @@ function signatureOf(key: string): string {
       hash = Math.imul(hash ^ Math.round(1e4 * value), 16777619) + 1;
     hashes.set(geometry, hash);
   }
-  return `${hashes.get(geometry)} ${physical(key)}`;
+  return `${hashes.get(geometry)}`;
 }
 
-export const modelSignature = (): Map<string, string> =>
-  new Map(A.result.bodies.map(({ key }) => [key, signatureOf(key)]));
+const signatureOf = (key: string): string => `${shapeOf(key)} ${physical(key)}`;
+
+/** With the bodies' materials, unless the study has one that takes their place. */
+export function modelSignature(study: SimulationStudy): Map<string, string> {
+  const sign = study.material && !kindOf(study)?.bodyMaterials ? shapeOf : signatureOf;
+  return new Map(A.result.bodies.map(({ key }) => [key, sign(key)]));
+}
 
 /** A new mesh body does not count: that is how results themselves come into the design. */
 export const modelChanged = (model: Map<string, string>): boolean =>
-  [...model].some(([key, signature]) => signatureOf(key) !== signature) ||
+  [...model].some(([key, signature]) => signature !== shapeOf(key) && signature !== signatureOf(key)) ||
   A.result.bodies.some(({ key, shape }) => !model.has(key) && !shape?.faceted);

@@ -56,7 +56,7 @@ async function filamentDoubts(study: SimulationStudy): Promise<string[]> {
 }
 
 async function run(study: SimulationStudy, kind: StudyKind): Promise<StudyResults | null> {
-  const [begun, setup, model] = [performance.now(), setupText(study), modelSignature()];
+  const [begun, setup, model] = [performance.now(), setupText(study), modelSignature(study)];
   const doubts = kind.ownMaterials ? [] : [...materialWarnings(study), ...(await filamentDoubts(study))];
   toast('Meshing…');
   const chosen = kind.bodies?.(study);
