@@ -333,3 +333,13 @@ test('another material on a body drops the results of studies that go by it, and
     await kept({ material: 'Steel', type: 'cooling' }, "kn.simLoad([[0, 0, 10]], 2, { type: 'internal' })"),
   ).toEqual([true, false]);
 });
+
+test('Escape closes the Filament Library, and the next visit goes on with its tests', async () => {
+  await command('sim_filaments');
+  await see('#status', 'Stress test');
+  await program.page.keyboard.press('Escape');
+  await program.page.waitForSelector('#modal .filaments', { hidden: true });
+  await command('sim_filaments');
+  const list = await see('#modal .filaments', 'Running the stress test');
+  expect(await list.evaluate(window => window.textContent)).not.toContain('failed');
+});

@@ -5,10 +5,11 @@ import { type FilamentSort, filamentsByType, showKg } from '../../engine/filamen
 import { PARTS } from '../../engine/filaments/standard-parts';
 import { choice } from '../../ui/form';
 import { micon } from '../../ui/icon';
-import { modal, toast } from '../../ui/messages';
+import { closeModal, modal, toast } from '../../ui/messages';
 import { selectedBodies } from '../selection/bodies';
 import { A } from '../state';
 import { awaitsTest, FILS, filamentCatalog, filamentTests, markSeen, useFilament } from './filaments';
+import { TestStopped } from './stress-test';
 import './looks.css';
 
 const SORTS: [FilamentSort, string][] = [
@@ -31,7 +32,8 @@ export async function filamentLibrary(): Promise<void> {
   if (catalogue) draw(catalogue);
 }
 
-const redraw = (catalogue: FilamentCatalog) => document.querySelector('#modal .filaments') && draw(catalogue);
+const isOpen = () => !!document.querySelector('#modal .filaments');
+const redraw = (catalogue: FilamentCatalog) => isOpen() && draw(catalogue);
 
 function draw(catalogue: FilamentCatalog): void {
   const groups = filamentsByType(catalogue.filaments, FILS);
@@ -73,9 +75,14 @@ async function testShown(catalogue: FilamentCatalog, shown: FilamentEntry[]): Pr
       redraw(catalogue);
     }
   } catch (error) {
-    // The others share its solves, so after Escape each would start them again.
-    for (const { id } of waiting.filter(awaitsTest)) failed.add(id);
-    console.warn('The stress tests ended early:', error);
+    if (error instanceof TestStopped) {
+      // The Escape that stopped it was meant for the window, too. The next visit goes on.
+      if (isOpen()) closeModal();
+    } else {
+      // The others share its solves, so each would fail again.
+      for (const { id } of waiting.filter(awaitsTest)) failed.add(id);
+      console.warn('The stress tests ended early:', error);
+    }
   }
   busy = false;
   redraw(catalogue);

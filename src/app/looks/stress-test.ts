@@ -18,10 +18,13 @@ const solved = new Map<string, TestPartResult>();
 
 const stored = (): Record<string, TestPartResult | undefined> => ({ ...(readJson(STORE) as object) });
 
+/** By Escape: nothing has failed. */
+export class TestStopped extends Error {}
+
 export async function runPart(part: PartKey, nu: number): Promise<TestPartResult> {
   const { partTest } = await import('../../engine/filaments/part-test.job');
   const result = await runJob(partTest, { part, nu }, { label: `Stress test: ${PARTS[part].name}` });
-  if (!result) throw new Error('The stress test was stopped');
+  if (!result) throw new TestStopped('The stress test was stopped');
   return result;
 }
 
