@@ -1,7 +1,7 @@
 // Driven positions become part of the model: joints keep how far they stand, and so do copies with their joints.
 import type { DatumAxis, FeatureOf, FeatureRecord } from '../kernel/types';
 import { AT_REST, capturedIn, copyNumbers } from './joints';
-import type { Drive, JointDrives, JointFields } from './types';
+import type { Drive, DuplicateFields, JointDrives, JointFields } from './types';
 
 export const addDrives = (one: Drive, two: Drive, sign = 1): Drive => ({
   angle: one.angle + sign * two.angle,
@@ -12,11 +12,24 @@ const capturedOf = (f?: FeatureRecord): Drive => capturedIn((f ?? {}) as Partial
 
 type Axes = Record<string, DatumAxis>;
 
+/** The joint that copies of a component are placed by. */
+export function jointOfSource(
+  { comp, joint }: Pick<DuplicateFields, 'comp' | 'joint'>,
+  features: FeatureRecord[],
+): FeatureOf<'joint'> | undefined {
+  const joints = features.filter(f => f.type === 'joint' && !f.suppressed);
+  const first = joints.find(f => f.comp1 === comp || f.comp2 === comp);
+  return (joints.find(f => f.id === joint) ?? first) as FeatureOf<'joint'> | undefined;
+}
+
+/** For a new record: the joint that put a component in its place. */
+export const placedBy = (comp: string, features: FeatureRecord[]): string | undefined =>
+  features.find(f => f.type === 'joint' && !f.suppressed && f.comp2 === comp)?.id;
+
 /** What each copy has of its source's joint: it is a copy of the part as that stands. */
-export function partOfSource({ comp }: FeatureOf<'dupjoints'>, features: FeatureRecord[], axes: Axes): Drive {
-  const joint = features.find(
-    f => f.type === 'joint' && !f.suppressed && (f.comp1 === comp || f.comp2 === comp),
-  );
+export function partOfSource(f: FeatureOf<'dupjoints'>, features: FeatureRecord[], axes: Axes): Drive {
+  const { comp } = f;
+  const joint = jointOfSource(f, features);
   const { angle, dist } = capturedOf(joint);
   const isSecond = joint?.comp2 === comp;
   const slot = joint && axes[joint.id]?.slot;

@@ -92,6 +92,8 @@ export interface CopyTarget {
 }
 export interface DuplicateFields {
   comp: string;
+  /** The joint that put the source in its place. Older designs take the first one on it, also that of a knob. */
+  joint?: string;
   compBody?: string;
   targets: CopyTarget[];
   pivot?: Vec3;

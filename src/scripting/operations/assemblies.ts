@@ -3,6 +3,7 @@ import { bringLooks } from '../../app/looks/inherited';
 import type { Vec3 } from '../../base/vec';
 import { isFree } from '../../engine/kernel/picks';
 import type { FeatureRecord, PickFingerprint } from '../../engine/kernel/types';
+import { placedBy } from '../../engine/motion/capture';
 import { driveOf } from '../../engine/motion/joints';
 import { whyStill } from '../../engine/motion/links';
 import type { Kit } from '../kit';
@@ -128,8 +129,9 @@ operations('Assemblies', {
     feature: 'dupjoints',
     name: 'Duplicate With Joints',
     fresh: true,
-    record: p => ({
+    record: (p, { A }) => ({
       comp: p.component,
+      joint: placedBy(p.component, A.features),
       carries: true,
       targets: p.targets.map((target: any) =>
         Array.isArray(target)

@@ -122,6 +122,16 @@ test('a copy on a joint origin goes with that, and stops where its source does',
   expect([foot()[0] - x, A.result.warnings]).toEqual([15, {}]);
 });
 
+test('a copy slides as its source does, also where a knob was joined to that first', () => {
+  make('joint', { c1: point('b', [100, 0, 30]), c2: point('a', [0, 0, 0], [0, 0, -1]), jtype: 'rigid' });
+  make('joint', { ...hinge, c1: point('plate', [0, 50, 2]), jtype: 'slider' });
+  make('dupjoints', { comp: face('b'), targets: point('plate', [40, 50, 2]) });
+  expect(movingJoints().map(({ name, kind }) => `${name}: ${kind}`)).toEqual([
+    'Slider Joint: slider',
+    'Slider Joint (2): slider',
+  ]);
+});
+
 test('the copy of a flipped joint’s first component has its room on the same side of it', () => {
   make('joint', { ...hinge, jtype: 'slider', flip: true, limD: true, dmin: -5, dmax: 30 });
   make('dupjoints', { comp: face('a'), targets: point('plate', [20, 50, 2]) });

@@ -23,7 +23,7 @@ import {
 import { toRadians } from '../../../../base/numbers';
 import type { ConstraintFields, CopyTarget, DuplicateFields, JointOriginFields } from '../../../motion/types';
 import type { ConstraintKind } from '../../../motion/kinds';
-import { addDrives, partOfSource } from '../../../motion/capture';
+import { addDrives, jointOfSource, partOfSource } from '../../../motion/capture';
 import { AT_REST, copyNumbers, goneOn, placementOf, standing } from '../../../motion/joints';
 import { copyBends } from '../../../sheetmetal/context';
 import { along, copyOfBody, seatFinder } from '../../bodies';
@@ -219,9 +219,7 @@ function keptTarget(target: CopyTarget, { p, n }: Seat): CopyTarget {
 feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
   const source = ctx.comps.list.find(c => c.id === f.comp);
   if (!source) throw notThere(f.comp, 'Component is missing', PICK_ANOTHER);
-  const joint = ctx.features.find(
-    j => j.type === 'joint' && !j.suppressed && (j.comp1 === source.id || j.comp2 === source.id),
-  ) as FeatureOf<'joint'> | undefined;
+  const joint = jointOfSource(f, ctx.features);
   const { seat, normal } = joint
     ? otherSide(joint, f, bodies, ctx, resolve)
     : { seat: f.pivot ?? ORIGIN, normal: undefined };
