@@ -53,6 +53,7 @@ const CASES: Case[] = [
   [{ unit: 'A' }, '25 A', 25], [{ unit: 'A' }, '1,500', '1,500 can mean two things: write 1.5 or 1500'],
   [{ unit: '%' }, '50 %', 50], [{ unit: '°F' }, '35 °C', 95], [{ unit: '°F' }, '97,5', 97.5],
   [{ unit: 'ft', empty: 0, above: 0 }, ' ', 0],
+  [{ above: 0, zero: 5 }, '0', 5], [{ above: 0, zero: 5 }, '', 5], [{ zero: 5 }, '0.5', 0.5],
 ];
 
 test.each(CASES)('%j: "%s" is %s', (kind, text, result, unit = 'mm') => {

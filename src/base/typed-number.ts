@@ -18,6 +18,8 @@ export interface NumberKind {
   above?: number;
   /** What an empty field stands for; without it there has to be a number. */
   empty?: number;
+  /** What a typed 0 stands for, where it is no value of its own; an empty field says the same. */
+  zero?: number;
   /** What a length across something round is: "ø8" and "R4" say the same there. */
   round?: 'diameter' | 'radius';
   /** What 5,000 is; else 5 for lengths and angles, 5000 for whole numbers, and asked back elsewhere. */
@@ -53,7 +55,8 @@ const commasOf = ({ commas, whole, unit = '' }: NumberKind): Commas => {
 
 export function readNumber(typed: string, kind: NumberKind, around: Surroundings = {}): TypedNumber {
   const [text, share] = roundSize(withoutCaption(typed.trim(), kind.unit), kind, around.params);
-  if (!text && kind.empty !== undefined) return { value: kind.empty, named: false };
+  const none = kind.empty ?? kind.zero;
+  if (!text && none !== undefined) return { value: none, named: false };
   const own = unitNamed(kind.unit ?? '');
   const inDesign = followsDesign(kind) && { quantity: 'length' as const, factor: unitMm(around.unit) };
   const style = { commas: commasOf(kind), anyCase: !inDesign, own: inDesign || own };
@@ -63,6 +66,8 @@ export function readNumber(typed: string, kind: NumberKind, around: Surroundings
   const misfit = read.problem ?? tubeSize(text, kind, around) ?? unfit(read, own, kind);
   if (misfit) return refuse(misfit);
   const value = share * inOwnUnit(read, own, kind, around);
+  // A parameter that is 0 now may be more later.
+  if (value === 0 && !named && kind.zero !== undefined) return { value: kind.zero, named };
   const beyond = outside(value, kind, around);
   return beyond ? refuse(beyond) : { value, named };
 }

@@ -93,9 +93,13 @@ function checkedBox(
   };
   const change = (event: Event) => {
     const input = inputOf(event);
-    if (!checkField(input) || !store) return;
-    input.given = { ...input.given!, value: input.given!.kind && valueIn(input), text: input.value };
-    store(input);
+    if (!checkField(input)) return;
+    const { kind } = input.given!;
+    const value = kind && valueIn(input);
+    // 0, or nothing, may have been taken for something else.
+    if (kind && (value === kind.zero || !input.value.trim())) input.value = shownNumber(value, kind);
+    input.given = { ...input.given!, value, text: input.value };
+    store?.(input);
   };
   return html`
     <span class="well">

@@ -63,7 +63,7 @@ const UNITLESS = 'This needs a length, or a number without a unit';
 const TWO = 'can mean two things';
 // biome-ignore format: a table
 const CASES: [keyof typeof WINDOWS, typed: string, result: number | string][] = [
-  ['grid', '2,5 cm', 25], ['grid', '0', 'This has to be at least 1 mm'], ['steps', '22,5 deg', 22.5],
+  ['grid', '2,5 cm', 25], ['grid', '0', 50], ['grid', '0.5', 'This has to be at least 1 mm'], ['steps', '22,5 deg', 22.5],
   ['steps', '3 mm', 'This needs an angle'], ['sheet', '1/16 in', 1.5875], ['sheet', '-1', 'This has to be more than 0 mm'],
   ['density', '2,65 g/cm³', 2.65], ['density', 'heavy', 'There is no parameter "heavy"'],
   ['rate', '$1,250.50', 1250.5], ['rate', '1,250', 1250], ['parameter', '8O', '"O" is no unit'],

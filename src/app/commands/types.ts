@@ -50,8 +50,10 @@ export interface DialogField<V = Values> {
   to?: RecordPlace | ((values: V) => RecordPlace);
   /** What an empty box counts as; without it OK waits for a number. */
   otherwise?: number;
-  /** The box may be left empty; the value is then null. */
-  optional?: boolean;
+  /** What 0 counts as where it is no value of its own, and an empty box with it. */
+  zero?: number | ((values: V) => number | undefined);
+  /** The box may be left empty; the value is then null. Where 0 says the same, it is emptied. */
+  optional?: boolean | 'zero';
   onChange?: (value: any, cmd: Command<V>) => void;
   text?: string | ((cmd: Command<V>) => Caption);
   run?: (cmd: Command<V>) => void;

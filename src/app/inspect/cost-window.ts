@@ -12,7 +12,7 @@ import { exportFile } from '../document/write';
 import { A } from '../state';
 import { costRows } from './reports';
 
-const SETS = { whole: true, least: 1 };
+const SETS = { whole: true, least: 1, zero: 1 };
 const price = ({ currency }: ShopRates) => ({ unit: currency, least: 0, commas: 'thousands' }) as const;
 
 function setRates(rates: ShopRates): void {

@@ -93,7 +93,7 @@ export const OP_NUMBERS = [
   'minDia', 'maxDia', 'passStep', 'threadDia', 'threadDepthOff', 'threadDepth', 'boreStart',
 ] as const;
 
-type OpNumber = (typeof OP_NUMBERS)[number] | Exclude<keyof typeof PRINT_DEFAULTS, 'support'>;
+export type OpNumber = (typeof OP_NUMBERS)[number] | Exclude<keyof typeof PRINT_DEFAULTS, 'support'>;
 
 /** A picked face is found again by its point. */
 export interface FacePick {

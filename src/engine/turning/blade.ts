@@ -2,6 +2,7 @@
 import { roundTo } from '../../base/numbers';
 import { pullOut, type Turn, type Turning } from './path';
 import { at, BORE, findGrooves, highest } from './profile';
+import { usualSize } from '../cam/usual';
 
 const widthOf = ({ tool }: Turning) => (tool.dia > 0 ? tool.dia : 3);
 
@@ -31,11 +32,12 @@ export const parting: Turn = turning => {
 };
 
 export const singleGroove: Turn = turning => {
-  const { op, P, zMin, zMax } = turning;
+  const { op, tool, P, zMin, zMax } = turning;
   const width = widthOf(turning);
   const z = zMax - Math.max(0, op.position || 0);
   const top = highest(P, z - width, z);
-  const to = op.diameter == null ? top - Math.max(0, op.depth || 1) : op.diameter / 2;
+  const to =
+    op.diameter == null ? top - Math.max(0, op.depth || usualSize(op, tool, 'depth')) : op.diameter / 2;
   if (!(to >= 0)) throw new Error('The groove would go past the centre of the part');
   if (z - width < zMin - 1e-6) throw new Error('That position is past the back of the part');
   if (to >= top)

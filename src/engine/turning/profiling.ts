@@ -1,6 +1,7 @@
 // Facing, roughing and finishing outside and in the bore, and chamfers.
 import { roundTo } from '../../base/numbers';
 import { noseInside, noseOnChamfer, noseOutside } from './nose';
+import { sizeOf } from '../cam/usual';
 import { pullOut, type Turn, type Turning } from './path';
 import {
   at,
@@ -14,11 +15,11 @@ import {
   reachableOuter,
 } from './profile';
 
-const depthOfCut = ({ op }: Turning, usual = 1.5) => Math.max(0.05, op.stepdown || usual);
+const depthOfCut = ({ op, tool }: Turning) => Math.max(0.05, sizeOf(op, tool, 'stepdown'));
 
 export const facing: Turn = turning => {
   const { path, tool, zMax, frontStock, safeX, safeZ } = turning;
-  const passes = Math.max(1, Math.ceil(frontStock / depthOfCut(turning, 1) - 1e-9));
+  const passes = Math.max(1, Math.ceil(frontStock / depthOfCut(turning) - 1e-9));
   // The nose has to pass the centre, or it leaves a pip.
   const past = -((tool.cornerR || 0) + 0.2);
   // From wherever the last tool stood, a slanting approach could cross the stock's corner.
@@ -128,7 +129,7 @@ export const finishing: Turn = turning => {
 
 export const chamfering: Turn = turning => {
   const { op, tool, path, P, zMax, safeX, safeZ } = turning;
-  const c = Math.max(0.05, op.chamferWidth || 0.5);
+  const c = Math.max(0.05, sizeOf(op, tool, 'chamferWidth'));
   const reach = c + 0.2 + noseOnChamfer(tool.cornerR || 0);
   const front = { z: zMax, r1: -Infinity, r2: at(P, zMax - 0.01) };
   const corners = [

@@ -1,6 +1,7 @@
 // An outside thread, cut in passes of equal chip area.
 import { pullOut, type Turn } from './path';
 import { at, highest, type Stations } from './profile';
+import { usualSize } from '../cam/usual';
 
 /** Radii nearer than this are one cylinder. */
 const LEVEL = 0.05;
@@ -24,7 +25,7 @@ function cylinderAt(P: Stations, start: number, pitch: number): { radius: number
 
 export const threading: Turn = turning => {
   const { op, tool, path, P, zMin, zMax, safeX, safeZ } = turning;
-  const pitch = op.pitch || tool.pitch || 1.5;
+  const pitch = op.pitch || usualSize(op, tool, 'pitch');
   const depth = op.threadDepth || DEPTH * pitch;
   if (pitch < 0 || depth < 0) throw new Error('The pitch and the depth of a thread have to be more than 0');
   const start = zMax - Math.max(0, op.threadStart || 0);
@@ -44,7 +45,7 @@ export const threading: Turn = turning => {
   if (highest(P, stop, start) > radius + LEVEL)
     throw new Error('The thread would run into a larger diameter. Make it shorter.');
 
-  const n = Math.max(1, Math.round(op.passes || 6));
+  const n = Math.max(1, Math.round(op.passes || usualSize(op, tool, 'passes')));
   const passes = op.spring === false ? n : n + 1;
   path.rapid(safeX, safeZ);
   // Behind the front, a slanting approach would cross what stands before the thread.

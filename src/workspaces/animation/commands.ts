@@ -69,7 +69,7 @@ const publish = command<{ name: string; fps: number }>({
   defaults: () => ({ name: animBoard()?.name || 'Storyboard', fps: 30 }),
   fields: () => [
     { key: 'name', type: 'text', label: 'File Name' },
-    { key: 'fps', type: 'number', label: 'Frame Rate', unit: 'fps', least: 1 },
+    { key: 'fps', type: 'number', label: 'Frame Rate', unit: 'fps', least: 1, zero: 30 },
     {
       key: 'info',
       type: 'info',

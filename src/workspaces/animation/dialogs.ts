@@ -31,14 +31,16 @@ function adding<V>(actionsOf: (values: V) => StoryboardAction[], missing?: strin
   };
 }
 
-const DURATION = {
-  key: 'duration',
-  type: 'number',
-  label: 'Duration',
-  unit: 's',
-  step: 0.5,
-  least: 0.1,
-} as const;
+const duration = (usual: number) =>
+  ({
+    key: 'duration',
+    type: 'number',
+    label: 'Duration',
+    unit: 's',
+    step: 0.5,
+    least: 0.1,
+    zero: usual,
+  }) as const;
 const components = (hint: string) =>
   ({ key: 'bodies', type: 'sel', filter: 'bodies', label: 'Components', hint }) satisfies DialogField & {
     key: 'bodies';
@@ -116,13 +118,18 @@ export const transform = command<TransformValues>({
   fields: () => [
     components('bodies / components that move'),
     { key: 'gT', type: 'group', label: 'Translate' },
-    ...AXIS_NAMES.map(key => ({ key, type: 'number' as const, label: `${key.toUpperCase()} Distance` })),
+    ...AXIS_NAMES.map(key => ({
+      key,
+      type: 'number' as const,
+      label: `${key.toUpperCase()} Distance`,
+      otherwise: 0,
+    })),
     { key: 'gR', type: 'group', label: 'Rotate' },
     { key: 'axis', type: 'select', label: 'Axis', options: AXIS_NAMES.map(axisOption) },
-    { key: 'angle', type: 'number', label: 'Angle', unit: 'deg' },
+    { key: 'angle', type: 'number', label: 'Angle', unit: 'deg', otherwise: 0 },
     { key: 'gTime', type: 'group', label: 'Timing' },
-    { key: 'start', type: 'number', label: 'Start', unit: 's', step: 0.5, least: 0 },
-    DURATION,
+    { key: 'start', type: 'number', label: 'Start', unit: 's', step: 0.5, least: 0, otherwise: 0 },
+    duration(1),
   ],
   manip({ values }) {
     const o = animCenter(bodiesOf(values.bodies));
@@ -147,8 +154,8 @@ export const autoExplode = (level: ExplodeLevel, text: string) =>
   command<ExplodeValues>({
     defaults: () => ({ scale: 0.5, duration: 1.5 }),
     fields: () => [
-      { key: 'scale', type: 'number', label: 'Explosion Scale', unit: '×', step: 0.1 },
-      DURATION,
+      { key: 'scale', type: 'number', label: 'Explosion Scale', unit: '×', step: 0.1, zero: 0.5 },
+      duration(1.5),
       { key: 'info', type: 'info', text },
     ],
     ...adding((v: ExplodeValues) => explodeActions(v.scale || 0.5, level, Math.max(0, v.duration || 1.5))),
@@ -189,8 +196,8 @@ export const manualExplode = command<PullValues>({
       label: 'Direction',
       options: ['x', 'y', 'z', '-x', '-y', '-z'].map(axisOption),
     },
-    { key: 'distance', type: 'number', label: 'Distance' },
-    DURATION,
+    { key: 'distance', type: 'number', label: 'Distance', otherwise: 0 },
+    duration(1),
   ],
   manip: ({ values: v }) =>
     v.bodies.length
@@ -226,7 +233,7 @@ export const callout = command<CalloutValues>({
       hint: 'a point on a component',
     },
     { key: 'text', type: 'text', label: 'Text' },
-    DURATION,
+    duration(2),
   ],
   onOk: adding(calloutOf, 'Click a point on a component').onOk,
 });

@@ -37,7 +37,7 @@ const postDialog = command<PostRequest>({
     choice('post', 'Post', ...[...POSTS.values()].map(({ id, name }): Option => [id, name])),
     choice('scope', 'Operations', ...SCOPES),
     group('Program Settings'),
-    { ...plain('number', 'Program Number'), otherwise: 0 },
+    { ...plain('number', 'Program Number'), zero: 1001 },
     { key: 'name', type: 'text', label: 'Program Name' },
     choice('units', 'Unit', ['mm', 'Millimeters'], ['in', 'Inches']),
     {

@@ -3,34 +3,29 @@ import { choice } from '../../app/commands/kit/rows';
 import type { DialogField, Option } from '../../app/commands/types';
 import type { OpKind } from '../../engine/cam/kinds';
 import { toolOf } from '../../engine/cam/tools';
-import type { CamOperation, CamTool } from '../../engine/cam/types';
+import type { CamOperation, CamTool, OpNumber } from '../../engine/cam/types';
+import { hasUsual, usualSize } from '../../engine/cam/usual';
 import { camTools } from './library';
 
 export type Field = DialogField<CamOperation>;
 /** The kinds that have the rows, or all. */
 export type Rows = [kinds: OpKind[] | 'all', ...rows: Field[]][];
 
-/** With nothing or less of these no tool gets on. */
-const MORE_THAN_NONE = new Set([
-  ...[
-    'rpm',
-    'feed',
-    'plunge',
-    'stepover',
-    'stepdown',
-    'radialStep',
-    'passStep',
-    'pitch',
-    'peckDepth',
-    'spacing',
-  ],
-  ...['layerHeight', 'firstLayer', 'filament', 'speed', 'firstSpeed'],
-]);
+/** 0 is what the operation is then made with, and less than that is nothing. */
+function sized(kind: OpKind, row: Field): Field {
+  const key = row.key as OpNumber;
+  if (row.type !== 'number' || row.idle || !hasUsual(kind, key)) return row;
+  const zero = (op: CamOperation) => {
+    const tool = toolOf(op, camTools());
+    return tool && usualSize(op, tool, key);
+  };
+  return { zero, above: 0, ...row };
+}
 
 export const rowsFor = (kind: OpKind, rows: Rows): Field[] =>
   rows
     .flatMap(([kinds, ...own]) => (kinds === 'all' || kinds.includes(kind) ? own : []))
-    .map(row => (MORE_THAN_NONE.has(row.key) && !row.idle ? { ...row, above: 0 } : row));
+    .map(row => sized(kind, row));
 
 export const measured = (key: string, label: string, unit: string): Field => ({
   key,
@@ -39,10 +34,10 @@ export const measured = (key: string, label: string, unit: string): Field => ({
   unit,
 });
 
-/** A number that may be left blank. */
+/** A number that may be left blank; 0 says the same, unless `optional` is true. */
 export const blank = (key: string, label: string, unit: string): Field => ({
   ...measured(key, label, unit),
-  optional: true,
+  optional: 'zero',
 });
 
 /** A text that follows the chosen tool. */

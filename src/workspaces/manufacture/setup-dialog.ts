@@ -44,7 +44,7 @@ const TABS: ((values: Values) => FieldOf<Values>[])[] = [
       : [info('Add stock to sides and Top-Bottom'), length('side', 'Stock Side Offset'), length('top', 'Stock Top Offset'), length('bottom', 'Stock Bottom Offset')]),
   ],
   () => [
-    { ...plain('number', 'Program Name/Number'), otherwise: 0 },
+    { ...plain('number', 'Program Name/Number'), zero: 1001 },
     { key: 'name', type: 'text', label: 'Program Name' },
     { key: 'comment', type: 'text', label: 'Program Comment' },
     info('1 (G54)'),

@@ -81,7 +81,7 @@ export const simulateDialog = command<Values>({
     check('stock', 'Stock'),
     check('tool', 'Tool'),
     check('model', 'Model'),
-    { key: 'speed', type: 'number', label: 'Speed', unit: '×', otherwise: 1 },
+    { key: 'speed', type: 'number', label: 'Speed', unit: '×', zero: 1 },
     info(
       'The player bar under the viewport runs the simulation. Yellow = rapid, blue = cutting, green = lead/link, red = plunge. Where the tool cuts into the part, the stock turns red.',
     ),

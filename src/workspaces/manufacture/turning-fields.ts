@@ -49,7 +49,7 @@ export const TURNING_TABS: Rows[] = [
     [BLADES, info('The position of a blade is that of its front edge, the one away from the chuck. Set the tool on the machine by that edge.')],
     [['turnsingle'],
       length('position', 'Distance Back from the Front Face'),
-      blank('diameter', 'Down to Diameter (blank = use the depth)', 'mm'),
+      { ...blank('diameter', 'Down to Diameter (blank = use the depth)', 'mm'), optional: true },
       length('depth', 'Depth')],
     [['turnthread'],
       length('threadStart', 'Starts This Far Back from the Front'),

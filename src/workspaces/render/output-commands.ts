@@ -44,8 +44,8 @@ const render = command<StillValues>({
         if (h) Object.assign(values, { w, h });
       },
     },
-    { ...plain('w', 'Width', 10), least: 1, ...custom },
-    { ...plain('h', 'Height', 10), least: 1, ...custom },
+    { ...plain('w', 'Width', 10), least: 1, zero: 1920, ...custom },
+    { ...plain('h', 'Height', 10), least: 1, zero: 1080, ...custom },
     { key: 'gQ', type: 'group', label: 'Render Quality' },
     choice('quality', 'Render Quality', ['standard', 'Standard'], ['final', 'Final (2× supersampling)']),
     check('transparent', 'Transparent Background'),
@@ -57,11 +57,11 @@ const render = command<StillValues>({
 const spin = command<TurntableValues>({
   defaults: () => ({ seconds: 8, turns: 1, dir: 'ccw', record: true, fps: 30, name: A.docName }),
   fields: () => [
-    { ...plain('seconds', 'Length', 1), unit: 's', least: 0.5, most: 120 },
-    { ...plain('turns', 'Full Turns', 1), least: 0.25, most: 20 },
+    { ...plain('seconds', 'Length', 1), unit: 's', least: 0.5, most: 120, zero: 8 },
+    { ...plain('turns', 'Full Turns', 1), least: 0.25, most: 20, zero: 1 },
     choice('dir', 'Direction', ['ccw', 'Counter-clockwise (seen from above)'], ['cw', 'Clockwise']),
     check('record', 'Save as a Video'),
-    { ...plain('fps', 'Frames per Second'), least: 5, most: 60, when: v => v.record },
+    { ...plain('fps', 'Frames per Second'), least: 5, most: 60, zero: 30, when: v => v.record },
     info(
       'Spins the view once round the part, the way it would turn on a display stand, and can save that as a video. Set up the look first (appearance, scene, the view angle): the spin starts from the view you have now and ends back on it.',
     ),

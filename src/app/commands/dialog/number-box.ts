@@ -12,9 +12,7 @@ export function numberBox(field: DialogField, cmd: Command) {
   const box = (event: Event) => event.target as HTMLInputElement;
 
   const read = (text: string) => {
-    const empty = field.optional && !text.trim();
-    const accepted = typeNumber(cmd, field.key, empty ? '0' : text);
-    if (empty) cmd.typed[field.key] = { text, at: (cmd.values[field.key] = null) };
+    const accepted = typeNumber(cmd, field.key, text);
     cmd.redraw();
     if (accepted) cmd.update();
   };

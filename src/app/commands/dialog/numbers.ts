@@ -34,13 +34,16 @@ export function unitOf(field: DialogField, cmd: Command): string {
 /** What a box takes; `unit` is for a value without a field. */
 function kindOf(cmd: Command, field: DialogField | undefined, unit = 'mm'): NumberKind {
   const own = field ? unitOf(field, cmd) : unit;
-  const { least, most, above } = field ?? {};
+  const { least, most, above, optional, otherwise } = field ?? {};
+  const zero = typeof field?.zero === 'function' ? field.zero(cmd.values) : field?.zero;
+  const mayBeNone = optional || (field && /\(0 = /.test(captionOf(field, cmd)));
+  const limits = { least, most, above, zero, empty: otherwise ?? (mayBeNone ? 0 : undefined) };
   if (field && !own && isCounted(field, cmd))
-    return { whole: true, least: /quantity|instances/i.test(captionOf(field, cmd)) ? 1 : 0 };
+    return { ...limits, whole: true, least: /quantity|instances/i.test(captionOf(field, cmd)) ? 1 : 0 };
   // A lens is named in millimetres in every design.
-  if (own === 'mm ') return { unit: 'mm', fixed: true, least, most, above };
+  if (own === 'mm ') return { ...limits, unit: 'mm', fixed: true };
   const round = own === 'mm' && field ? roundOf(captionOf(field, cmd)) : undefined;
-  return { unit: own, least, most, above, round };
+  return { ...limits, unit: own, round };
 }
 
 export const unitCaption = (unit: string): string => (unit === 'mm' ? A.units || 'mm' : unit);
@@ -59,11 +62,13 @@ export function fmtVal(value: unknown, unit = 'mm'): string {
 export function typeNumber(cmd: Command, key: string, text: string, unit = 'mm'): boolean {
   const field = cmd.fields.find(f => f.key === key);
   const kind = kindOf(cmd, field, unit);
-  const { value, named, problem } = readTyped(text, kind);
+  const { value: read, named, problem } = readTyped(text, kind);
   if (problem) {
     cmd.typed[key] = { text, at: cmd.values[key], problem };
     return false;
   }
+  const isNone = field?.optional && (!text.trim() || (field.optional === 'zero' && read === 0 && !named));
+  const value = isNone ? null : read;
   cmd.values[key] = value;
   cmd.typed[key] = { text, at: value };
   if (named) cmd.exprs[key] = keepTyped(text, kind);
@@ -76,7 +81,8 @@ export function typeNumber(cmd: Command, key: string, text: string, unit = 'mm')
 export function stepped(text: string, field: DialogField, cmd: Command, direction: 1 | -1): string | null {
   const unit = unitOf(field, cmd);
   const value = readTyped(text, kindOf(cmd, field)).value / (unit === 'mm' ? unitMm(A.units) : 1);
-  return Number.isNaN(value) ? null : showNumber(value + direction * (field.step ?? 1), 4);
+  const isBlank = field.optional && !text.trim();
+  return isBlank || Number.isNaN(value) ? null : showNumber(value + direction * (field.step ?? 1), 4);
 }
 
 /** The expression that gives the field its present value. */
@@ -85,15 +91,9 @@ export function liveExpr(cmd: Command, field: DialogField): string | undefined {
   return text !== undefined && same(evaluate(text, A.params).value, cmd.values[field.key]) ? text : undefined;
 }
 
-/** An empty box may have a value that it stands for. */
-export const standsFor = (cmd: Command, field: DialogField): number | undefined =>
-  typedText(cmd, field)?.text.trim() === '' ? field.otherwise : undefined;
-
 /** The first acting box whose text gives no number, though it has to. */
 export const unreadable = (cmd: Command): DialogField | undefined =>
-  cmd.fields.find(
-    field => typedText(cmd, field)?.problem && standsFor(cmd, field) === undefined && isActing(field, cmd),
-  );
+  cmd.fields.find(field => typedText(cmd, field)?.problem && isActing(field, cmd));
 
 /** What the user typed into the box, as long as nothing else has changed the value since. */
 export function typedText(cmd: Command, { key }: { key: string }) {

@@ -75,7 +75,7 @@ test('a parameter that is 0 now may turn a body later', () => {
 
 test.each([
   ['pattern', 'nx', '-3', 'This has to be at least 1'],
-  ['pattern', 'ny', '0', 'This has to be at least 1'],
+  ['pattern', 'ny', '-1', 'This has to be at least 1'],
   ['scale', 'factor', '-2', 'This has to be more than 0'],
 ])('%s does not take %s %s', (id, key, text, problem) => {
   openCommand(id);

@@ -20,7 +20,7 @@ import { rememberCommand } from '../last-command';
 import { afterOpening, closeDialog, editSketch, enterPressed } from '../hooks';
 import { showStored } from '../kit/before';
 import { areasAfter } from '../kit/profiles';
-import { problemOf, standsFor, unreadable } from './numbers';
+import { problemOf, unreadable } from './numbers';
 import { previewText, settleJoins, sideEffects } from './operation';
 import { editedRecord, madeAsOpened, makeRecord } from './record';
 import '../state';
@@ -136,10 +136,6 @@ function mayCommit(cmd: Command): boolean {
   if (Object.keys(cmd.typed).some(key => problemOf(cmd, key) && !hasBox(key))) {
     document.querySelector<HTMLInputElement>('#manip input')?.focus();
     return false;
-  }
-  for (const box of cmd.fields) {
-    const value = standsFor(cmd, box);
-    if (value !== undefined) cmd.values[box.key] = value;
   }
   if (cmd.def.onOk?.(cmd) === false) return false;
   try {

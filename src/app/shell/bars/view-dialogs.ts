@@ -4,10 +4,10 @@ import { numberField, numberIn } from '../../../ui/number-field';
 import { A } from '../../state';
 import { gridShown, showGrid } from './view-settings';
 
-const SPACING = { unit: 'mm', fixed: true, least: 1 };
-const SUBDIVISIONS = { whole: true, least: 1, most: 100 };
-const STEP = { unit: 'mm', fixed: true, above: 0 };
-const TURN = { unit: 'deg', above: 0 };
+const SPACING = { unit: 'mm', fixed: true, least: 1, zero: 50 };
+const SUBDIVISIONS = { whole: true, least: 1, most: 100, zero: 5 };
+const STEP = { unit: 'mm', fixed: true, above: 0, zero: 1 };
+const TURN = { unit: 'deg', above: 0, zero: 15 };
 const HEIGHT = { unit: 'mm', fixed: true };
 
 export function gridSettings(): void {

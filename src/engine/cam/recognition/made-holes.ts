@@ -1,12 +1,12 @@
 // Which holes an operation makes. Others leave those alone.
 import { roundTo } from '../../../base/numbers';
 import { cycleOf, DRILL_MATCH, isDrilling, taps } from '../cycles';
-import { positive } from '../path';
 import { toolOf } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, RecognizedHole } from '../types';
 import { openHoles } from './holes';
 import { leftOutOf } from './left-out';
 import { otherUse } from './threads';
+import { sizeOf } from '../usual';
 
 export function chosenHoles(op: CamOperation, ctx: MachiningContext): RecognizedHole[] {
   const { out } = leftOutOf(op, ctx);
@@ -14,7 +14,7 @@ export function chosenHoles(op: CamOperation, ctx: MachiningContext): Recognized
 }
 
 export const threadPitch = (op: CamOperation, tool: CamTool): number =>
-  taps(cycleOf(op).mode) ? positive(op.pitch, positive(tool.pitch, 1)) : 0;
+  taps(cycleOf(op).mode) ? sizeOf(op, tool, 'pitch') : 0;
 
 const TIE = 1e-6;
 

@@ -9,6 +9,7 @@ import { closed, loopArea, offsetRegion, pointInLoop, unite } from '../geometry/
 import { BEAM_TOOLS } from '../tools';
 import type { Loop, Region } from '../types';
 import { addStrategies, type Strategy } from './table';
+import { sizeOf } from '../usual';
 
 const TRAVEL = 10000;
 
@@ -82,7 +83,7 @@ function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds
 
   const lap = polyLength(walk);
   // At either end the beam burns half its width off the tab.
-  const gap = Math.max(0.2, op.tabWidth || 1) + tool.dia;
+  const gap = Math.max(0.2, sizeOf(op, tool, 'tabWidth')) + tool.dia;
   const wanted = area > 0 ? Math.max(0, Math.round(op.tabs || 0)) : 0;
   const tabs = lap > 3 * wanted * gap ? wanted : 0;
   // The beam goes off at the even marks along the loop, and on at the odd ones.

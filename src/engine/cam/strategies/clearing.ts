@@ -4,7 +4,7 @@ import { polyLength } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { dist, polar, TAU } from '../../../base/vec2';
 import { faceHeight, faceLoops, grownBox, upFaces } from '../context';
-import { cutLoop, goRound, heights, Path3, positive, TOO_FINE, zLevels } from '../path';
+import { cutLoop, goRound, heights, Path3, TOO_FINE, zLevels } from '../path';
 import {
   closed,
   loopArea,
@@ -20,10 +20,11 @@ import {
 } from '../geometry/regions';
 import { pickedFaces } from '../picked';
 import { toolRadius } from '../tools';
-import type { CamFace, CamOperation, CamTool, Loop, MachiningContext, Region } from '../types';
+import type { CamFace, CamTool, Loop, MachiningContext, Region } from '../types';
 import { keepOut, RIM, Zone } from '../geometry/zone';
 import { type Floor, isDrilled, narrowParts, roundOf, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
+import { sizeOf } from '../usual';
 
 /** A floor at the very level is not in the way. */
 const ABOVE = 1e-3;
@@ -38,7 +39,7 @@ export const opFace: Strategy = (op, tool, ctx) => {
   if (op.bottomRef === 'model') h.bottom = ctx.modelBox.max[2] + (op.axialStock || 0);
   if (op.topRef === 'model') [h.top, h.feed] = [max[2], h.feed + Math.max(0, max[2] - h.top)];
   const r = toolRadius(tool);
-  const step = positive(op.stepover, 0.95) * tool.dia;
+  const step = sizeOf(op, tool, 'stepover') * tool.dia;
   const [first, last] = [min[1] + 0.8 * r, max[1] - 0.8 * r];
   if ((last - first) / step > 1e5) throw new Error(TOO_FINE);
   const rows: number[] = [];
@@ -47,7 +48,7 @@ export const opFace: Strategy = (op, tool, ctx) => {
 
   const ends = [min[0] - 1.1 * r, max[0] + 1.1 * r];
   const path = new Path3(op, tool, h);
-  for (const z of op.multiDepth ? zLevels(h.top, h.bottom, positive(op.stepdown, 1)) : [h.bottom]) {
+  for (const z of op.multiDepth ? zLevels(h.top, h.bottom, sizeOf(op, tool, 'stepdown')) : [h.bottom]) {
     rows.forEach((y, i) => {
       if (i) path.link(ends[i % 2], y, z);
       else path.plungeTo(ends[0], y, z);
@@ -74,7 +75,8 @@ function passesOf(region: Region, step: number, r: number): Region[] {
   return missed.length ? [...passes, missed] : passes;
 }
 
-const slopeOf = ({ rampAngle }: CamOperation) => Math.tan(toRadians(Math.min(89, positive(rampAngle, 2))));
+const slopeOf = ({ op, tool }: Pick<Path3, 'op' | 'tool'>) =>
+  Math.tan(toRadians(Math.min(89, sizeOf(op, tool, 'rampAngle'))));
 
 interface Descent {
   from: number;
@@ -124,7 +126,7 @@ function floorOf(face: CamFace, ctx: MachiningContext, r: number, leave: number)
 
 /** Down along the line, then once over it. A single point is plunged into. */
 export function cutSlot(path: Path3, line: Vec2[], top: number, levels: number[]): void {
-  const slope = slopeOf(path.op);
+  const slope = slopeOf(path);
   let above = top + 1;
   for (const z of levels) {
     if (line.length > 1) rampDown(path, roundOf(line), { from: Math.max(z, above), to: z, slope });
@@ -147,7 +149,7 @@ interface Clearing {
 function clearRegion(path: Path3, free: Region, { r, step, top, levels }: Clearing): void {
   const { op } = path;
   const zone = new Zone(offsetRegion(free, RIM));
-  const slope = slopeOf(op);
+  const slope = slopeOf(path);
   const rings = passesOf(free, step, r)
     .reverse()
     .flat()
@@ -181,14 +183,14 @@ export const opPocket: Strategy = (op, tool, ctx) => {
   const path = new Path3(op, tool, h);
   const r = toolRadius(tool);
   const top = Math.min(h.top, ctx.stock.max[2]);
-  const stepdown = op.multiDepth === false ? 0 : positive(op.stepdown, Math.max(1, r));
+  const stepdown = op.multiDepth === false ? 0 : sizeOf(op, tool, 'stepdown');
   const leave = op.stockToLeave || 0;
   const left: number[] = [];
   const picked = pickedFaces(op);
   const floors = clearedFloors(ctx, tool);
   for (const floor of picked ?? (floors.length ? floors : ctx.pocketFaces())) {
     const bottom = (op.bottomRef === 'value' ? op.bottom : null) ?? faceHeight(floor) + (op.axialStock || 0);
-    const step = positive(op.stepover, 0.4) * tool.dia;
+    const step = sizeOf(op, tool, 'stepover') * tool.dia;
     const levels = zLevels(top, bottom, stepdown);
     const { free, slots, widths } = narrowParts(floorOf(floor, ctx, r, leave));
     clearRegion(path, free, { r, step, top, levels });
@@ -215,7 +217,7 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
   const r = toolRadius(tool);
-  const step = positive(op.stepover, 0.4) * tool.dia;
+  const step = sizeOf(op, tool, 'stepover') * tool.dia;
   const radial = op.stockToLeave ?? 0.5;
   const axial = op.axialStock ?? radial;
   const climb = op.direction !== 'conventional';
@@ -241,12 +243,12 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
     const start = open.length ? startNear(open, path.xy ?? open[0])[0] : (path.xy ?? ring[0]);
     const near = startNear(ring, start);
     if (open.length) return cutLoop(path, near, z);
-    rampDown(path, near, { from: Math.max(z, above), to: z, slope: slopeOf(op) });
+    rampDown(path, near, { from: Math.max(z, above), to: z, slope: slopeOf(path) });
     goRound(path, near, z);
   };
 
   const floor = Math.max(h.bottom, ctx.modelBox.min[2] + axial);
-  const levels = zLevels(h.top, floor, positive(op.stepdown, Math.max(1, r)));
+  const levels = zLevels(h.top, floor, sizeOf(op, tool, 'stepdown'));
   const floors = clearedFloors(ctx, tool).map(face => faceHeight(face) + axial);
   for (const z of withFloors(levels, floors)) {
     const part = ctx.shadow(z - axial + ABOVE);

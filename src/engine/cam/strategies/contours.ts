@@ -3,7 +3,7 @@ import { roundTo, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { faceHeight, faceLoops, grownBox, upFaces } from '../context';
-import { cutLoop, cutRuns, type Heights, heights, leadPoint, Path3, positive, zLevels } from '../path';
+import { cutLoop, cutRuns, type Heights, heights, leadPoint, Path3, zLevels } from '../path';
 import { rayHit } from '../geometry/patterns';
 import {
   closed,
@@ -23,13 +23,14 @@ import { keepOut, type Zone } from '../geometry/zone';
 import { cutSlot } from './clearing';
 import { isDrilled, narrowParts, SLACK, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
+import { sizeOf } from '../usual';
 
 const ABOVE = 1e-3;
 /** How finely a loop is tried against what stands in its way. */
 const TRIED = 0.25;
 
-const levelsOf = (op: CamOperation, h: Heights) =>
-  op.multiDepth ? zLevels(h.top, h.bottom, positive(op.stepdown, 1)) : [h.bottom];
+const levelsOf = ({ op, tool, heights: { top, bottom } }: Path3) =>
+  op.multiDepth ? zLevels(top, bottom, sizeOf(op, tool, 'stepdown')) : [bottom];
 
 const pickedLoops = (op: CamOperation): Region => (pickedFaces(op) ?? []).flatMap(faceLoops);
 
@@ -48,7 +49,7 @@ function cutSlots(path: Path3, outlines: Region, ctx: MachiningContext): string 
   );
   const { slots, widths } = narrowParts({ ground, free, slack, r, leave });
   const top = Math.min(h.top, ctx.stock.max[2]);
-  const levels = op.multiDepth ? levelsOf(op, h) : zLevels(top, h.bottom, Math.max(1, r));
+  const levels = op.multiDepth ? levelsOf(path) : zLevels(top, h.bottom, Math.max(1, r));
   for (const line of slots) cutSlot(path, line, top, levels);
   return tooNarrow(widths, tool.dia, leave, ['An opening', 'Openings']);
 }
@@ -90,7 +91,7 @@ export const opContour: Strategy = (op, tool, ctx) => {
   const whole = keepOut(part, distance);
   // The outline of a picked face may run into other parts of the body, and differently at each level.
   const floors = picked.length ? floorsBeside(op, h, ctx) : [];
-  const levels = [...new Set([...levelsOf(op, h), ...floors])]
+  const levels = [...new Set([...levelsOf(path), ...floors])]
     .sort((a, b) => b - a)
     .map(z => ({ z, zone: picked.length ? keepOut(ctx.shadow(z + ABOVE), distance) : whole }));
   // With the spindle turning right, climb milling has the material to the right, and so the lead to the left.
@@ -141,7 +142,7 @@ export const opTrace: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
   for (const { points, isLoop } of tracedLines(op, ctx, h)) {
-    for (const z of levelsOf(op, h))
+    for (const z of levelsOf(path))
       if (isLoop) cutLoop(path, orient(points, op.direction === 'conventional'), z);
       else cutRuns(path, [points], z);
     path.retract();
@@ -151,7 +152,7 @@ export const opTrace: Strategy = (op, tool, ctx) => {
 
 export const opEngrave: Strategy = (op, tool, ctx) => {
   const top = ctx.modelBox.max[2];
-  const depth = positive(op.depth, 0.5);
+  const depth = sizeOf(op, tool, 'depth');
   const once = { topRef: 'value', top, bottomRef: 'value', bottom: top - depth, multiDepth: false } as const;
   const angle = tool.type === 'chamfer' ? 2 * (tool.taperAngle || 45) : tool.tipAngle || 90;
   const engraveWidth = roundTo(2 * depth * Math.tan(toRadians(angle / 2)), 3);

@@ -7,6 +7,7 @@ import { toolRadius } from '../tools';
 import type { Box, CamTool, DovetailSlot, MachiningContext } from '../types';
 import { keepOut } from '../geometry/zone';
 import { addStrategies, type Strategy } from './table';
+import { sizeOf } from '../usual';
 
 function checkFit({ dia, fluteLength = 0 }: CamTool, slot: DovetailSlot, enclosed: boolean): void {
   const [depth, bottom, top] = [slot.depth, slot.bottom, slot.top].map(size => roundTo(size, 2));
@@ -34,7 +35,7 @@ function inStockRim(at: Vec2, r: number, { stock, modelBox }: MachiningContext):
 function cutSlot(path: Path3, slot: DovetailSlot, ctx: MachiningContext): string[] {
   const { op, tool } = path;
   const r = toolRadius(tool);
-  const step = Math.max(0.05, op.radialStep || 1);
+  const step = Math.max(0.05, sizeOf(op, tool, 'radialStep'));
   const past = r + Math.max(0.5, op.overrun ?? 2);
   const lift = Math.max(0, op.axialStock || 0);
   // Above the floor the walls stand nearer.

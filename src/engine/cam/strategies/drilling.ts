@@ -24,6 +24,7 @@ import type { CamOperation, CamTool, CycleHole, CycleMode, MachiningContext, Rec
 import { Zone } from '../geometry/zone';
 import { depthsOf, endsInAir, isSeat, OUT, stoppedWarning } from '../recognition/hole-depth';
 import { addStrategies, type Strategy } from './table';
+import { sizeOf, usualSize } from '../usual';
 
 const ABOVE = 1e-3;
 /** A tool that runs along a wall touches it. */
@@ -174,7 +175,7 @@ export const opDrill: Strategy = (op, tool, ctx) => {
     stoppedWarning(depths),
   ];
   return {
-    ...drilled(cycle, mode, pecks(mode) ? positive(op.peckDepth, tool.dia) : 0),
+    ...drilled(cycle, mode, pecks(mode) ? sizeOf(op, tool, 'peckDepth') : 0),
     pitch,
     warning: warnings.filter(Boolean).join('. ') || undefined,
   };
@@ -184,10 +185,10 @@ export const opBore: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
   const r = toolRadius(tool);
-  const pitch = positive(op.pitch, Math.max(0.2, tool.dia / 10));
+  const pitch = sizeOf(op, tool, 'pitch');
   const step = (op.direction === 'conventional' ? -TAU : TAU) / 48;
   const holes = milledHoles(op, tool, ctx);
-  const depths = depthsOf(ctx, holes, tool, op.breakThrough ? op.breakThrough - OUT : 0);
+  const depths = depthsOf(ctx, holes, tool, (op.breakThrough || usualSize(op, tool, 'breakThrough')) - OUT);
   for (const { hole, bottom: through } of depths) {
     const { x, y } = hole;
     const bottom = endsInAir(hole) ? through : hole.bottom;
@@ -252,8 +253,8 @@ export const opThread: Strategy = (op, tool, ctx) => {
       'A thread needs a thread mill: any other mill leaves a smooth hole. Pick one from the Tool Library.',
     );
   const path = new Path3(op, tool, heights(op, ctx));
-  const pitch = positive(op.pitch, positive(tool.pitch, 1.5));
-  const passes = Math.max(1, Math.round(op.passes || 1));
+  const pitch = sizeOf(op, tool, 'pitch');
+  const passes = Math.max(1, Math.round(sizeOf(op, tool, 'passes')));
   const step = (op.handed === 'left' ? -TAU : TAU) / 36;
   const holes = threadedHoles(op, tool, ctx);
   for (const { x, y, dia, top, bottom } of holes) {
@@ -262,7 +263,7 @@ export const opThread: Strategy = (op, tool, ctx) => {
     const start = bottom + (op.threadDepthOff || 0);
     const turns = Math.ceil((top - start) / pitch - 1e-9) + 1;
     for (let pass = 1; pass <= passes; pass++) {
-      const radius = Math.max(0, full - (passes - pass) * positive(op.passStep, 0.1));
+      const radius = Math.max(0, full - (passes - pass) * sizeOf(op, tool, 'passStep'));
       path.plungeTo(x, y, start);
       path.link(x + radius, y, start);
       for (let i = 1; i <= 36 * turns; i++)

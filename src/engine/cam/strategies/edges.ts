@@ -4,7 +4,7 @@ import { polyLength } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { counted } from '../../../base/words';
 import { faceHeight, faceLoops, upFaces } from '../context';
-import { cutRuns, heights, Path3, positive } from '../path';
+import { cutRuns, heights, Path3 } from '../path';
 import { closed, densify, loopArea, offsetRegion, segmentDistance, unite } from '../geometry/regions';
 import { type Chamfer, modelledChamfers } from '../recognition/chamfers';
 import { goodRuns } from '../geometry/runs';
@@ -12,6 +12,7 @@ import { toolRadius } from '../tools';
 import type { CamTool, MachiningContext, Region } from '../types';
 import { Zone } from '../geometry/zone';
 import { addStrategies, type Strategy } from './table';
+import { sizeOf } from '../usual';
 
 /** How finely a loop is tried against what stands in its way. */
 const TRIED = 0.25;
@@ -99,7 +100,7 @@ export const opChamfer: Strategy = (op, tool, ctx) => {
     throw new Error('A chamfer needs a pointed tool: a chamfer mill, a countersink or a spot drill.');
   const path = new Path3(op, tool, heights(op, ctx));
   const top = ctx.modelBox.max[2];
-  const offset = positive(op.tipOffset, 1);
+  const offset = sizeOf(op, tool, 'tipOffset');
   const outline = ctx.shadow(top - 0.01);
   // A slope wider than the tool is a wall of the part.
   const modelled = modelledChamfers(ctx.bodies, anglesOf(tool)).filter(
@@ -111,7 +112,7 @@ export const opChamfer: Strategy = (op, tool, ctx) => {
   const rim = outline.filter(loop => loopArea(loop) > 0).flatMap(loop => densify(closed(loop), 0.5));
   const breaksEdges = !rim.some(broken);
   if (breaksEdges) {
-    const { runsOf, cut } = edgeBreaker(path, tool, ctx, positive(op.chamferWidth, 1), offset);
+    const { runsOf, cut } = edgeBreaker(path, tool, ctx, sizeOf(op, tool, 'chamferWidth'), offset);
     cut(
       runsOf(
         outline.filter(loop => !loop.some(broken)),
@@ -130,7 +131,10 @@ export const opDeburr: Strategy = (op, tool, ctx) => {
   if (!POINTS.includes(tool.type))
     throw new Error('Deburring needs a pointed tool: a chamfer mill, a countersink or a spot drill.');
   const path = new Path3(op, tool, heights(op, ctx));
-  const [width, beyond] = [Math.max(0.02, op.chamferWidth || 0.3), Math.max(0.1, op.tipOffset || 0.5)];
+  const [width, beyond] = [
+    Math.max(0.02, sizeOf(op, tool, 'chamferWidth')),
+    Math.max(0.1, sizeOf(op, tool, 'tipOffset')),
+  ];
   const { runsOf, cut } = edgeBreaker(path, tool, ctx, width, beyond);
   let edgeLength = 0;
   for (const face of upFaces(ctx)) {

@@ -21,6 +21,7 @@ import { closed, densify, startNear } from '../geometry/regions';
 import { goodRuns } from '../geometry/runs';
 import { emitRun, TipSurface } from '../geometry/surface';
 import { toolRadius } from '../tools';
+import { sizeOf } from '../usual';
 import type { CamOperation, CamTool, Loop, MachiningContext } from '../types';
 import { addStrategies, type Strategy } from './table';
 
@@ -31,7 +32,7 @@ function begin(
   op: CamOperation,
   tool: CamTool,
   ctx: MachiningContext,
-  step = positive(op.stepover, 1),
+  step = sizeOf(op, tool, 'stepover'),
   finest?: number,
 ) {
   const h = heights(op, ctx);
@@ -47,7 +48,7 @@ function begin(
     layout,
     top,
     surfaceAt: (radial = 0) => new TipSurface(ctx, tool, cell, radial),
-    levels: () => zLevels(top, floor, positive(op.stepdown, Math.max(0.2, tool.dia / 10))),
+    levels: () => zLevels(top, floor, sizeOf(op, tool, 'stepdown')),
     /** A run ends below the floor and above the top: lowered to either, it would go through the part. */
     cutLines(
       surface: TipSurface,
@@ -89,7 +90,7 @@ const around = (surface: TipSurface, x: number, y: number, d: number) => [
 
 export const opSteepShallow: Strategy = (op, tool, ctx) => {
   const { path, layout, surfaceAt, levels, cutLines, floor } = begin(op, tool, ctx);
-  const threshold = Math.tan(toRadians(positive(op.slope, 45)));
+  const threshold = Math.tan(toRadians(sizeOf(op, tool, 'slope')));
   const d = 1.5 * layout.cell;
   const steep = (surface: TipSurface, x: number, y: number) => {
     const [left, right, front, back] = around(surface, x, y, d);
@@ -106,7 +107,7 @@ export const opSteepShallow: Strategy = (op, tool, ctx) => {
 };
 
 export const opPencil: Strategy = (op, tool, ctx) => {
-  const step = Math.max(0.1, positive(op.stepover, tool.dia / 10));
+  const step = Math.max(0.1, sizeOf(op, tool, 'stepover'));
   const cell = Math.max(0.15, Math.min(step / 2, tool.dia / 8));
   const { path, layout, surfaceAt, cutLines } = begin(op, tool, ctx, step, cell);
   const surface = surfaceAt();

@@ -14,6 +14,7 @@ import type { HeightField, MachiningContext, ToolpathMove } from '../types';
 import { opAdaptive } from './clearing';
 import { opContour3d, opFlow } from './finishing';
 import { addStrategies, type Strategy } from './table';
+import { sizeOf } from '../usual';
 
 const UP: Vec3 = [0, 0, 1];
 const NEARLY_UP = Math.cos(toRadians(4));
@@ -157,7 +158,7 @@ function placesOn(radii: Float64Array, every: number): number[] {
 /** The path is that of the ball's centre. */
 const opRotary: Strategy = (op, tool, ctx) => {
   const path = new Path3(op, tool, heights(op, ctx));
-  const [r, step] = [toolRadius(tool), Math.max(0.1, op.stepover || 1)];
+  const [r, step] = [toolRadius(tool), Math.max(0.1, sizeOf(op, tool, 'stepover'))];
   const centre = centreAbout(ctx.bodies, ctx.modelBox, 0);
   const [length, depth, height] = boxSize(ctx.modelBox);
   const reach = Math.hypot(depth, height) / 2 + r + 1;

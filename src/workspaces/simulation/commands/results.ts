@@ -78,7 +78,7 @@ const DEFORMATION: FieldOf<ResultValues>[] = [
     'Deformation Scale',
     ...optionsFrom({ adjusted: 'Adjusted', actual: 'Actual', none: 'Undeformed', custom: 'Custom' }),
   ),
-  { ...amount('factor', 'Scale Factor', '×'), when: v => v.scale === 'custom' },
+  { ...amount('factor', 'Scale Factor', '×'), zero: 1, when: v => v.scale === 'custom' },
   check('animate', 'Animate'),
 ];
 
@@ -94,7 +94,7 @@ function resultFields(r: StudyResults, { type }: SimulationStudy): FieldOf<Resul
       ...only(field),
     })),
     { key: 'reactions', type: 'html', html: reactionTable(r), ...only('reaction') },
-    { ...amount('level', 'Keep material above', '%', 5), least: 2, most: 98, ...only('crit') },
+    { ...amount('level', 'Keep material above', '%', 5), least: 2, most: 98, zero: 50, ...only('crit') },
     { ...check('isoOff', 'Show the whole part'), ...only('crit') },
     ...(movementOf(r).u ? DEFORMATION : DEFORMATION.map(idle)),
     group('Legend'),

@@ -35,7 +35,7 @@ const GROUPS: Partial<Record<StudyType, FieldOf<StudyOptions>[]>> = {
   thermalstress: [group('Thermal Stress'), amount('tref', 'Stress-free Temperature', '°C')],
   nonlinear: [
     group('Material Curve'),
-    { ...amount('etPct', 'Hardening after yield (tangent modulus)', '% of E'), above: 0 },
+    { ...amount('etPct', 'Hardening after yield (tangent modulus)', '% of E'), above: 0, zero: 1 },
   ],
   fatigue: [
     group('Fatigue'),
@@ -52,16 +52,16 @@ const GROUPS: Partial<Record<StudyType, FieldOf<StudyOptions>[]>> = {
       'Surface Finish',
       ...Object.entries(SURFACES).map(([key, { label }]): Option => [key, label]),
     ),
-    { ...amount('cycles', 'Design Life', 'cycles'), above: 0 },
+    { ...amount('cycles', 'Design Life', 'cycles'), above: 0, zero: DEFAULT_OPTIONS.cycles },
   ],
   event: [
     group('Drop'),
-    { ...length('height', 'Drop Height'), above: 0 },
+    { ...length('height', 'Drop Height'), above: 0, zero: DEFAULT_OPTIONS.height },
     choice('dropDir', 'Falls Towards', ...TOWARDS),
   ],
   shape: [
     group('Shape Optimization'),
-    { ...amount('targetPct', 'Mass to keep', '%'), least: 5, most: 95 },
+    { ...amount('targetPct', 'Mass to keep', '%'), least: 5, most: 95, zero: DEFAULT_OPTIONS.targetPct },
     { ...length('minSize', 'Smallest member (0 = automatic)'), least: 0 },
     check('symX', 'Symmetric left / right (X)'),
     check('symY', 'Symmetric front / back (Y)'),
@@ -77,7 +77,7 @@ const GROUPS: Partial<Record<StudyType, FieldOf<StudyOptions>[]>> = {
       ['natural', 'Still air (natural convection)'],
       ['forced', 'Fan (forced air)'],
     ),
-    { ...amount('airSpeed', 'Air Speed', 'm/s'), least: 0.05, when: v => v.coolMode === 'forced' },
+    { ...amount('airSpeed', 'Air Speed', 'm/s'), least: 0.05, zero: 1, when: v => v.coolMode === 'forced' },
     check('radiation', 'Include heat radiated away'),
     { ...plain('emissivity', 'Surface Emissivity (0–1)', 0.05), least: 0, most: 1, when: v => v.radiation },
     info(
@@ -186,7 +186,7 @@ addCommands({
       const rows = [
         check('on', 'Gravity'),
         choice('dir', 'Direction', ...TOWARDS),
-        amount('g', 'Acceleration', 'mm/s²'),
+        { ...amount('g', 'Acceleration', 'mm/s²'), zero: STANDARD_GRAVITY },
       ];
       if (!isGenerative()) return rows;
       return [info('Gravity plays no part in a generative study.'), ...rows.map(idle)];

@@ -13,7 +13,13 @@ import { meshCavity } from '../../../engine/fem/moulding/mesh-cavity.job';
 import { knownPlastic, PLASTICS, plasticAt, plasticFor } from '../../../engine/fem/moulding/plastics';
 import { type GateTrials, tryGates } from '../../../engine/fem/moulding/try-gates.job';
 import { grouped, type StudyInput } from '../../../engine/fem/study/prepare';
-import type { SimulationStudy, Solved, StudyOptions, StudyResults } from '../../../engine/fem/study/types';
+import {
+  DEFAULT_OPTIONS,
+  type SimulationStudy,
+  type Solved,
+  type StudyOptions,
+  type StudyResults,
+} from '../../../engine/fem/study/types';
 import { toast } from '../../../ui/messages';
 import { addStudyKinds, cellReport } from '../kind-table';
 import { simTag } from '../results/tags';
@@ -71,7 +77,7 @@ const settings = (): FieldOf<StudyOptions>[] => [
   { ...amount('fillTime', 'Fill Time (0 = automatic)', 's'), least: 0 },
   { ...amount('meltT', 'Melt Temperature (0 = usual)', '°C'), least: 0 },
   { ...amount('moldT', 'Mold Temperature (0 = usual)', '°C'), least: 0 },
-  { ...amount('maxP', 'Machine Pressure Limit', 'MPa'), least: 1 },
+  { ...amount('maxP', 'Machine Pressure Limit', 'MPa'), least: 1, zero: DEFAULT_OPTIONS.maxP },
   choice('pull', 'Mold Opens Along', ...[...'ZYX'].map((axis): Option => [axis, axis])),
 ];
 

@@ -95,7 +95,7 @@ addCommands({
       },
       { ...length('od', 'Cable Diameter'), otherwise: 10, when: is('cable') },
       { key: 'label', type: 'text', label: 'Name', when: is('cable') },
-      { ...length('bend', 'Bend Radius (0 = standard)'), otherwise: 0 },
+      length('bend', 'Bend Radius (0 = standard)'),
       {
         key: 'wireNo',
         type: 'text',

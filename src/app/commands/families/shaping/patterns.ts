@@ -8,7 +8,7 @@ import { addCommands, command, made } from '../../table';
 import type { Edited } from '../../types';
 
 const OBJECTS = pickOne('body', 'Objects', 'bodies', 'a body');
-const QUANTITY = plain('n', 'Quantity');
+const QUANTITY = { ...plain('n', 'Quantity'), zero: 1 };
 const whole = (quantity: number): number => Math.max(1, Math.trunc(quantity));
 
 const cpattern = command({
@@ -57,7 +57,7 @@ const cpattern = command({
       ['sym', 'Symmetric', 'mirror'],
     ),
     QUANTITY,
-    { ...angle('angle', 'Total Angle'), when: v => v.atype !== 'full' },
+    { ...angle('angle', 'Total Angle'), zero: 360, when: v => v.atype !== 'full' },
     COMPUTE,
   ],
   build(v) {

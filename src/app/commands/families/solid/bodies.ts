@@ -94,7 +94,7 @@ function patternDefaults(record: FeatureOf<'pattern'> | null): Values {
 const ofFeature = (v: Values) => v.ptype === 'features';
 const byExtent = (v: Values) => v.dist === 'extent';
 const row = (count: 'nx' | 'ny', gap: 'dx' | 'dy'): FieldOf<Values>[] => [
-  { key: count, type: 'number', label: 'Quantity' },
+  { key: count, type: 'number', label: 'Quantity', zero: 1 },
   {
     key: gap,
     type: 'number',
