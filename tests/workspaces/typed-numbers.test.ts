@@ -73,7 +73,7 @@ const CASES: [keyof typeof WINDOWS, typed: string, result: number | string][] = 
   ['voltage', 'mains', 'mainsundefined'], ['voltage', '0,23 kV AC', '0,23 kV AC230'],
   ['winding', 'abc', 'There is no parameter "abc"'], ['winding', '0,4 kV', '400'], ['winding', '208/415 V', '208/415'],
   ['wire', '#8', '#8'], ['wire', 'thick', 'thick'], ['task', '1,5 s', 1500], ['task', '7,000', 7000],
-  ['task', '90 s', 'This can be at most 60000 ms'], ['motor', '9,6', 9.6], ['motor', '11 A', 11], ['fuse', '30 A', '30'],
+  ['task', '90 s', 'This can be at most 60000 ms'], ['motor', '9,6', 9.6], ['motor', '11 A', 11], ['fuse', '30 A', '30 A'], ['fuse', '20/3', '20/3'], ['fuse', 'FRS-R-20', 'FRS-R-20'],
   ['run', '280 ft', 280], ['run', '1,350', 1350], ['run', 'far', 'There is no parameter "far"'],
   ['air', '97,5', 97.5], ['air', '30 °C', 86], ['tool', '0,4', 0.4], ['tool', '1,200', 1.2],
   ['tolerance', '0,025', 0.025], ['tolerance', '.002 in', 0.0508], ['tolerance', 'small', 'There is no parameter "small"'],

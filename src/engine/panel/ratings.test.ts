@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { interruptingProblem, readWinding, voltsIn, wireProblem } from '.';
+import { fuseAmps, interruptingProblem, readWinding, voltsIn, wireProblem } from '.';
 
 test.each([
   ['24 VDC', 24],
@@ -9,7 +9,19 @@ test.each([
   ['13,800 V', 13_800],
   ['48', 48],
   ['mains', undefined],
+  ['line, see sheet 3', undefined],
+  ['fed by valve 2 via X1', undefined],
 ])('"%s" is a voltage of %s', (text, volts) => expect(voltsIn(text)).toBe(volts));
+
+test.each([
+  ['20 A', 20],
+  ['20/3', 20],
+  ['17,5', 17.5],
+  ['FRS-R-20', 20],
+  ['LPS-RK-30SP, 600 V', 30],
+  ['3 x 1,200 A', 1200],
+  ['as built', 0],
+])('a fuse of "%s" blows at %s A', (text, amps) => expect(fuseAmps(text)).toBe(amps));
 
 test.each([
   ['415 V', '415'],

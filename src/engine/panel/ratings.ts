@@ -2,13 +2,21 @@
 import { readNumber } from '../../base/typed-number';
 
 const VOLTS = { unit: 'V', above: 0, commas: 'thousands' } as const;
-const WITH_UNIT = /[\d.,]*\d\s*[km]?V/i;
-const NUMBER = /[\d.,]*\d(?=$|[\s,/])/;
+const WITH_UNIT = /[\d.,]*\d\s*[km]?V(?=[AD]C|[^a-z]|$)/i;
+/** Further on, a number without a unit is that of a sheet or a phase. */
+const FIRST = /^\s*[\d.,]*\d(?=$|[\s,/])/;
 
 /** The volts in "24 VDC", "AC 230 V" or "3-phase, 480 V"; undefined when there are none. */
 export function voltsIn(text: string): number | undefined {
-  const [found] = WITH_UNIT.exec(text) ?? NUMBER.exec(text) ?? [];
+  const [found] = WITH_UNIT.exec(text) ?? FIRST.exec(text) ?? [];
   return found ? readNumber(found, VOLTS).value || undefined : undefined;
+}
+
+/** The amperes in "20 A", "20/3" or "FRS-R-20": what has the unit, else the largest that is no voltage. */
+export function fuseAmps(text: string | number): number {
+  const typed = String(text);
+  const found = typed.match(/[\d.,]*\d(?=\s*A\b)/i) ?? typed.match(/[\d.,]*\d(?![\d.,]|\s*V)/gi) ?? [];
+  return Math.max(0, ...found.map(one => readNumber(one, { commas: 'thousands' }).value || 0));
 }
 
 /** A winding may have two voltages, "240/480". In words when one of them is none. */

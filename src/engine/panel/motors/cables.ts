@@ -2,7 +2,8 @@
 import { type ControlProject, hasSixLeads, highOverload, type Motor } from '../../controls';
 import { CMIL, plainSize, SIZES, sizeMark } from '../conductors';
 import { inTag, printPage, ruledTable } from '../paper';
-import { ampsIn, motorsOf } from './motor';
+import { fuseAmps } from '../ratings';
+import { motorsOf } from './motor';
 import { motorHints, NO_WIRE_SIZE, protectionFor, wireTooSmall } from './sizing';
 
 /** NEC Table 250.122, copper: the equipment ground for protection up to so many amperes. */
@@ -68,7 +69,7 @@ function cableOf(motor: Motor, maxPct: number): CableScheduleRow {
   const size = dropOn(base)
     ? (SIZES.slice(SIZES.indexOf(base)).find(awg => dropOn(awg)!.pct <= maxPct) ?? SIZES.at(-1)!)
     : base;
-  const rating = ampsIn(motor.fuseSize) || (hints ? protectionFor(hints, motor.prot) : 15);
+  const rating = fuseAmps(motor.fuseSize) || (hints ? protectionFor(hints, motor.prot) : 15);
   const feeder = motor.vfd ? motor.starter : motor.ol || motor.starter;
   return {
     id: motor.id,

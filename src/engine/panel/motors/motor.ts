@@ -98,6 +98,6 @@ export function proposeMotor(project: ControlProject): Motor {
 export const AMPS: NumberKind = { unit: 'A', above: 0, commas: 'thousands' };
 export const ampsIn = (text: string | number): number => readNumber(String(text), AMPS).value || 0;
 
-/** "20 A", also where the unit was typed with it. */
+/** "20 A" for 20; any other text is the maker's or the user's own. */
 export const fuseText = ({ fuseSize }: Pick<Motor, 'fuseSize'>): string =>
-  ampsIn(fuseSize) ? `${ampsIn(fuseSize)} A` : String(fuseSize);
+  /^[\d.,]+$/.test(String(fuseSize)) ? `${fuseSize} A` : String(fuseSize);

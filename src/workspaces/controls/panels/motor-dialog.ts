@@ -103,8 +103,7 @@ function accept(motor: Motor, draft: Draft): boolean {
   const before = partTags(motor);
   const current = motor.fla;
   for (const key of TAGS) motor[key] = upper(key);
-  for (const key of ['desc', 'prot', 'kind', 'wire'] as const) motor[key] = draft[key].trim();
-  motor.fuseSize = String(ampsIn(draft.fuseSize) || draft.fuseSize.trim());
+  for (const key of ['desc', 'prot', 'kind', 'wire', 'fuseSize'] as const) motor[key] = draft[key].trim();
   Object.assign(motor, {
     tag: upper('tag') || motor.tag,
     hp: Number(draft.hp),
@@ -148,13 +147,8 @@ export function ctEditMotor(id: string, fresh = false): void {
     draw();
   }
 
-  const current = (label: string, key: 'fla' | 'fuseSize') => {
-    const problem = (text: string) => (text.trim() ? readNumber(text, AMPS).problem : undefined);
-    return field(
-      label,
-      checkedField(`mt-${key}`, draft[key], problem, undefined, text => set(key, text)),
-    );
-  };
+  const notAmps = (text: string) => (text.trim() ? readNumber(text, AMPS).problem : undefined);
+  const fla = () => checkedField('mt-fla', draft.fla, notAmps, undefined, text => set('fla', text));
   const box = (label: string, key: Key, more = {}) =>
     field(label, entry(`mt-${key}`, draft[key], { typed: text => set(key, text), ...more }));
   const list = (label: string, key: Key, options: string[][]) =>
@@ -182,9 +176,9 @@ export function ctEditMotor(id: string, fresh = false): void {
       <div class="pairs">
         ${box('Motor tag', 'tag')} ${box('Description', 'desc')}
         ${list('Horsepower', 'hp', numbers(HPS, motor.hp))} ${list('Voltage', 'volts', numbers(MOTOR_VOLTS, motor.volts))}
-        ${current('FLA (A)', 'fla')} ${box('Disconnect tag', 'disc', optional)}
+        ${field('FLA (A)', fla())} ${box('Disconnect tag', 'disc', optional)}
         ${list('Protection', 'prot', PROTECTIONS)} ${box('Fuse / breaker tag', 'fuseTag')}
-        ${current('Size (A)', 'fuseSize')} ${flag('VFD instead of starter', 'vfd')}
+        ${box('Size (A)', 'fuseSize')} ${flag('VFD instead of starter', 'vfd')}
         ${box('Starter / VFD tag', 'starter', { list: 'mt-coils' })} ${list('Starter type', 'kind', STARTERS)}
         ${box('Second starter (REV / HIGH)', 'starter2', { placeholder: 'e.g. MR1' })} ${box('Overload tag', 'ol', optional)}
         ${box('Wire (AWG)', 'wire', { wrong: thin || !!noWire })} ${flag('Draw its control rung on the ladder', 'rung')}
