@@ -127,6 +127,16 @@ test('a motor of another size names the parts that were chosen for the old one',
   await run('__CT.proj.partsByTag = undefined');
 });
 
+test('air that is warmer than the panel may get is no matter for a fan', async () => {
+  await run(
+    `__CT.proj.heatOpts = { ambient: 40, maxInside: 38, depthIn: 8, material: 'steel', mount: 'wall', units: 'C' }`,
+  );
+  await command('ct_heat');
+  await see('.verdict', "Outside air is 2 °C above the panel's limit");
+  expect(await page.$eval('.verdict', box => box.textContent)).not.toMatch(/fan|CFM/);
+  await press('Escape');
+});
+
 test('a part is dragged along its rail as one undo step', async () => {
   await command('ct_layout');
   const { x, y } = await (await page.waitForSelector('[data-part=OL1] rect'))!.clickablePoint();

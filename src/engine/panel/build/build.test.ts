@@ -113,4 +113,5 @@ test('heat against what the box sheds', () => {
   ]);
   expect([area.toFixed(3), Math.round(canShed), Math.ceil(cfm)]).toEqual(['0.764', 42, 34]);
   expect(heat('free').area).toBeCloseTo(1.074, 3);
+  expect(heatLoad(project, undefined, { ambient: 40, maxInside: 38 })).toMatchObject({ canShed: 0, cfm: 0 });
 });

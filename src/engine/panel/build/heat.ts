@@ -55,11 +55,12 @@ export function heatLoad(project: ControlProject, sheet?: LayoutSheet, condition
   // Against a wall, the back sheds nothing.
   const area = (mount === 'free' ? 2 : 1) * W * H + 2 * D * (W + H);
   const [, , k] = ENC_MATERIALS.find(([one]) => one === material) ?? ENC_MATERIALS[0];
-  const dT = Math.max(0.5, maxInside - ambient);
-  const [canShed, rise] = [k * area * dT, total / (k * area)];
+  // Warmer air outside cools nothing, however much of it a fan moves.
+  const dT = maxInside - ambient;
+  const [canShed, rise] = [k * area * Math.max(0, dT), total / (k * area)];
   const extra = Math.max(0, total - canShed);
   // The fan rule takes the rise in °F.
-  const cfm = (3.16 * extra) / (dT * 1.8);
+  const cfm = dT > 0 ? (3.16 * extra) / (dT * 1.8) : 0;
   return { rows, total, area, k, dT, canShed, rise, inside: ambient + rise, extra, cfm, enclosure, key };
 }
 

@@ -45,19 +45,24 @@ function update(before: HeatOptions): void {
 function verdict({ total, canShed, dT, inside, extra, cfm }: HeatLoadResult, options: HeatOptions) {
   const { unit, rise, shown } = scaleOf(options);
   const airflow = bold(`${Math.ceil(cfm)} CFM`);
+  const conditioner = html`Use an <b>enclosure air conditioner</b> sized for about ${Math.round(total * 3.412)} BTU/h.`;
+  const isHot = inside > options.maxInside + 1e-9;
   const cooling =
-    dT < FAN_RISE - 1e-9
-      ? html`Outside air is only ${rise(dT)} ${unit} below the panel's limit, so a fan can't do much (it would need about
-          ${airflow}). Use an <b>enclosure air conditioner</b> sized for about ${Math.round(total * 3.412)} BTU/h.`
-      : html`Fan to move the extra ${Math.round(extra)} W: about ${airflow} (filtered fan + exhaust grille), or an air
+    dT <= 0
+      ? html`Outside air is ${dT ? `${rise(-dT)} ${unit} above` : 'at'} the panel's limit, so it cannot cool the panel.
+          ${conditioner}`
+      : dT < FAN_RISE - 1e-9
+        ? html`Outside air is only ${rise(dT)} ${unit} below the panel's limit, so a fan can't do much (it would need about
+          ${airflow}). ${conditioner}`
+        : html`Fan to move the extra ${Math.round(extra)} W: about ${airflow} (filtered fan + exhaust grille), or an air
           conditioner if outside air is too warm.`;
   return html`
-    <div class=${extra > 0 ? 'verdict hot' : 'verdict'} role="status">
-      <h3>${extra > 0 ? 'Too hot without cooling' : 'OK without a fan'}</h3>
+    <div class=${isHot ? 'verdict hot' : 'verdict'} role="status">
+      <h3>${isHot ? 'Too hot without cooling' : 'OK without a fan'}</h3>
       <p>Heat inside: ${Math.round(total)} W</p>
-      <p>The box can shed about ${Math.round(canShed)} W at a ${rise(dT)} ${unit} rise</p>
+      ${dT > 0 ? html`<p>The box can shed about ${Math.round(canShed)} W at a ${rise(dT)} ${unit} rise</p>` : nothing}
       <p>Inside would reach about ${shown(inside)} ${unit}</p>
-      ${extra > 0 ? html`<p>${cooling}</p>` : nothing}
+      ${isHot ? html`<p>${cooling}</p>` : nothing}
     </div>`;
 }
 
