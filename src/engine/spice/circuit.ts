@@ -20,7 +20,8 @@ import type { Circuit, CircuitElement, CircuitSimOptions, ElementKind, ElementOf
 import { fmtEng, megaFor, parseValue, positive } from './values';
 
 /** The voltage that a net's name stands for: GND, VCC, +3V3, -12V. */
-export function supplyVolts(name: string, { vcc }: CircuitSimOptions = {}): number | undefined {
+export function supplyVolts(net: string, { vcc }: CircuitSimOptions = {}): number | undefined {
+  const name = net.replace(/^[−–]/, '-');
   if (/^([AD]?GND|GND[AD]|VSS)$/i.test(name)) return 0;
   if (/^(VCC|VDD)$/i.test(name)) return Number(vcc ?? 5);
   const found = /^([+-]?\d+)v(\d*)$/i.exec(name) ?? /^([+-]?(?:\d+\.?\d*|\.\d+))v?$/i.exec(name);

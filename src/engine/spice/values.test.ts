@@ -45,8 +45,8 @@ test('a pulse repeats with its corners; a single one ends', () => {
 });
 
 test('names and part numbers stand for voltages', () => {
-  const names = ['+3V3', '3.3V', '-12V', 'vdd', 'AGND', 'VIN'];
-  expect(names.map(name => supplyVolts(name, { vcc: 9 }))).toEqual([3.3, 3.3, -12, 9, 0, undefined]);
+  const names = ['+3V3', '3.3V', '-12V', '−12V', 'vdd', 'AGND', 'VIN'];
+  expect(names.map(name => supplyVolts(name, { vcc: 9 }))).toEqual([3.3, 3.3, -12, -12, 9, 0, undefined]);
   const regulators = ['78L12', 'AMS1117-3.3', '1117-18', 'MCP1700-2.5', 'LM317', '9 V', 'LDO'];
   expect(regulators.map(value => regulatorModel(value).v)).toEqual([12, 3.3, 1.8, 2.5, 1.25, 9, 5]);
   expect(ledModel('Warm White').n).toBe(3.1);

@@ -11,8 +11,8 @@ import { ANY_MODE, cmdInfo, type CommandInfo, runCommand } from '../run';
 
 let box: HTMLElement | null = null;
 let candidates: CommandInfo[] = [];
-/** Undo and redo are found once, and go to whichever editor is on show. */
-const OWN_STEPS = new Set(['el_undo', 'el_redo']);
+/** Second names of a command. Undo and redo go to whichever editor is on show. */
+const SECOND = new Set(['el_undo', 'el_redo', 'filaments']);
 
 export const searchOpen = (): boolean => !!box?.isConnected;
 
@@ -22,7 +22,7 @@ export function closeSearch(): void {
 
 /** While sketching it finds the sketch tools, else everything but them. */
 export function openSearch(): void {
-  const fits = (id: string) => !!CMDS.get(id)?.sketch === (A.mode === 'sketch') && !OWN_STEPS.has(id);
+  const fits = (id: string) => !!CMDS.get(id)?.sketch === (A.mode === 'sketch') && !SECOND.has(id);
   const all = new Set([...toolbarOrder(), ...CMDS.keys(), ...DECLARED.keys()]);
   candidates = [...all].filter(id => hasCommand(id) && fits(id)).map(cmdInfo);
   if (!box) {

@@ -147,6 +147,12 @@ const MATERIAL_LIBRARY: Library = {
   noneUsed: 'Nothing assigned yet — pick a material below.',
 };
 
+const filaments = {
+  name: 'Filament Library',
+  icon: 'material',
+  run: async () => (await import('../../../looks/filament-window')).filamentLibrary(),
+};
+
 const manage = {
   icon: 'managemat',
   run: async () => (await import('../../../looks/manage-materials')).manageMaterials(),
@@ -158,9 +164,6 @@ addCommands({
   managemat: { name: 'Manage Materials', ...manage },
   sim_managemat: { name: 'Manage Physical Materials', ...manage },
   bom: { name: 'Bill of Materials', run: async () => (await import('../../../reports/bom')).showBOM() },
-  sim_filaments: {
-    name: 'Filament Library',
-    icon: 'material',
-    run: async () => (await import('../../../looks/filament-window')).filamentLibrary(),
-  },
+  sim_filaments: filaments,
+  filaments,
 });
