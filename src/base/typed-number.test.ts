@@ -52,7 +52,7 @@ const CASES: Case[] = [
   [LOAD, '1.8 kVA', 1800], [LOAD, '1,5', 1.5], [LOAD, '2,400 VA', 2400], [LOAD, '3 kW', 'This is a value in VA'],
   [{ unit: 'A' }, '25 A', 25], [{ unit: 'A' }, '1,500', '1,500 can mean two things: write 1.5 or 1500'],
   [{ unit: '%' }, '50 %', 50], [{ unit: '°F' }, '35 °C', 95], [{ unit: '°F' }, '97,5', 97.5],
-  [{ unit: 'ft', empty: 0, above: 0 }, ' ', 0],
+  [{ unit: 'ft', empty: 0, above: 0 }, ' ', 0], [{ unit: '×', lengths: true }, '1 in', 25.4], [{ unit: '×', lengths: true }, '2 ×', 2],
   [{ above: 0, zero: 5 }, '0', 5], [{ above: 0, zero: 5 }, '', 5], [{ zero: 5 }, '0.5', 0.5],
 ];
 

@@ -22,6 +22,8 @@ export interface NumberKind {
   zero?: number;
   /** What a length across something round is: "ø8" and "R4" say the same there. */
   round?: 'diameter' | 'radius';
+  /** A factor that may be given as a length: 1 in is 25.4, for a drawing whose unit is the inch. */
+  lengths?: boolean;
   /** What 5,000 is; else 5 for lengths and angles, 5000 for whole numbers, and asked back elsewhere. */
   commas?: Commas;
 }
@@ -114,7 +116,8 @@ function tubeSize(text: string, kind: NumberKind, { unit }: Surroundings): strin
 
 const WANTED: Partial<Record<Quantity, string>> = { length: 'a length', angle: 'an angle', time: 'a time' };
 
-function unfit({ of }: Evaluated, own: Unit | undefined, { unit }: NumberKind): string | undefined {
+function unfit({ of }: Evaluated, own: Unit | undefined, { unit, lengths }: NumberKind): string | undefined {
+  if (lengths && of === 'length') return undefined;
   if (!isPlain(of)) return misfit(of, unit);
   return of === 'ratio' && own
     ? `This gives a plain number, not ${WANTED[own.quantity] ?? `a value in ${unit}`}`

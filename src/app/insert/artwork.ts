@@ -9,7 +9,6 @@ import { arrange, looseEnds } from '../../engine/arrange';
 import { scaledEnt } from '../../engine/sketchcore';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import { field, form } from '../../ui/form';
-import { toast } from '../../ui/messages';
 import { numberField, numberIn } from '../../ui/number-field';
 import { endsMarked, looseText } from '../display/loose-ends';
 import { A } from '../state';
@@ -18,6 +17,7 @@ import { insertAndShow } from './models';
 import { type PickedFile, pickBinary, stemOf, textOf } from './pick';
 import { chosenPlane, planeField } from './planes';
 
+const SCALE = { unit: '×', lengths: true, zero: 1 };
 const KINDS = {
   svg: { title: 'INSERT SVG', filter: { name: 'SVG files', extensions: ['svg'] } },
   dxf: { title: 'INSERT DXF / DWG', filter: { name: 'DXF / DWG files', extensions: ['dxf', 'dwg'] } },
@@ -40,16 +40,12 @@ export async function insertVector(kind: keyof typeof KINDS): Promise<void> {
     ? 'They go into the open sketch, selected, so that you can move them.'
     : 'They go into a new sketch you can edit, extrude or emboss.';
   const rows = html`
-    ${isOpen ? nothing : planeField()} ${field('Scale', numberField('insert-scale', 1, { unit: '×' }))}
+    ${isOpen ? nothing : planeField()} ${field('Scale', numberField('insert-scale', 1, SCALE))}
     <div class="message info">${entities.length} curves found in ${name}. ${where}</div>
     ${openNote(ends)}
     ${leftOut.size ? html`<div class="message warn">${sayLeftOut(leftOut)}</div>` : ''}`;
   form(KINDS[kind].title, rows, () => {
     const factor = numberIn('insert-scale');
-    if (!factor) {
-      toast('A scale of 0 leaves nothing of the artwork', 'err');
-      return false;
-    }
     const curves = entities.map(entity => scaledEnt(entity, factor));
     if (isOpen) addToSketch(curves, ends.length > 0);
     else insertSketch(stemOf(name), curves);

@@ -169,6 +169,12 @@ test.each([
   expect(rounded(bbox(draft.ents[0], draft))).toEqual(box);
 });
 
+test('layer 0 comes first, also where only objects name it', () => {
+  const tables = '0 SECTION 2 TABLES 0 TABLE 2 LAYER 0 LAYER 2 Cut 0 ENDTAB 0 ENDSEC\n'.replaceAll(' ', '\n');
+  const { draft } = readDxf(tables + entities('0 LINE 8 Cut 0 LINE 8 New 0 LINE 8 0'));
+  expect(draft.layers.map(({ name }) => name)).toEqual(['0', 'Cut', 'New']);
+});
+
 /** As small programs write it: no marks, no handles, an old code page. */
 const RELEASE_12 = `0 SECTION 2 HEADER 9 $ACADVER 1 AC1009 9 $DWGCODEPAGE 3 dos850 0 ENDSEC
   0 SECTION 2 BLOCKS 0 BLOCK 2 Slot 10 5 20 5 0 LINE 10 5 20 5 11 7 21 6 0 ENDBLK 0 ENDSEC

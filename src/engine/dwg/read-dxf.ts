@@ -80,12 +80,21 @@ function blocksOf(records: DxfRecord[]): [DxfRecord, DxfRecord[]][] {
   return blocks;
 }
 
+const newLayer = (name: string): DraftLayer => layerOf(new DxfRecord('LAYER', [[2, name]]));
+
+/** In the order of the file, where layer 0 is first unless it has its own place. */
+function layersOf(tables: DxfRecord[]): Map<string, DraftLayer> {
+  const listed = [...named(tables, 'LAYER')].map(([name, r]) => [name, layerOf(r)] as const);
+  const hasZero = listed.some(([name]) => name === '0');
+  return new Map(hasZero ? listed : [['0', newLayer('0')], ...listed]);
+}
+
 /** What entities name; a layer that no table lists is made. */
 function namesOf(layers: Map<string, DraftLayer>, blocks: DxfRecord[], style: DxfNames['style']): DxfNames {
   const records = new Map(blocks.map(r => [key(r.name(2)), new cad.BlockRecord(r.name(2) || '?')]));
   return {
     layer(name) {
-      const known = layers.get(key(name)) ?? layerOf(new DxfRecord('LAYER', [[2, name]]));
+      const known = layers.get(key(name)) ?? newLayer(name);
       layers.set(key(name), known);
       return new cad.Layer(known.name);
     },
@@ -105,7 +114,7 @@ export function dxfFile(data: Uint8Array | string): CadFile {
   if (!text.slice(-4096).includes('EOF')) throw new Error('The file is not whole');
 
   const [header, tables] = [headerOf(sections.get('HEADER')?.[0]), sections.get('TABLES') ?? []];
-  const layers = new Map([...named(tables, 'LAYER')].map(([name, r]) => [name, layerOf(r)]));
+  const layers = layersOf(tables);
   const styles = named(tables, 'DIMSTYLE');
   const styleOf = (name: string) => variablesOf(styles.get(key(name))?.groups ?? header);
   const blocks = blocksOf(sections.get('BLOCKS') ?? []);
