@@ -16,7 +16,7 @@ import { groupBy } from '../../../base/maps';
 import { isRounding, sameEdge, withNeighbours } from '../../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../../hlr';
 import { cornerOf, facesAt, facesLeft, namesAt, ontoFlat, shareWall } from './corners';
-import { besideOf, isBeside, isCoaxial, renamed } from './renewed';
+import { besideOf, isBeside, isCoaxial, renamed, settled, sharesFace } from './renewed';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from '../lines/engine';
 import type { DrawingView, EdgeRef, Landmark } from '../types';
@@ -145,7 +145,8 @@ export function successors(seen: DrawingView['landmarks'], bodies: ViewBody[]): 
   };
 }
 
-const keptRadius = (old: EdgeRef, now: EdgeRef) => Math.abs((old.round?.r ?? 0) - (now.round?.r ?? 0)) < SAME;
+const keptRadius = (old: Pick<EdgeRef, 'round'>, now: Pick<EdgeRef, 'round'>) =>
+  Math.abs((old.round?.r ?? 0) - (now.round?.r ?? 0)) < SAME;
 
 const markOf = ({ p, round }: EdgeRef) =>
   [...p, round?.r ?? 0].reduce(
@@ -183,8 +184,9 @@ function meetsAt({ ref: { at, edge, round, p }, edges }: Anchor): string[][] | u
 }
 
 /** What is stored of an anchor. The names are those that it had `before`, when it was picked. */
-export function refTo(anchors: Anchor[], found: Anchor, off?: Vec2, before?: EdgeRef | null): EdgeRef {
+export function refTo(anchors: Anchor[], found: Anchor, off?: Vec2, known?: EdgeRef | null): EdgeRef {
   const { ref } = found;
+  const before = known && settled(known, found.edges, ref);
   // Holes beside each other are told apart by their middle lines.
   const alike = alikeOf(anchors, ref).filter(one => !ref.round || isCoaxial(ref, one.ref));
   const near = alike.sort((a, b) => dist3(a.ref.p, ref.p) - dist3(b.ref.p, ref.p));
@@ -301,12 +303,26 @@ function onLeftEdge(anchors: Anchor[], old: EdgeRef): Anchor | undefined {
   return onePlace(ends.filter(one => !isOtherCorner(old, one)))[0];
 }
 
-/** A hole whose rim was bevelled, or sunk, goes on where its wall would meet the face that it was in. */
+/**
+ * A hole whose rim was bevelled, or sunk, goes on where its wall would meet the face that it was in; one whose wall was
+ * made anew, such as wider, in that face. Of several new rims, nothing tells which is meant.
+ */
 function onWall(alike: Anchor[], old: EdgeRef, frame: ViewFrame): Anchor | undefined {
-  const others = alike.filter(({ ref }) => !isBeside(old, ref.name?.w ?? []));
-  const own = others.filter(({ ref, edges }) => shareWall(edges, old.name, ref.name));
-  const near = own.length ? own : others.filter(({ ref }) => isCoaxial(old, ref) && keptRadius(old, ref));
-  const found = resized(onePlace(near), old);
+  const rims = [...new Set(alike.map(({ edges }) => edges))].flatMap(edges =>
+    edges.flatMap(edge => {
+      const { arc: round, name } = edge;
+      return round && !isBeside(old, name?.w ?? []) ? { edge, round, name, edges } : [];
+    }),
+  );
+  const about = rims.filter(rim => isCoaxial(old, rim));
+  const near = [
+    rims.filter(({ edges, name }) => shareWall(edges, old.name, name)),
+    about.filter(rim => sharesFace(old, rim)),
+    about.filter(rim => keptRadius(old, rim)),
+  ].find(some => some.length);
+  const isOne = near?.every(rim => near3(rim.round.o, near[0].round.o, SAME) && keptRadius(near[0], rim));
+  const own = alike.filter(({ ref, edges }) => isOne && near!.some(({ edge }) => edge === edges[ref.edge]));
+  const found = resized(own, old);
   if (!found) return undefined;
   const p = ontoFlat(found.edges, old.name, found.ref.p, found.ref.round!.n);
   return { ...found, ref: { ...found.ref, p }, seen: toView(frame, p) };

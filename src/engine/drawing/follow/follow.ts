@@ -375,7 +375,8 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
     else a.lost = true;
     Object.assign(a.spot, now);
   }
-  a.refs = a.refs!.map(ref => (ref && ref !== 'corner' ? calledNow(anchors, ref) : ref));
+  const refs = a.refs!;
+  a.refs = refs.map(ref => (ref && ref !== 'corner' ? calledNow(anchors, ref) : ref));
   const missing = points.map((p, i) => {
     const ref = a.refs![i];
     if (!ref) return false;
@@ -389,6 +390,8 @@ function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], 
     return !found && (ref !== 'corner' || !isCorner(sheet, v, p));
   });
   const there = isLength(a) ? ontoFaces(a, anchors, frame, missing) : missing.map(is => !is);
+  // What was not found must not go by names that may be those of another piece.
+  a.refs = a.refs.map((ref, i) => (missing[i] ? refs[i] : ref));
   if (there.includes(false)) a.lost = true;
   else if (isLength(a)) holdFaces(a, anchors, frame);
   const part = partOf(a);

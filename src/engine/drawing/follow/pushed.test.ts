@@ -1,5 +1,4 @@
-// Faces of a part are pushed after it was dimensioned. All lengths between its corners tell the new size; only what was
-// measured to a wall that was offset may be lost.
+// Faces of a part are pushed and offset after it was dimensioned: all lengths between its corners tell the new size.
 import { beforeAll, expect, test } from 'vitest';
 import { toBase64 } from '../../../base/base64';
 import { toRadians } from '../../../base/numbers';
@@ -53,6 +52,11 @@ const CASES: Record<string, Case> = {
     changes: [[push([-30, 0, 30], 41)]],
     now: (x, z) => [x, z === 30 && x < 0 ? 71 : z],
   },
+  'one of two lands, and then the other one twice at once': {
+    part: SLOTTED,
+    changes: [[push([-30, 0, 30], -1.7)], [push([30, 0, 30], 3.9), push([30, 0, 33.9], 5.2)]],
+    now: (x, z) => [x, z === 30 ? (x < 0 ? 28.3 : 39.1) : z],
+  },
   'a wall of a slot, twice at once': {
     part: SLOTTED,
     changes: [[push([12.5, 0, 20], 1.7), push([10.8, 0, 20], 4.8)]],
@@ -93,9 +97,6 @@ test.each(Object.entries(CASES))('%s', async (_, { part, imported, changes, now 
     sheet.engine.setModel(drawn(build()));
     followModel(sheet);
   }
-  const isOffset = ({ id }: DrawingDimension) => imported && /\b14,/.test(id);
-  const wrong = d.dims.filter((dim, i) =>
-    dim.lost ? !isOffset(dim) : Math.abs(dimValue(dim, 'mm') - wanted[i]) > 2e-3,
-  );
+  const wrong = d.dims.filter((dim, i) => dim.lost || Math.abs(dimValue(dim, 'mm') - wanted[i]) > 2e-3);
   expect(wrong.map(dim => `${dim.id}: ${dim.lost ?? dimValue(dim, 'mm')}`)).toEqual([]);
 });

@@ -27,28 +27,59 @@ function partsIn(edges: ModelEdge[]) {
 }
 
 /** A face is also called what it, or a piece of it, was pushed to; and from where, while the push is off. */
-function nameNow(name: string, bodies: ModelEdge[][]): string {
+function nameNow(name: string, bodies: ModelEdge[][], beside: string[] = []): string {
   const was = partsOf(name);
   // The sides of round faces have a sign before their names.
   if (!name || '<=>'.includes(name[0])) return name;
+  const others = beside.flatMap(partsOf);
   const there = bodies.map(partsIn);
   const isThere = there.some(({ parts }) => was.some(one => parts.includes(one)));
   const ends = there.flatMap(({ pushed }) => pushed.filter(now => was.some(one => isPushed(one, now))));
   const starts = there.flatMap(({ parts }) =>
     isThere ? [] : parts.filter(now => was.some(one => isPushed(now, one))),
   );
-  return [...new Set([...was, ...ends, ...starts])].join('+');
+  const more = [...ends, ...starts].filter(one => !others.includes(one));
+  return [...new Set([...was, ...more])].join('+');
 }
 
-export function renamed(ref: EdgeRef, bodies: ModelEdge[][]): EdgeRef {
-  const [now, { name, meets, faces }] = [(one: string) => nameNow(one, bodies), ref];
+function withNames(ref: EdgeRef, now: (name: string) => string, faceNow = now): EdgeRef {
+  const { name, meets, faces } = ref;
   return {
     ...ref,
     ...(name && { name: { ...name, w: name.w.map(now) } }),
     ...(meets && { meets: meets.map(all => all.map(now)) }),
-    ...(faces && { faces: faces.map(all => all.map(now)) }),
+    ...(faces && { faces: faces.map(all => all.map(faceNow)) }),
   };
 }
+
+/** Several pieces of a face may have been pushed. Which is meant, edges and corners tell; a face alone cannot. */
+export const renamed = (ref: EdgeRef, bodies: ModelEdge[][]): EdgeRef =>
+  withNames(
+    ref,
+    name => nameNow(name, bodies),
+    name => nameNow(name, bodies, ref.beside),
+  );
+
+/** Once it is found, a face is no longer called what other pieces of it were pushed to. */
+export function settled(before: EdgeRef, edges: ModelEdge[], { name, p }: EdgeRef): EdgeRef {
+  const here = [...(name?.w ?? []), ...namesAt(edges, p)];
+  const { parts } = partsIn(edges);
+  const others = new Set(before.beside);
+  const now = withNames(before, text => {
+    const face = text.includes('.z/') && here.find(one => isOneFace(one, text));
+    if (!face) return text;
+    const isOther = (part: string) => parts.includes(part) && !partsOf(face).includes(part);
+    for (const part of partsOf(text).filter(isOther)) others.add(part);
+    return partsOf(text)
+      .filter(part => !isOther(part))
+      .join('+');
+  });
+  return { ...now, beside: [...others] };
+}
+
+type Named = Pick<EdgeRef, 'name'>;
+export const sharesFace = ({ name: a }: Named, { name: b }: Named): boolean =>
+  !!a?.w.some(one => one && b?.w.some(other => isOneFace(one, other)));
 
 export const isCoaxial = ({ round: a }: Pick<EdgeRef, 'round'>, { round: b }: Pick<EdgeRef, 'round'>) =>
   !!a && !!b && len(cross(sub(b.o, a.o), a.n)) < SAME;
