@@ -147,6 +147,34 @@ test('what cannot be read beside a shape stays red; nothing is drawn until it is
   expect(Number((await fields())[0])).toBeCloseTo(22, 0);
 });
 
+test('Finish Sketch takes what was typed, and names what it leaves out', async () => {
+  const sizes = () => run(`A.features[0]?.constraints.flatMap(c => c.v ?? [])`);
+  await press('c');
+  await click([0, 0]);
+  await move(10, 0);
+  await press('Q', '7');
+  await tool('finish');
+  await page.waitForSelector(
+    '.toast::-p-text(Diameter “Q7” was left out of the sketch. There is no parameter)',
+  );
+  expect(await sizes()).toBeUndefined();
+
+  await run(`A.sketcher.enter('XY')`);
+  await press('r');
+  await click([0, 0]);
+  await move(30, 20);
+  await press('8', '0', 'Tab', '5', '0');
+  await tool('finish');
+  expect(await sizes()).toEqual([80, 50]);
+
+  await run(`A.sketcher.enter('XY', A.features[0])`);
+  await frames();
+  await (await page.$$('.dimlabel'))[0].click({ count: 2 });
+  await press(...'70.7');
+  await tool('finish');
+  expect(await sizes()).toEqual([70.7, 50]);
+});
+
 test('ø and R are read in every round size, and refused in others', async () => {
   await run(`A.params = { w: { expr: '18' } }`);
   const sizes = `A.sketcher.ents.filter(e => e.r).map(e => e.r)`;

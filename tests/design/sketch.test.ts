@@ -280,7 +280,7 @@ test('a text is typed beside the sketch, follows its dialog live, and becomes a 
   await page.waitForFunction('!A.cmd');
   await run(`A.sketcher.setTool('sktext')`);
   await click(10, 10);
-  await press('x');
+  await press('x', 'Backspace');
   await tool('finish');
   expect(await run('[A.mode, A.cmd, A.features[0].entities.length]')).toEqual(['model', null, 1]);
 

@@ -16,7 +16,7 @@ import { resolvePlane } from '../../engine/kernel/resolve';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
 import { nid } from '../../engine/sketchcore';
 import { faceInSight } from './in-sight';
-import { hideInline } from './live';
+import { hideInline, takeTyped } from './live';
 import { clearDrawing } from './display/drawing';
 import { clearLabels } from './labels';
 import { hidePalette, showPalette } from './palette';
@@ -95,6 +95,10 @@ export function exit(s: SketchEditor, commit: boolean): void {
   if (A.mode !== 'sketch') return;
   untoast(HOW_TO_FINISH);
   if (s.opt.slice) setSlice(s, false);
+  if (commit) {
+    takeTyped();
+    s.skDialog?.finish();
+  }
   hideInline(s);
   s.skDialog?.cancel();
   if (commit) TOOLS.get(s.tool)?.finish?.(s); // a spline that waits for more points

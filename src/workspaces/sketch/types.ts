@@ -77,6 +77,8 @@ export interface SketchDialog {
   /** Shows what was picked or changed outside the dialog. */
   refresh(): void;
   cancel(): void;
+  /** The sketch is being finished: what was typed goes into it, or is named. */
+  finish(): void;
   /** While it is there, a click in the view goes to the dialog: the curve under it, or null. */
   pickCurve?(id: string | null): void;
 }

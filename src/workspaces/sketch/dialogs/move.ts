@@ -5,12 +5,11 @@ import { toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { add } from '../../../base/vec2';
 import { type PointMap, polyOf, rotateFn, type SketchEntity, transformEnt } from '../../../engine/sketchcore';
-import { toast } from '../../../ui/messages';
 import { drawPointer } from '../display/pointer';
 import { copyCurves, partsFor, settle } from '../modify/copies';
 import type { EditedSketch } from '../sketch-editor';
 import { addTool } from '../tools/table';
-import { openToolDialog, toolDialog } from './open';
+import { openToolDialog, type ToolDialog, toolDialog } from './open';
 
 const defaults = (): Values => ({ mtype: 'free', dx: 0, dy: 0, angle: 0, copy: false });
 
@@ -64,12 +63,9 @@ function mapOf(curves: SketchEntity[], values: Values): PointMap {
   return p => add(turn(p), by);
 }
 
-function accept(s: EditedSketch, values: Values): boolean {
+function accept(s: EditedSketch, values: Values): string | undefined {
   const curves = chosen(s);
-  if (!curves.length) {
-    toast('Select the curves to move');
-    return false;
-  }
+  if (!curves.length) return 'Select the curves to move';
   const map = mapOf(curves, values);
   s.push();
   if (values.copy) {
@@ -88,26 +84,29 @@ function accept(s: EditedSketch, values: Values): boolean {
     settle(s, moved);
   }
   s.sel.clear();
-  return true;
 }
 
+const dialog: ToolDialog = {
+  defaults,
+  fields,
+  accept,
+  entry: ({ dx, dy, angle }) => (dx || dy || angle ? 'The move' : ''),
+  lacks: 'It had no curves yet',
+  preview(s, values) {
+    const curves = chosen(s);
+    s.movePreview = copyCurves(curves, mapOf(curves, values));
+    drawPointer(s);
+  },
+  clear(s) {
+    s.movePreview = [];
+  },
+};
+
 addTool('skmove', {
-  dialog: toolDialog({
-    defaults,
-    fields,
-    accept,
-    preview(s, values) {
-      const curves = chosen(s);
-      s.movePreview = copyCurves(curves, mapOf(curves, values));
-      drawPointer(s);
-    },
-    clear(s) {
-      s.movePreview = [];
-    },
-  }),
+  dialog: toolDialog(dialog),
   icon: 'move',
   start(s) {
-    if (!s.skDialog) openToolDialog(s, 'skmove');
+    if (!s.skDialog) openToolDialog(s, 'skmove', dialog);
   },
   click(s, { curve }) {
     if (curve) s.sel.add(curve.id);

@@ -49,6 +49,19 @@ test('a text hangs on the point where it was placed, as one undo step', () => {
   expect([s.ents.length, s.cons.length]).toEqual([1, 0]);
 });
 
+test('a finished sketch takes the text that was placed, and names one that was not', () => {
+  const { s, values } = start();
+  values.text = 'Lid';
+  s.skDialog!.finish();
+  expect([s.ents.length, notes]).toEqual([
+    1,
+    ['The text “Lid” was left out of the sketch. It had no place yet'],
+  ]);
+  click(s, [10, 5]);
+  s.skDialog!.finish();
+  expect(s.ents[1]).toMatchObject({ text: 'Lid' });
+});
+
 test('a text on a curve takes the curve under the next click, but no point or other text', () => {
   const { s, values } = start();
   s.ents.push({ id: 'p', t: 'point', p: [3, -5] });

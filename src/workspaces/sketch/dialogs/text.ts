@@ -12,13 +12,12 @@ import {
   type SketchEntity,
   type TextEntity,
 } from '../../../engine/sketchcore';
-import { toast } from '../../../ui/messages';
 import { drawPointer } from '../display/pointer';
 import { ref, snapTies } from '../shapes';
 import type { Sketch, SketchEditor } from '../sketch-editor';
 import { addShape } from '../tools/place';
 import type { SnapResult } from '../types';
-import { openToolDialog, toolDialog } from './open';
+import { openToolDialog, type ToolDialog, toolDialog } from './open';
 
 const HEIGHT = 10;
 
@@ -148,28 +147,23 @@ function textOf(s: Sketch, values: Values): TextEntity | null {
   return made;
 }
 
-const MISSING = {
-  path: 'Click the curve the text should follow',
-  text: 'Click where the text goes',
-};
-
-function accept(s: SketchEditor, values: Values): boolean {
+function accept(s: SketchEditor, values: Values): string | undefined {
+  if (!values.text.trim()) return 'Type the text first';
   const made = textOf(s, values);
-  if (!made || !values.text.trim()) {
-    toast(values.text.trim() ? MISSING[values.ttype as keyof typeof MISSING] : 'Type the text first');
-    return false;
-  }
+  if (!made)
+    return followsCurve(values) ? 'Click the curve the text should follow' : 'Click where the text goes';
   const ties = made.path || !draft.start ? [] : snapTies(draft.start, ref(made, 'p'));
   const isThere = ({ e }: { e: string }) => e === 'O' || e === made.id || !!s.E(e);
   addShape(s, { ents: [made], cons: ties.filter(({ refs }) => refs.every(isThere)) });
   s.analyze();
-  return true;
 }
 
-export const textDialog = toolDialog({
+const dialog: ToolDialog = {
   defaults,
   fields,
   accept,
+  entry: ({ text }) => (text.trim() ? `The text “${text.trim()}”` : ''),
+  lacks: 'It had no place yet',
   preview(s, values) {
     draft.made = textOf(s, values);
     drawPointer(s);
@@ -177,10 +171,11 @@ export const textDialog = toolDialog({
   clear() {
     draft = nothing();
   },
-});
+};
+export const textDialog = toolDialog(dialog);
 
 export function openTextDialog(s: SketchEditor): void {
-  openToolDialog(s, 'sktext', values => (followsCurve(values) ? id => pickPath(s, id) : undefined));
+  openToolDialog(s, 'sktext', dialog, values => (followsCurve(values) ? id => pickPath(s, id) : undefined));
 }
 
 function pickPath(s: SketchEditor, id: string | null): void {

@@ -4,6 +4,7 @@ import { html, nothing, render } from 'lit-html';
 import { ANGLE, LENGTH, type NumberKind } from '../../../base/typed-number';
 import { showLength, showNumber } from '../../../base/units';
 import { keepTyped, markField, readTyped, showKept } from '../../../ui/number-field';
+import { toast } from '../../../ui/messages';
 import { A } from '../../../app/state';
 import type { SketchEditor } from '../sketch-editor';
 import { dropClicks } from '../new-shape';
@@ -47,6 +48,10 @@ let shown: {
   commit(): void;
   /** Marks what cannot be read, and answers the first of it. */
   check(): HTMLInputElement | undefined;
+  /** Why the text of a field cannot be read. */
+  problem(field: number): string | undefined;
+  /** Somebody has typed into this field. */
+  isGiven(field: number): boolean;
 } | null = null;
 
 /** The box is made on first use: nothing but this editor needs it. */
@@ -110,17 +115,18 @@ export function showInline(s: BoxOwner, box: ValueBox): void {
   const asShown = (i: number) => !live && boxFields()[i].value === start[i];
   const read = () =>
     boxFields().map(({ value }, i) => (asShown(i) ? values[i] : readValue(labels[i], value, round)));
-  const check = () => {
-    const wrong = boxFields().filter((field, i) => {
-      // What a shape measures has a size.
-      const own = kindOf(labels[i], round);
-      const kind = live && !KINDS[labels[i]] ? { ...own, above: 0 } : own;
-      const problem = asShown(i) ? undefined : readTyped(field.value, kind).problem;
-      markField(field, problem);
-      return problem;
-    });
-    return wrong[0];
+  const problem = (i: number) => {
+    // What a shape measures has a size.
+    const own = kindOf(labels[i], round);
+    const kind = live && !KINDS[labels[i]] ? { ...own, above: 0 } : own;
+    return asShown(i) ? undefined : readTyped(boxFields()[i].value, kind).problem;
   };
+  const check = () => {
+    const problems = boxFields().map((_, i) => problem(i));
+    for (const [i, field] of boxFields().entries()) markField(field, problems[i]);
+    return boxFields().find((_, i) => problems[i]);
+  };
+  const isGiven = (i: number) => (live ? !!s.making.typed[i] : !asShown(i));
   const commit = () => {
     if (!boxReady()) return;
     const [given, typed] = [read(), boxTexts(box)];
@@ -132,7 +138,7 @@ export function showInline(s: BoxOwner, box: ValueBox): void {
     box.onInput?.(read(), field);
   });
   element!.onkeydown = event => onBoxKey(s, event, commit);
-  shown = { box, commit, check };
+  shown = { box, commit, check, problem, isGiven };
   placeInline(s);
   const fields = boxFields();
   fields[0].focus({ preventScroll: true });
@@ -154,6 +160,17 @@ export function commitByPress(): boolean {
   if (!inlineOpen() || !shown!.box.clickCommits) return false;
   shown!.commit();
   return true;
+}
+
+/** The sketch is being finished: what was typed is taken, as by a click in the view, or named. */
+export function takeTyped(): void {
+  if (!inlineOpen()) return;
+  const { box, commit, problem, isGiven } = shown!;
+  const given = boxFields().flatMap(({ value }, i) => (value && isGiven(i) ? { i, value } : []));
+  const wrong = given.find(({ i }) => problem(i));
+  if (wrong)
+    toast(`${box.labels[wrong.i]} “${wrong.value}” was left out of the sketch. ${problem(wrong.i)}`, 'err');
+  else if (given.length) commit();
 }
 
 function fillBox({ labels, live, unit }: ValueBox, start: string[], onInput: (field: number) => void): void {

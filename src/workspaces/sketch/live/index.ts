@@ -1,4 +1,4 @@
-export { boxReady, commitByPress, hideInline, inlineOpen, showInline, type ValueBox } from './box';
+export { boxReady, commitByPress, hideInline, inlineOpen, showInline, takeTyped, type ValueBox } from './box';
 export { drawLiveDims } from './dims';
 export { onKey } from './keys';
 export { clearOfFields, goOnAsArc, liveInputs, liveValues, updateLive } from './live';
