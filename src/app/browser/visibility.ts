@@ -5,10 +5,12 @@ import { refreshOverlay } from '../display/overlay';
 import { displaySketches } from '../display/sketches';
 import { displayFaceGroups, drawBrowser } from '../document/hooks';
 import type { HiddenThings } from '../document/types';
+import { doneAside } from '../document/undo';
 import { A } from '../state';
 import type { Row } from './row';
 
 export function showAgain(): void {
+  doneAside();
   displayBodies();
   displaySketches();
   displayPlanes();

@@ -5,7 +5,9 @@ import { createTimelineGroup } from '../timeline/groups';
 import { reserveIds } from './ids';
 import { documentSteps, orDesignSteps } from './steps';
 import { activeFeatures, insertFeature } from './timeline';
-import { addUndoEditor, redo, snapshot, tentativeStep, undo } from './undo';
+import { changeTree } from './title';
+import { rollTo } from '../timeline/marker';
+import { addUndoEditor, doneAside, redo, snapshot, tentativeStep, undo } from './undo';
 
 const feature = (id: string, more: object = {}) => ({ id, type: 'plane', plane: 'XY', ...more });
 
@@ -76,6 +78,35 @@ test('300 steps are kept, forth as back, and a new step ends the way forth', () 
   snapshot();
   redo();
   expect(A.marker).toBe(299);
+});
+
+test('what is taken back is named where something was done since that is no step', async () => {
+  const stepThrough = () => new Promise(done => setTimeout(done));
+  const step = async (change: () => void) => {
+    snapshot();
+    change();
+    await stepThrough();
+  };
+  const hole = () => A.features.push(feature('h', { name: 'Hole1' }));
+  const undone = () => {
+    undo();
+    return notes.splice(0);
+  };
+  await step(() => A.features.push(feature('a')));
+  await step(hole);
+  expect(undone()).toEqual([]);
+  await step(hole);
+  rollTo(0);
+  expect(undone()).toEqual(['Undo took back Hole1']);
+  expect(undone()).toEqual([]);
+  await step(hole);
+  await step(() => (A.features[0].name = 'Lid'));
+  await step(() => A.features.pop());
+  changeTree(() => (A.names.b = 'Cover'));
+  expect(undone()).toEqual(['Undo brought back Lid']);
+  await stepThrough();
+  doneAside();
+  expect(undone()).toEqual(['Undo took back the change of Hole1']);
 });
 
 test('the long text of an imported file comes back whole', () => {

@@ -2,11 +2,12 @@
 // back. What is not on the timeline (looks, names, parameters) is not undone.
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { UndoStack } from '../../base/undo-stack';
+import { someInWords } from '../../base/words';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { evaluateParams } from '../params/propagate';
 import { rebuild } from './rebuild';
-import type { PackedFeature, UndoSnapshot } from './state';
+import { changeCount, type PackedFeature, type UndoSnapshot } from './state';
 import { markChanged } from './title';
 
 const STEPS = 300;
@@ -51,6 +52,25 @@ export const besideTimeline: {
   restore(state: unknown, before: FeatureRecord[]): void;
 }[] = [];
 
+/** What was done since the last step is none itself, such as hiding a part or moving the marker. */
+let aside = false;
+/** How often the design had changed when the last step was through. */
+let through = 0;
+
+/** Something was done that no step holds and that leaves the design as it is saved. */
+export function doneAside(): void {
+  aside = true;
+}
+
+const isAside = (): boolean => aside || changeCount() > through;
+
+/** What was done last is a step. It may go on changing the design for as long as the window does not answer. */
+function stepTaken(): void {
+  aside = false;
+  through = Infinity;
+  setTimeout(() => (through = changeCount()));
+}
+
 /** The parameter that was changed after the last step, or by a script within it. */
 let parameter = '';
 let isWithin = false;
@@ -63,14 +83,16 @@ export function snapshot(): void {
   parameter = '';
   timelineSteps().push();
   markChanged();
+  stepTaken();
 }
 
 /** Before a change that may come to nothing. The answer takes the step back if it has, steps to redo included. */
 export function tentativeStep(): (touched: boolean) => void {
-  const [future, dirty] = [[...A.future], A.dirty];
+  const [future, dirty, before] = [[...A.future], A.dirty, isAside()];
   snapshot();
   const step = A.history.at(-1);
   return touched => {
+    stepTaken();
     const now = take();
     const same =
       now.m === step?.m && now.f.length === step.f.length && now.f.every((f, i) => f === step.f[i]);
@@ -78,6 +100,7 @@ export function tentativeStep(): (touched: boolean) => void {
     A.history.pop();
     for (const tell of stepDropped) tell(step.n);
     isWithin = false;
+    aside = before || touched;
     A.future.push(...future);
     if (!touched) A.dirty = dirty;
   };
@@ -85,14 +108,35 @@ export function tentativeStep(): (touched: boolean) => void {
 
 export function undo(): void {
   const other = editor('undo');
+  const [to, named] = [A.history.at(-1), isAside()];
   if (other) {
     if (other.undo() === false) toast('Nothing to undo');
   } else if (!undoTimeline()) toast('Nothing to undo');
-  else if (parameter)
-    toast(
-      `${isWithin ? 'The script' : 'The step before that'} was undone — parameters are not, and ${parameter} stays as it is`,
-    );
+  else {
+    const what = (named || parameter) && takenBack(A.future.at(-1)!, to!);
+    const kept = `was undone — parameters are not, and ${parameter} stays as it is`;
+    if (parameter && isWithin) toast(`The script ${kept}`);
+    else if (parameter) toast(`The step before that ${kept}. ${what}`);
+    else if (what) toast(what);
+  }
   parameter = '';
+  if (!other || !named) stepTaken();
+}
+
+/** Names what an undo has changed in the timeline. */
+function takenBack(from: UndoSnapshot, to: UndoSnapshot): string {
+  const only = (one: UndoSnapshot, other: UndoSnapshot) =>
+    one.f.filter(item => !other.f.includes(item)).map(unpack);
+  const [before, now] = [only(from, to), only(to, from)];
+  const missing = (list: FeatureRecord[], among: FeatureRecord[]) =>
+    list.filter(f => !among.some(({ id }) => id === f.id));
+  const names = (list: FeatureRecord[]) => someInWords(list.map(f => f.name ?? f.type));
+  const [gone, back] = [missing(before, now), missing(now, before)];
+  if (gone.length) return `Undo took back ${names(gone)}`;
+  if (back.length) return `Undo brought back ${names(back)}`;
+  return now.length
+    ? `Undo took back the change of ${names(now)}`
+    : 'Undo took back the last step of the timeline';
 }
 
 /** Whichever editor is on show. False when there was nothing to undo. */

@@ -3,7 +3,7 @@ import { toast, toastWhile } from '../../ui/messages';
 import { addCommands } from '../commands/table';
 import { rebuild } from '../document/rebuild';
 import { insertFeature } from '../document/timeline';
-import { snapshot } from '../document/undo';
+import { doneAside, snapshot } from '../document/undo';
 import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import type { SelectionItem } from './types';
@@ -38,6 +38,7 @@ export function toggleVisSelected() {
   const keys = selectedBodies();
   if (!keys.length) return toast('Select a body or face first');
   for (const key of keys) if (!A.hidden.bodies.delete(key)) A.hidden.bodies.add(key);
+  doneAside();
   unselect();
 }
 

@@ -1,6 +1,7 @@
 // Moves through the design's history: only what lies before the marker is evaluated.
 import { designChanged } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
+import { doneAside } from '../document/undo';
 import { A } from '../state';
 
 export const markerAt = (): number => A.marker ?? A.features.length;
@@ -13,6 +14,7 @@ function setMarker(place: number): void {
 
 export function rollTo(place: number): void {
   setMarker(place);
+  doneAside();
   rebuild();
 }
 

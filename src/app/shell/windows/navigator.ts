@@ -7,6 +7,7 @@ import { addCommands } from '../../commands/table';
 import { drawBrowser } from '../../document/hooks';
 import { bodyName } from '../../document/names';
 import { rebuild } from '../../document/rebuild';
+import { doneAside } from '../../document/undo';
 import { A } from '../../state';
 import { select } from '../../selection/select';
 
@@ -63,10 +64,7 @@ const row = (key: string, name: string) => html`
 const frameSoon = (key: string) => setTimeout(() => A.viewer.fitBody(key), 50);
 
 function zoomTo(key: string): void {
-  if (A.hidden.bodies.delete(key)) {
-    rebuild();
-    draw();
-  }
+  if (A.hidden.bodies.delete(key)) redraw();
   frameSoon(key);
 }
 
@@ -83,6 +81,7 @@ function showAll(): void {
 }
 
 function redraw(): void {
+  doneAside();
   rebuild();
   drawBrowser();
   draw();
