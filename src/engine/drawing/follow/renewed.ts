@@ -27,19 +27,20 @@ function partsIn(edges: ModelEdge[]) {
 }
 
 /** A face is also called what it, or a piece of it, was pushed to; and from where, while the push is off. */
-function nameNow(name: string, bodies: ModelEdge[][], beside: string[] = []): string {
+function nameNow(name: string, bodies: ModelEdge[][], beside: string[], isAlone: boolean): string {
   const was = partsOf(name);
   // The sides of round faces have a sign before their names.
   if (!name || '<=>'.includes(name[0])) return name;
-  const others = beside.flatMap(partsOf);
   const there = bodies.map(partsIn);
   const isThere = there.some(({ parts }) => was.some(one => parts.includes(one)));
-  const ends = there.flatMap(({ pushed }) => pushed.filter(now => was.some(one => isPushed(one, now))));
-  const starts = there.flatMap(({ parts }) =>
-    isThere ? [] : parts.filter(now => was.some(one => isPushed(now, one))),
+  const others = new Set(beside.flatMap(partsOf));
+  const ends = there.flatMap(({ pushed }) =>
+    pushed.filter(now => !others.has(now) && was.some(one => isPushed(one, now))),
   );
-  const more = [...ends, ...starts].filter(one => !others.includes(one));
-  return [...new Set([...was, ...more])].join('+');
+  const starts = there.flatMap(({ parts }) =>
+    isThere ? [] : parts.filter(now => !(isAlone && others.has(now)) && was.some(one => isPushed(now, one))),
+  );
+  return [...new Set([...was, ...ends, ...starts])].join('+');
 }
 
 function withNames(ref: EdgeRef, now: (name: string) => string, faceNow = now): EdgeRef {
@@ -52,13 +53,11 @@ function withNames(ref: EdgeRef, now: (name: string) => string, faceNow = now): 
   };
 }
 
-/** Several pieces of a face may have been pushed. Which is meant, edges and corners tell; a face alone cannot. */
-export const renamed = (ref: EdgeRef, bodies: ModelEdge[][]): EdgeRef =>
-  withNames(
-    ref,
-    name => nameNow(name, bodies),
-    name => nameNow(name, bodies, ref.beside),
-  );
+/** Where a push of one piece is off, edges and corners tell the pieces apart; a face alone cannot. */
+export const renamed = (ref: EdgeRef, bodies: ModelEdge[][]): EdgeRef => {
+  const called = (isAlone: boolean) => (name: string) => nameNow(name, bodies, ref.beside ?? [], isAlone);
+  return withNames(ref, called(false), called(true));
+};
 
 /** Once it is found, a face is no longer called what other pieces of it were pushed to. */
 export function settled(before: EdgeRef, edges: ModelEdge[], { name, p }: EdgeRef): EdgeRef {
