@@ -1,6 +1,6 @@
 // Bodies placed, repeated and joined.
 import { beforeAll, describe, expect, test } from 'vitest';
-import { trianglesOf } from '../../occt';
+import { facesOf, fuse, mirrored, namesOf, trianglesOf, volume } from '../../occt';
 import { Skin } from '../../occt/meshing/membership';
 import { loadKernel } from '../../occt/node';
 import { block, built, cube } from '../built.test-kit';
@@ -46,6 +46,36 @@ test.each<[string, object, number[][]]>([
 test('a mirror image may join its body, also from afar', () => {
   expect(first('mirror', { join: true })).toMatchObject({ volumes: [96], faces: [6] });
   expect(first('mirror', { join: true, origin: [9, 0, 0] })).toMatchObject({ volumes: [96], faces: [12] });
+});
+
+describe('a housing that is alike on both sides', () => {
+  // The patches at its lower corners are not quite mirror images of each other: joining the two may have no end.
+  const housing = [
+    { id: 'h', type: 'box', w: 90.2, d: 57.6, h: 17.9 },
+    { id: 'r', type: 'fillet', radius: 1.9, edges: { select: 'vertical' } },
+    { id: 'b', type: 'fillet', radius: 2.6, edges: { select: 'bottom' } },
+  ];
+  const images = ['YZ', 'XZ'].map(plane => ({ id: plane, type: 'mirror', plane, join: true }));
+
+  test('stays what it is when its image is joined, and the dialog says so', () => {
+    const { volumes, shapes, warnings } = built(...housing, ...images);
+    expect(volumes[0]).toBeCloseTo(built(...housing).volumes[0], 1);
+    for (const { id } of images) expect(warnings[id]).toContain('alike on both sides');
+    // What was picked on the image while it stood apart is still found.
+    for (const face of facesOf(shapes[0])) expect(namesOf(face).some(name => name.includes('@'))).toBe(true);
+  });
+
+  test('is joined to its image in another way where the first has no end', () => {
+    const [shape] = built(housing[0], { ...housing[1], radius: 1.5 }, housing[2]).shapes;
+    const both = fuse([shape, mirrored(shape, [0, 0, 0], [1, 0, 0])]);
+    expect(volume(both)).toBeCloseTo(volume(shape), 1);
+  });
+
+  test('loses a hole that only one side has', () => {
+    const hole = { id: 'o', type: 'cylinder', radius: 3, height: 30, at: [20, 0, -5], op: 'cut' };
+    const { volumes, warning } = built(...housing.slice(0, 2), hole, images[0]);
+    expect([volumes, warning]).toEqual([built(...housing.slice(0, 2)).volumes, '']);
+  });
 });
 
 describe('patterns', () => {

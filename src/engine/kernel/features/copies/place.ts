@@ -120,8 +120,13 @@ feature('mirror', (f, bodies, _sketches, ctx, resolve) => {
 
 function joinImage(body: BodyRecord, through: Vec3, n: Vec3): void {
   const before = solidsOf(body.shape).length;
-  body.shape = withImage(body.shape, through, n);
-  const pieces = solidsOf(body.shape).length;
+  const { shape, isAlike } = withImage(body.shape, through, n);
+  body.shape = shape;
+  if (isAlike)
+    warn(
+      `${calledBody(body)} is alike on both sides of this plane, so its mirror image adds nothing — choose a plane beside it to make it longer`,
+    );
+  const pieces = solidsOf(shape).length;
   if (before && pieces === 2 * before)
     warn(
       `${calledBody(body)} does not reach its mirror image — they are one body in ${pieces} pieces that do not hang together`,

@@ -5,6 +5,7 @@ import {
   axisOfFace,
   common,
   facesOf,
+  isSameSolid,
   mirrored,
   orElse,
   solidsOf,
@@ -19,16 +20,20 @@ import type { KernelShape } from '../../types';
 export const imageOf = (shape: KernelShape, o: Vec3, n: Vec3): KernelShape =>
   tagCopy(mirrored(shape, o, n), '', 1);
 
-export const withImage = (shape: KernelShape, o: Vec3, n: Vec3): KernelShape =>
-  isThreadedAlong(shape, o, n)
+/** `isAlike`: the image lies on the shape itself, and adds nothing. */
+export function withImage(shape: KernelShape, o: Vec3, n: Vec3): { shape: KernelShape; isAlike: boolean } {
+  const image = imageOf(shape, o, n);
+  if (isSameSolid(shape, image)) return { shape: image, isAlike: true };
+  const direct = () => unite([shape, image]);
+  const united = isThreadedAlong(shape, o, n)
     ? orElse(
         // Other ways would take longer than the halves.
-        () => withAllowance(0, () => direct(shape, o, n)),
+        () => withAllowance(0, direct),
         () => byHalves(shape, o, n),
       )
-    : direct(shape, o, n);
-
-const direct = (shape: KernelShape, o: Vec3, n: Vec3) => unite([shape, imageOf(shape, o, n)]);
+    : direct();
+  return { shape: united, isAlike: false };
+}
 
 /** A screw thread and its image lie in one cylinder and cross at every turn. The kernel finds that for one half at a time. */
 function byHalves(shape: KernelShape, o: Vec3, n: Vec3): KernelShape {
