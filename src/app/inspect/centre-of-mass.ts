@@ -2,6 +2,7 @@
 import { visibleBodies } from '../document/visible';
 import { m4Pt, type Vec3 } from '../../base/vec';
 import { centerOfMass } from '../../engine/inspect/triangles';
+import { hasGaps } from '../../engine/kernel';
 import { attempt, centreOfMass } from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
@@ -14,7 +15,7 @@ import { setMarks } from './shown';
 const known = new WeakMap<KernelShape, Vec3 | null>();
 
 export function centreOf(body: BodyRecord): Vec3 | null {
-  if (body.surface) return null;
+  if (body.surface || hasGaps(body)) return null;
   if (!known.has(body.shape)) {
     const exact = body.shape.faceted ? null : attempt(() => centreOfMass(body.shape));
     known.set(body.shape, exact ?? centreOfTriangles(body));

@@ -1,9 +1,10 @@
 // A shop's rules of thumb for each way of making a part. Millimetres and degrees; Z is up on the machine.
 import { toDegrees, toRadians } from '../../base/numbers';
-import { dist, sub, type Vec3 } from '../../base/vec';
+import { dist, dot, sub, type Vec3 } from '../../base/vec';
 import {
   area,
   attempt,
+  axisOfFace,
   bounds,
   faceCentre,
   facesOf,
@@ -119,19 +120,26 @@ function* printing({ shape }: Body, { bed, overhang }: Options): Generator<DfmIs
 
 function* sheet({ shape, sm }: Body, { thickness }: Options) {
   const t = sm?.t || thickness || 2;
-  const rounds = cylindersOf(shape).map(face => ({
-    id: hashOf(face),
-    centre: attempt(() => faceCentre(face)),
-  }));
-  for (const { dia, at, faces } of holes(shape)) {
+  const bores = holes(shape);
+  const walls = new Set(bores.flatMap(({ faces }) => faces));
+  const rounds = cylindersOf(shape)
+    .filter(face => !walls.has(hashOf(face)))
+    .map(face => ({
+      id: hashOf(face),
+      along: axisOfFace(face)!.d,
+      centre: attempt(() => faceCentre(face)),
+    }));
+  for (const { dia, at, dir, faces } of bores) {
     const size = `Ø${dia.toFixed(2)}`;
     if (dia < t)
       yield warn(
         `Hole ${size} mm is smaller than the ${t} mm sheet: it can't be punched (laser cut, or make it ≥ ${t} mm)`,
         faces,
       );
+    // A rounded corner runs along the hole, a bend across it.
     const bend = rounds
-      .map(({ id, centre }) => ({ id, away: centre && !faces.includes(id) ? dist(centre, at) : 0 }))
+      .filter(({ along }) => Math.abs(dot(along, dir)) < 0.9)
+      .map(({ id, centre }) => ({ id, away: centre ? dist(centre, at) : 0 }))
       .find(({ away }) => away > 1e-6 && away < 2.5 * t + dia / 2);
     if (bend)
       yield warn(

@@ -131,6 +131,15 @@ test('sheet: a small hole beside a bend', () => {
   expect([near.faces.length, others]).toEqual([2, []]);
 });
 
+test('sheet: neither a hole beside another nor a rounded corner is a bend', () => {
+  const holed = cut(
+    block(2),
+    [4, 10].map(x => cylinder(2, 9, [x, 25, -1], Z)),
+  );
+  const slot = [boxBetween([14, 23, -1], [30, 27, 9]), cylinder(2, 9, [14, 25, -1], Z)];
+  expect(texts(cut(holed, slot), 'sheet')).toEqual([expect.stringMatching(/^This body was not made/)]);
+});
+
 describe('cost', () => {
   const cost = (body: object, process: string, material = 'Aluminum', rates = DEFAULT_RATES) =>
     estimateCost({ shape: block(), ...body }, process, material, 2.7, rates);

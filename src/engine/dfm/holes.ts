@@ -21,6 +21,7 @@ export interface Hole {
   depth: number;
   /** It runs along Z. */
   upright: boolean;
+  dir: Vec3;
   faces: number[];
   /** A point on its wall. */
   at: Vec3;
@@ -71,6 +72,7 @@ function holesOfBore(faces: KernelShape[]): Hole[] {
     dia: roundTo(2 * r, 6),
     depth: roundTo(Math.max(...run.map(wall => wall.to)) - run[0].from, 6),
     upright: Math.abs(d[2]) > 0.9999,
+    dir: d,
     faces: run.map(wall => hashOf(wall.face)),
     at: middleOf(run[0].face),
   }));
