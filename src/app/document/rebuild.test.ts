@@ -77,6 +77,29 @@ test('a recess that is closed in when its part grows is said, but no hollow that
   expect(warned(33, 27, 'open')).toBe(undefined);
 });
 
+test.each([
+  ['split open', { type: 'splitbody', plane: { o: [0, 0, 12], x: [1, 0, 0], n: [0, 0, 1] } }],
+  ['doubled', { type: 'mirror', plane: 'YZ', join: true }],
+])(
+  'a hollow that is %s was closed from the start, also when it could not be built for a moment',
+  (_, then) => {
+    const built = (thickness: number) => {
+      A.features = [
+        { id: 'b', type: 'box', w: 80, d: 50, h: 30, at: [40, 0, 0], op: 'new' },
+        { id: 'h', type: 'shell', faces: [], thickness },
+        { id: then.type, body: 'b', ...then },
+      ] as unknown as FeatureRecord[];
+      rebuild();
+      return [!!A.result.errors.h, A.result.warnings[then.type]];
+    };
+    expect([3, 40, 3].map(built)).toEqual([
+      [false, undefined],
+      [true, undefined],
+      [false, undefined],
+    ]);
+  },
+);
+
 test('imported files are read once, and the design is built again when all are there', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const rebuilds = vi.fn();

@@ -3,8 +3,8 @@ import type { FeatureRecord } from '../../../engine/kernel/types';
 import { A } from '../../state';
 import { designChanged } from '../hooks';
 
-/** The features that have left no closed hollow when they were built last. */
-const open = new Set<string>();
+/** The features that have left no closed hollow when they were built last, each with those that had failed then. */
+const open = new Map<string, string[]>();
 designChanged.push(() => open.clear());
 
 /** The feature was edited, and its dialog has told: what it makes now is meant. */
@@ -14,11 +14,13 @@ export const hollowIsMeant = (id: string): void => void open.delete(id);
 export function closedIn({ id, suppressed }: FeatureRecord): string {
   const { errors, notes } = A.result;
   if (suppressed || errors[id] || !notes[id]?.changed?.length) return '';
-  if (!notes[id].hollows) {
-    if (!A.cmd?.preview) open.add(id);
+  // What opens a hollow leaves fewer.
+  if ((notes[id].hollows ?? 0) <= 0) {
+    if (!A.cmd?.preview) open.set(id, Object.keys(errors));
     return '';
   }
-  return open.has(id) ? TEXT : '';
+  // A hollow may only have been missing, since what makes it had failed.
+  return open.get(id)?.every(other => errors[other]) ? TEXT : '';
 }
 const TEXT =
   'It leaves a closed hollow inside the part, which was open to the outside before — move its sketch or make it longer, or edit it and press OK if the hollow is meant';
