@@ -2,7 +2,7 @@
 // need not know regeneration itself. One feature is evaluated at a time.
 import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
-import type { BodyRecord, FeatureRecord, PickFingerprint } from './types';
+import type { BodyRecord, FeatureRecord, KernelShape, PickFingerprint } from './types';
 
 export interface CurrentFeature {
   f: FeatureRecord;
@@ -12,6 +12,10 @@ export interface CurrentFeature {
   remap: [Vec3, Vec3][];
   /** Bodies that a new solid touches. */
   touched?: string[];
+  /** Those to which it is joined only since an earlier join was edited. */
+  reachedAnew?: string[];
+  /** What a join adds to them. */
+  added?: KernelShape[];
   /** The names of bodies that a new solid has made one. */
   united?: string[];
   /** Bodies that a cut met without taking anything away. */

@@ -20,8 +20,9 @@ import { rememberCommand } from '../last-command';
 import { afterOpening, closeDialog, editSketch, enterPressed } from '../hooks';
 import { showStored } from '../kit/before';
 import { areasAfter } from '../kit/profiles';
+import { settleJoins } from './joins';
 import { problemOf, unreadable } from './numbers';
-import { previewText, settleJoins, sideEffects } from './operation';
+import { previewText, sideEffects } from './operation';
 import { editedRecord, madeAsOpened, makeRecord } from './record';
 import '../state';
 import { CMDS, makerOf } from '../table';
@@ -43,6 +44,7 @@ export function openCommand(id: string, record: FeatureRecord | null = null): vo
   if (record) {
     showStored(cmd);
     cmd.asOpened = madeAsOpened(cmd);
+    cmd.opened = A.result;
   }
   if (!record) preselect(cmd);
   A.selection = [];
@@ -115,8 +117,10 @@ export function closeCommand(ok: boolean): void {
   A.hover = null;
   renderDialog();
   if (!cmd.def.sketch) rebuild();
-  if (typeof committed?.joins === 'string') settleJoins(committed);
-  if (committed) sayTrouble(committed.id, notes.slice(said));
+  if (committed) {
+    sayTrouble(cmd, committed.id, notes.slice(said));
+    if (!cmd.isAsOpened) settleJoins(committed);
+  }
   updateSelInfo();
   updateHoverInfo(null);
 }
@@ -168,13 +172,13 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
   return record;
 }
 
-function sayTrouble(id: string, said: string[]): void {
+function sayTrouble(cmd: Command, id: string, said: string[]): void {
   const { errors, warnings } = A.result;
   const text = errors[id] ?? warnings[id];
   // The rebuild has told what is new.
   if (text && !said.some(note => note.endsWith(text))) toast(text, errors[id] ? 'err' : '');
   // Whoever presses OK at once has not read it in the dialog.
-  const more = errors[id] ? '' : sideEffects(id);
+  const more = errors[id] ? '' : sideEffects(id, cmd);
   if (more) toast(more);
 }
 

@@ -3,21 +3,8 @@ import type { FeatureRecord } from '../../../engine/kernel/types';
 import { listInWords, someInWords } from '../../../base/words';
 import { tellingBodyName } from '../../document/names';
 import { A } from '../../state';
-
-/**
- * What it touches later on is not taken in, unless it could not be built yet, or just misses the part on which it was
- * drawn: then it is joined once that is put right.
- */
-export function settleJoins(record: FeatureRecord): void {
-  const note = A.result.notes[record.id];
-  const touched = note?.touched ?? [];
-  const misses = !touched.length && partUnder(record);
-  if (note && !misses && !A.result.errors[record.id]) record.joins = touched;
-}
-
-/** The body on which its sketch was drawn. */
-const partUnder = (f?: Partial<FeatureRecord> | null): string | undefined =>
-  A.result.notes[f?.sketch]?.home?.[0];
+import type { Command } from '../types';
+import { madeOne, missedPart, leftApart } from './joins';
 
 function nameOf(key: string): string {
   const body = A.result.bodies.find(one => one.key === key);
@@ -61,24 +48,26 @@ function farWalls(id: string): string {
 /** What was drawn on a part to be joined to it may just miss it. */
 function missesPart(id: string): string {
   const f = [A.cmd?.preview, ...A.features].find(one => one?.id === id);
-  const part = partUnder(f);
-  const isApart = f?.op === 'join' && part && A.result.bodies.some(({ key }) => key === id);
-  return isApart && !A.result.warnings[id]
-    ? `It does not touch ${nameOf(part)}: it is a body of its own`
-    : '';
+  const isApart = f?.op === 'join' && A.result.bodies.some(({ key }) => key === id);
+  const part = isApart && !A.result.warnings[id] && missedPart(f);
+  return part ? `It does not touch ${nameOf(part)}: it is a body of its own` : '';
 }
 
 /** A post between tray and board welds them together. */
 const unites = (names: string[]): string =>
   names.length ? `This makes ${listInWords(names)} one body — choose New Body to keep them apart` : '';
 
-/** What a feature has done beside what was asked for. */
-export function sideEffects(id: string): string {
-  const { changed = [], united = [] } = A.result.notes[id] ?? {};
+/** What a feature has done beside what was asked for, with the dialog that it comes from. */
+export function sideEffects(id: string, cmd: Command | null = null): string {
+  const { changed = [] } = A.result.notes[id] ?? {};
+  const f = cmd && [cmd.preview, ...A.features].find(one => one?.id === id);
+  const apart = f ? leftApart(f, cmd) : '';
   const behind = cutBehind(id, changed) || farWalls(id);
-  return [unites(united), missesPart(id), hiddenChanges(changed), behind].filter(Boolean).join(' · ');
+  return [unites(madeOne(id, cmd)), apart, missesPart(id), hiddenChanges(changed), behind]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 /** What the dialog says of its preview. */
 export const previewText = (id: string): string =>
-  A.result.errors[id] ?? [A.result.warnings[id], sideEffects(id)].filter(Boolean).join(' · ');
+  A.result.errors[id] ?? [A.result.warnings[id], sideEffects(id, A.cmd)].filter(Boolean).join(' · ');

@@ -10,6 +10,7 @@ import { bodiesBefore, valuesBefore, wayOf } from '../kit/before';
 import { edgeAxis } from '../kit/picks';
 import { keepWhole, stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
+import { joinsOf } from './joins';
 
 const TOUCH = 1e-3; // millimetres
 
@@ -31,6 +32,7 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   const made = cmd.def.build?.(values, cmd);
   if (!made) return null;
   const old = editedRecord(cmd);
+  cmd.isAsOpened = !!old?.joins && JSON.stringify(made) === JSON.stringify(cmd.asOpened);
   const record = { ...made } as FeatureRecord;
   if (old) {
     for (const [key, value] of Object.entries(old)) {
@@ -43,19 +45,12 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   }
   const touching = touchingRefs(values, cmd);
   if (touching) record.refs = { ...record.refs, ...touching };
-  if (joinsTouched(record, old)) record.joins = cmd.chosenOp ? 'touching' : 'own';
+  record.joins = joinsOf(cmd, record, old);
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
   const stamped = stampProfiles(record);
   return old ? keepWhole(stamped, old) : stamped;
 }
-
-/** A new join takes in only what it touches. What an older record unites stays so until its operation is changed. */
-const joinsTouched = (record: FeatureRecord, old?: FeatureRecord): boolean =>
-  old
-    ? record.op === 'join' && (old.op !== 'join' || (Array.isArray(old.joins) && !old.joins.length))
-    : record.op === 'join' || ALWAYS_JOINED.has(record.type);
-const ALWAYS_JOINED = new Set(['emboss', 'rib', 'web']);
 
 /** Without what belongs to points that were picked anew: another edge may lie where a lost one was. */
 function refsLeft(refs: FeatureRecord['refs'], values: Command['values']): FeatureRecord['refs'] {

@@ -6,7 +6,6 @@ import {
   bboxOverlap,
   common,
   cut,
-  distance,
   facesOf,
   fuse,
   solidsIn,
@@ -15,9 +14,9 @@ import {
   volOf,
 } from '../occt';
 import type { BodyRecord, KernelShape } from '../types';
-import { boardUnder } from './find';
 import { warnOfGaps } from './gaps';
 import { lastingNumbersOfNew } from './pieces';
+import { keptBy, noteReaching, staysApart, touching } from './touching';
 
 export type Operation = 'new' | 'join' | 'cut' | 'intersect';
 
@@ -48,15 +47,18 @@ export function applyOp(
 ): void {
   const removes = op === 'cut' || op === 'intersect';
   if (!bodies.length && removes) throw untouched(bodies, op);
+  const { CUR } = evaluation;
+  if (op === 'join' && CUR) CUR.added = [...(CUR.added ?? []), shape];
   const joined = op === 'join' && !options.targets && evaluation.joins ? touching(bodies, shape) : undefined;
   if (!bodies.length || op === 'new') {
     if (op === 'join') warnLeftAlone(bodies);
     pushNew(bodies, shape, key);
+    noteReaching(bodies, key);
     return;
   }
 
   const targets = options.targets ?? joined?.map(body => body.key) ?? (removes ? evaluation.opTargets : null);
-  if (removes && !targets && evaluation.CUR) evaluation.CUR.unasked = true;
+  if (removes && !targets && CUR) CUR.unasked = true;
   const mayChange = (b: BodyRecord) =>
     targets ? targets.includes(b.key) || targets.includes(b.name) : removes || !staysApart(b);
   const hits = bodies.filter(
@@ -64,12 +66,14 @@ export function applyOp(
   );
   if (removes && !hits.length) throw untouched(bodies, op);
   warnOfGaps(hits);
-  if (op === 'join' && !hits.length) {
-    warnLeftAlone(bodies);
-    pushNew(bodies, shape, key);
-  } else if (op === 'join') {
-    if (hits.length > 1 && evaluation.CUR) evaluation.CUR.united = hits.map(calledBody);
-    join(bodies, hits, shape, key);
+  if (op === 'join') {
+    if (hits.length > 1 && CUR) CUR.united = hits.map(calledBody);
+    if (hits.length) join(bodies, hits, shape, key);
+    else {
+      warnLeftAlone(bodies);
+      pushNew(bodies, shape, key);
+    }
+    noteReaching(bodies, key);
   } else if (op === 'cut') cutFrom(bodies, hits, shape);
   else if (op === 'intersect') intersectWith(bodies, hits, shape);
   else throw new Error(`"${op}" is no operation — use new, join, cut or intersect`);
@@ -85,61 +89,10 @@ export function untouched(bodies: readonly BodyRecord[], op: 'cut' | 'intersect'
 function warnLeftAlone(bodies: readonly BodyRecord[]): void {
   if (bodies.length && evaluation.joins === 'touching')
     warn('It touches nothing that it could be joined to, and is a body of its own');
-  if (Array.isArray(evaluation.joins) && evaluation.joins.length)
+  if (keptBy(evaluation.joins)?.length)
     warn(
       'It no longer touches what it was joined to, and is a body of its own — move it there, or choose New Body',
     );
-}
-
-/** Bought parts and copper are not joined to the model just because they stand near what is added. */
-const staysApart = (body: BodyRecord): boolean => !!body.fastener || boardUnder(body) !== undefined;
-
-/** A cap drawn on a switch is no part of it, unless somebody says so. */
-const isOnBoard = ({ comp }: BodyRecord): boolean =>
-  !!comp && evaluation.features.some(({ id, type }) => id === comp && type === 'pcb3d');
-
-/** The bodies that a solid really meets, of those that it may be joined to. Boxes alone would weld a post to the case around it. */
-export function touching(bodies: BodyRecord[], shape: KernelShape): BodyRecord[] {
-  const { joins, CUR, component } = evaluation;
-  const mayJoin = (body: BodyRecord) =>
-    Array.isArray(joins)
-      ? joins.includes(body.key) && !body.fastener
-      : !staysApart(body) &&
-        (joins === 'touching' || (component ? body.comp === component : !isOnBoard(body)));
-  const reaches = (body: BodyRecord) =>
-    bboxOverlap(body.shape, shape) && (body.shape.faceted || meet(body.shape, shape));
-  let found = bodies.filter(body => mayJoin(body) && reaches(body));
-  if (!found.length && Array.isArray(joins)) {
-    const keys = withWholes(joins);
-    found = bodies.filter(body => standsFor(body, keys, bodies) && reaches(body));
-  }
-  if (CUR) CUR.touched = [...new Set([...(CUR.touched ?? []), ...found.map(body => body.key)])];
-  return found;
-}
-
-/** As a rule a face near the solid tells, which takes a fraction of the time that the whole body does. */
-function meet(body: KernelShape, solid: KernelShape): boolean {
-  const gapTo = (one: KernelShape) => attempt(() => distance(one, solid));
-  const isNear = (face: KernelShape) => bboxOverlap(face, solid) && (gapTo(face) ?? 1) < 1e-4;
-  return facesOf(body).some(isNear) || (gapTo(body) ?? 0) < 1e-4;
-}
-
-/** These, and what pieces among them are a part of while their split is suppressed. */
-function withWholes(keys: readonly string[]): string[] {
-  const all = [...keys];
-  for (const { id, suppressed, pieceNames, body } of evaluation.features.toReversed())
-    if (suppressed && pieceNames && typeof body === 'string' && all.some(key => key.startsWith(`${id}:`)))
-      all.push(body);
-  return all;
-}
-
-/** Whether a body is one of these, has taken one in since they were picked, or was split off one of them. */
-function standsFor(body: BodyRecord, keys: readonly string[], bodies: readonly BodyRecord[]): boolean {
-  if (body.fastener) return false;
-  if (keys.includes(body.key) || body.took?.some(key => keys.includes(key))) return true;
-  if (!body.piece || !body.from) return false;
-  const whole = bodies.find(({ key }) => key === body.from);
-  return keys.includes(body.from) || (!!whole && standsFor(whole, keys, bodies));
 }
 
 /** Notes which bodies are a part of this one now. */
@@ -163,6 +116,7 @@ function join(bodies: BodyRecord[], hits: BodyRecord[], shape: KernelShape, key:
     warn(`The join leaves ${calledBody(first)} in ${pieces} pieces that do not hang together`);
   const wouldBe = solidsOf(shape).map((_, i) => ({ key: i ? `${key}:${i}` : key }));
   noteTaken(first, [...wouldBe, ...others]);
+  first.reaching ??= others.find(({ reaching }) => reaching)?.reaching;
   for (const b of others) remove(bodies, b);
 }
 

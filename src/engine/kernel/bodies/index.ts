@@ -11,4 +11,5 @@ export * from './led';
 export * from './pieces';
 export * from './stroke';
 export * from './threads';
+export * from './touching';
 export * from './section-curves';

@@ -184,9 +184,10 @@ function notesOf(
   const changed = [...before].flatMap(([key, shape]) =>
     now.get(key) === shape || current.spared?.includes(key) ? [] : [key],
   );
-  const { pieces, touched, united, home, walls, unasked } = current;
+  const { pieces, touched, reachedAnew, added, united, home, walls, unasked } = current;
   const hollows = countHollows(changed, now) - countHollows(changed, before);
-  return { lost: lostPicks(current), pieces, touched, united, changed, hollows, home, walls, unasked };
+  const joined = { touched, reachedAnew, added, united };
+  return { lost: lostPicks(current), pieces, ...joined, changed, hollows, home, walls, unasked };
 }
 
 const countHollows = (keys: string[], shapes: Map<string, KernelShape>): number =>

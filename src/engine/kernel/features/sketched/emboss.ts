@@ -2,7 +2,7 @@
 import { scale } from '../../../../base/vec';
 import { profileRegions } from '../../../arrange';
 import type { ProfilePick } from '../../../sketchcore/types';
-import { applyOp, touching } from '../../bodies';
+import { applyOp, keptBy, touching } from '../../bodies';
 import { evaluation, sizeOr, warn } from '../../evaluation';
 import { distance, extrude, facesOf } from '../../occt';
 import { offsetPlane } from '../../planes';
@@ -44,7 +44,7 @@ feature('emboss', (f, bodies, sketches) => {
   const marks = drawings.map(drawing => extrude(onPlane(drawing, base), along));
   const mark = unite(marks);
   // On a round or free-form wall the sketch lies on no face, but runs through the wall.
-  const target = on ?? (f.joins ? theOne(touching(bodies, mark)) : undefined);
+  const target = on ?? (f.joins ? theOne(preferKept(touching(bodies, mark))) : undefined);
   const before = countPieces(bodies);
   applyOp(bodies, mark, f.deboss ? 'cut' : 'join', f.id, target && { targets: [target.key] });
   if (bodies.length > before.size)
@@ -55,11 +55,18 @@ feature('emboss', (f, bodies, sketches) => {
 /** The bodies on whose faces the drawings lie. */
 function bodiesUnder(bodies: BodyRecord[], plane: PlaneFrame, drawings: KernelShape[]): BodyRecord[] {
   const placed = drawings.map(drawing => onPlane(drawing, plane));
-  return touchingAmong(bodies).filter(({ shape }) =>
+  const under = touchingAmong(bodies).filter(({ shape }) =>
     facesOf(shape).some(
       face => liesIn(plane, face) && placed.some(drawing => distance(face, drawing) < 1e-4),
     ),
   );
+  return preferKept(under);
+}
+
+/** An edit may take it to another body. Where it reaches several, it stays on its own. */
+function preferKept(under: BodyRecord[]): BodyRecord[] {
+  const own = under.filter(({ key }) => keptBy(evaluation.joins)?.includes(key));
+  return own.length ? own : under;
 }
 
 const ON_FACE = 'draw it on the face that is to be embossed, or on a plane that runs through the wall';
@@ -76,5 +83,7 @@ function theOne(under: BodyRecord[]): BodyRecord {
   );
 }
 
-const touchingAmong = (bodies: BodyRecord[]): BodyRecord[] =>
-  Array.isArray(evaluation.joins) ? bodies.filter(({ key }) => evaluation.joins!.includes(key)) : bodies;
+function touchingAmong(bodies: BodyRecord[]): BodyRecord[] {
+  const { joins } = evaluation;
+  return Array.isArray(joins) ? bodies.filter(({ key }) => joins.includes(key)) : bodies;
+}
