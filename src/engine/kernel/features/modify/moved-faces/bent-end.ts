@@ -11,10 +11,8 @@ import {
   cutApart,
   distanceTo,
   edgesOf,
-  extrude,
   faceCentre,
   faceIn,
-  facesByEdge,
   facesOf,
   fuse,
   isFlatFace,
@@ -27,13 +25,13 @@ import {
   surfacePoint,
   surfaceType,
   volOf,
-  wayOfFace,
   wiresOfFace,
 } from '../../../occt';
 import { warn } from '../../../evaluation';
 import { giveOrigins, originsOf } from '../../../occt/names';
 import { pointsWithin } from '../../../occt/meshing/within';
 import { planeFromNormal, toLocal, toWorld } from '../../../planes';
+import { endsAt, layerOver, outlineOf, wallAt } from './end-layer';
 import type { KernelShape } from '../../../types';
 
 /** Whether the walls behind a face turn aside but keep its size, as those of a coil or a twisted bar do. */
@@ -89,36 +87,6 @@ function endCutOff(shape: KernelShape, face: KernelShape, distance: number) {
   }
   // Where the part has turned right round, there is no end to it.
   throw new Error(TOO_TIGHT);
-}
-
-/** Flat faces that look along `n`, so far from a point. */
-const endsAt = (shape: KernelShape, from: Vec3, n: Vec3, distance: number): KernelShape[] =>
-  facesOf(shape).filter(one => {
-    if (!isFlatFace(one)) return false;
-    const plane = planeOfFace(one);
-    return len(cross(plane.n, n)) < 1e-6 && Math.abs(dot(sub(plane.o, from), n) - distance) < 1e-6;
-  });
-
-/** All that lies around a face as far as a plane. Its end there is called as if the face alone had gone there. */
-function layerOver(face: KernelShape, distance: number, drawing = around(face, distance)): KernelShape {
-  const { n } = planeOfFace(face);
-  const centre = faceCentre(face);
-  const way = scale(n, distance);
-  const layer = extrude(drawing, way);
-  const [[end], [called]] = [layer, wayOfFace(face, way)].map(one => endsAt(one, centre, n, distance));
-  giveOrigins(end, originsOf(called));
-  return layer;
-}
-
-/** A square far beyond a face. */
-function around(face: KernelShape, distance: number): KernelShape {
-  const { n } = planeOfFace(face);
-  const centre = faceCentre(face);
-  const aside = (p: Vec3) => len(cross(sub(p, centre), n));
-  const reach = 2 * Math.max(...outlineOf(face).map(aside)) + Math.abs(distance);
-  const plane = planeFromNormal(centre, n);
-  const corners: Vec2[] = [[-reach, -reach], [reach, -reach], [reach, reach], [-reach, reach]]; // biome-ignore format: a square
-  return polygonFace(corners.map(p => toWorld(plane, p)));
 }
 
 /**
@@ -211,15 +179,6 @@ function isBetween(piece: KernelShape, face: KernelShape, isSide: (p: Vec3) => b
   const sides = facesOf(piece).filter(one => !isEnd(one));
   return facesOf(piece).length === sides.length + 2 && sides.every(one => pointsWithin(one).every(isSide));
 }
-
-export const wallAt = (shape: KernelShape, face: KernelShape, edge: KernelShape) =>
-  facesByEdge(shape)
-    .get(edge)
-    ?.find(other => other !== face);
-
-const outlineOf = (face: KernelShape): Vec3[] =>
-  edgesOf(wiresOfFace(face).outer).flatMap(edge => pointsOnEdge(edge, STEPS));
-const STEPS = Array.from({ length: 48 }, (_, i) => i / 48);
 
 /** A flat face wider than a section. */
 function bladeThrough(section: KernelShape, width: number): KernelShape {

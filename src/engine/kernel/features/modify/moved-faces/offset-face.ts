@@ -1,18 +1,6 @@
 // Faces moved by a distance: flat ones along their normal, round ones to another radius.
-import { inSteps, toDegrees, toRadians } from '../../../../../base/numbers';
-import {
-  add,
-  cross,
-  dist,
-  dot,
-  len,
-  m4Rot,
-  near3,
-  norm,
-  scale,
-  sub,
-  type Vec3,
-} from '../../../../../base/vec';
+import { inSteps, toDegrees } from '../../../../../base/numbers';
+import { add, cross, dist, dot, len, near3, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import { applyOp } from '../../../bodies';
 import { warn } from '../../../evaluation';
 import {
@@ -29,7 +17,6 @@ import {
   fuse,
   isFlatFace,
   line,
-  moved,
   normalAt,
   parameterRange,
   planeOfFace,
@@ -46,9 +33,11 @@ import {
 import { pointsWithin } from '../../../occt/meshing/within';
 import type { FoundFace } from '../../../picks';
 import type { KernelShape } from '../../../types';
-import { floorBeside, lacksOtherHalf, reachAlong, reachAround } from './beside-round';
-import { layerBetweenWalls } from './between-walls';
-import { hasFlatWalls, isPocket, overPieces, runsAlong } from './beside-flats';
+import { STRAIGHT } from './blades-around';
+import { lacksOtherHalf } from './other-half';
+import { NO_RADIUS } from './moving-wall';
+import { tubeLayer } from './tube-layer';
+import { runsAlong } from './straight-on';
 import { pushFace } from '../press-pull';
 import { eachOnce, piecesOf } from '../../picked';
 import { describeFeature, feature } from '../../registry';
@@ -61,7 +50,6 @@ declare module '../../../types' {
 
 const HALF =
   'Only a part of this round wall moves, which leaves a step beside the rest — pick its other parts, too, if all of it should move';
-const NO_RADIUS = 'The radius would become zero';
 
 describeFeature('offsetface', { wholeFaces: true });
 feature('offsetface', (f, bodies) => {
@@ -91,26 +79,17 @@ feature('offsetface', (f, bodies) => {
  * put on, and a post stays where the face sinks.
  */
 function layerOn(found: FoundFace, distance: number): KernelShape {
-  const layer = wholeLayer(found, distance, true);
   const { body, face } = found;
+  if (surfaceType(face) === 'CYLINDRE') return tubeLayer(body.shape, face, distance);
+  const layer = wholeLayer(found, distance);
   if (surfaceType(face) === 'REVOLUTION_SURFACE' || !isCutOut(face)) return layer;
   // On its other side a thin layer meets just what has to go on.
   const beside = wholeLayer(found, distance > 0 ? -THIN : THIN);
   const others = distance > 0 ? cut(beside, [body.shape]) : common(beside, [body.shape]);
-  const isFlat = (piece: KernelShape) =>
-    surfaceType(face) === 'CYLINDRE' && hasFlatWalls(piece, face) && !isPocket(piece);
-  const pieces = solidsOf(others);
-  const flat = pieces.filter(isFlat);
-  const through = [
-    ...pieces.flatMap(piece => (flat.includes(piece) ? [] : drawnOn(piece, face, distance, beside))),
-    ...(flat.length ? overPieces(layer, face, flat, beside) : []),
-  ];
+  const through = solidsOf(others).flatMap(piece => drawnOn(piece, face, distance, beside));
   return through.length ? cut(layer, through) : layer;
 }
 const THIN = 0.02;
-
-const STRAIGHT =
-  'Some cuts or posts on this face go straight on, not quite as they were drawn — drag the timeline marker in front of them, and do this there';
 
 /** A piece of a thin layer, drawn straight on to the other side of the face, the way its walls run. */
 function drawnOn(piece: KernelShape, face: KernelShape, distance: number, thin: KernelShape): KernelShape[] {
@@ -140,37 +119,17 @@ function directionOf(walls: KernelShape[]): Vec3 | undefined {
   return across && norm(across);
 }
 
-/** As large as the face, or going on `beyond` it where the walls beside it lean. */
-function wholeLayer(found: FoundFace, distance: number, beyond = false): KernelShape {
-  const { body, face } = found;
+/** As long as the face, and as far round. */
+function wholeLayer(found: FoundFace, distance: number): KernelShape {
+  const { face } = found;
   const type = surfaceType(face);
   if (type === 'REVOLUTION_SURFACE') return thickenShell(face, distance);
   const { o, d } = axisOfFace(face)!;
-  const { u, v } = parameterRange(face);
+  const { u } = parameterRange(face);
   const turn = toDegrees(u[1] - u[0]);
-  const isWhole = turn > 360 - 1e-6;
   const isBall = type === 'SPHERE' || type === 'TORUS';
-  const goesOn = beyond && type === 'CYLINDRE';
-  const corners = isBall ? [] : straightSection(found, distance, goesOn);
-  const section = isBall ? roundSection(found, distance) : polygonFace(corners);
-  if (isWhole) return revolve(section, o, d, 360);
-  const ends = u.map(at => pointAt(face, at, v[0])) as [Vec3, Vec3];
-  const closed = distance < 0 && goesOn && floorBeside(body.shape, face, section, turn);
-  if (closed) return closed;
-  const [before, after] = goesOn ? reachAround(body.shape, face, distance, ends) : [0, 0];
-  if (goesOn) {
-    const radii = [corners[0], corners[3]].map(p => len(cross(sub(p, o), d))) as [number, number];
-    const foot = add(o, scale(d, dot(sub(corners[0], o), d)));
-    const plane = { o: foot, x: norm(sub(corners[0], foot)), n: d };
-    const along = sub(corners[1], corners[0]);
-    const reaches = [before, after].map(toRadians);
-    const sector = { plane, along, radii, turn: u[1] - u[0], reaches };
-    const layer = layerBetweenWalls(body.shape, face, distance, sector);
-    if (layer) return layer;
-  }
-  const from = before ? moved(section, m4Rot(-before, o, d)) : section;
-  const around = turn + before + after;
-  return revolve(from, o, d, around > 360 - 1e-6 ? 360 : around);
+  const section = isBall ? roundSection(found, distance) : polygonFace(straightSection(found, distance));
+  return revolve(section, o, d, turn > 360 - 1e-6 ? 360 : turn);
 }
 
 /** Whether something stands on a round face or goes into it, or it ends at a slant. */
@@ -191,7 +150,7 @@ function meridian(face: KernelShape, ...ts: number[]): Vec3[] {
   return ts.map(t => pointAt(face, u[0], v[0] + (v[1] - v[0]) * t));
 }
 
-function straightSection({ body, face, point }: FoundFace, distance: number, beyond: boolean): Vec3[] {
+function straightSection({ face, point }: FoundFace, distance: number): Vec3[] {
   const { o, d } = axisOfFace(face)!;
   const outwards = (p: Vec3) => sub(sub(p, o), scale(d, dot(sub(p, o), d)));
   // On a cone the radius changes by more than the distance; in a hole it changes the other way.
@@ -199,10 +158,7 @@ function straightSection({ body, face, point }: FoundFace, distance: number, bey
   const [a, middle, b] = meridian(face, 0, 0.5, 1);
   if ([a, b].some(p => len(outwards(p)) + growth <= 1e-6)) throw new Error(NO_RADIUS);
   const shift = scale(norm(outwards(middle)), growth);
-  const [below, above] = beyond ? reachAlong(body.shape, face, distance, [a, b]) : [0, 0];
-  const along = scale(sub(b, a), 1 / Math.abs(dot(sub(b, a), d)));
-  const [from, to] = [sub(a, scale(along, below)), add(b, scale(along, above))];
-  return [from, to, add(to, shift), add(from, shift)];
+  return [a, b, add(b, shift), add(a, shift)];
 }
 
 function roundSection({ face }: FoundFace, distance: number): KernelShape {
