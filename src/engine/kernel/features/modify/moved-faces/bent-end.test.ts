@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import { loadKernel } from '../../../occt/node';
 import { block, built, cube } from '../../built.test-kit';
 import { dome, oval, rod } from '../curved.test-kit';
@@ -26,4 +26,39 @@ test.each([
   const grown = built(...part, push(10, 3), push(0, 2));
   expect(grown.faces).toEqual([faces]);
   expect(grown.volumes[0]).toBeCloseTo(1.5 * built(...part).volumes[0], 2);
+});
+
+describe('an end with bevels around it is pushed in past them', () => {
+  const { PI } = Math;
+  const shaft = rod('s', 10, 40);
+  const bored = rod('b', 4, 9, { op: 'cut', at: [0, 0, 35] });
+  const drilled = rod('d', 2, 40, { op: 'cut', at: [-20, 0, 33], dir: [1, 0, 0] });
+  const collar = rod('c', 15, 20, { op: 'join' });
+  const bar = { id: 's', type: 'box', w: 20, d: 30, h: 40 };
+  const round = { id: 'r', type: 'fillet', radius: 3, edges: { select: 'vertical' } };
+  const rim = [[10, 0, 40]];
+  const top = { select: 'top' };
+  test.each<[string, number, number[], object[], object, number]>([
+    ['a shaft, just past them', 2, [0, 0, 40], [shaft], rim, 3800 * PI],
+    ['a shaft', 3, [0, 0, 40], [shaft], rim, 3700 * PI],
+    ['past the bottom of a bore', 8, [7, 0, 40], [shaft, bored], rim, 3200 * PI],
+    ['past a hole across', 12, [0, 0, 40], [shaft, drilled], rim, 2800 * PI],
+    ['a shaft with a collar behind', 10, [0, 0, 40], [shaft, collar], rim, 5500 * PI],
+    ['a bar with round edges', 5, [0, 0, 40], [bar, round], top, (600 - (4 - PI) * 9) * 35],
+  ])('%s', (_, depth, p, part, edges, volume) => {
+    for (const bevel of [
+      { type: 'chamfer', distance: 2 },
+      { type: 'fillet', radius: 2 },
+    ]) {
+      const pushed = { id: 'p', type: 'presspull', face: { p }, distance: -depth };
+      const { volumes, warning } = built(...part, { id: 'f', edges, ...bevel }, pushed);
+      expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
+    }
+  });
+
+  test('but not past a shoulder, and that is said', () => {
+    const bevel = { id: 'f', type: 'chamfer', distance: 2, edges: rim };
+    const pushed = { id: 'p', type: 'presspull', face: { p: [0, 0, 40] }, distance: -25 };
+    expect(built(shaft, collar, bevel, pushed).warning).toContain('so a rim stays around it');
+  });
 });

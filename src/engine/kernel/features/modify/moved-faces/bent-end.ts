@@ -32,6 +32,7 @@ import { giveOrigins, originsOf } from '../../../occt/names';
 import { pointsWithin } from '../../../occt/meshing/within';
 import { planeFromNormal, toLocal, toWorld } from '../../../planes';
 import { endsAt, layerOver, outlineOf, wallAt } from './end-layer';
+import { hasShoulder } from './shoulder';
 import type { KernelShape } from '../../../types';
 
 /** Whether the walls behind a face turn aside but keep its size, as those of a coil or a twisted bar do. */
@@ -45,7 +46,9 @@ export function bendsAway(shape: KernelShape, face: KernelShape, distance: numbe
     const isStraight = isFlatFace(wall) || surfaceType(wall) === 'CYLINDRE';
     return pointsOnEdge(edge, ALONG).map(p => {
       const under = add(p, scale(n, distance));
-      turnsAside ||= !isStraight && dist(surfacePoint(wall, under), under) > 1e-3;
+      // Within a round as wide as the way is long, all of it lies equally near, and the kernel finds no nearest point.
+      const aside = () => dist(surfacePoint(wall, under), under);
+      turnsAside ||= !isStraight && (attempt(aside) ?? Infinity) > 1e-3;
       return { slope: dot(normalAt(wall, p), n), weight: lengthOf(edge) };
     });
   });
@@ -130,9 +133,7 @@ export function withEndMoved(
   return attempt(() => {
     if (distance > 0) return filledUp(shape, face, distance);
     const { gone, rest } = endCutOff(shape, face, distance);
-    const walls = edgesOf(face).flatMap(edge => wallAt(shape, face, edge) ?? []);
-    const isOnWall = (p: Vec3) => walls.some(wall => distanceTo(wall, p) < 1e-4);
-    return isBetween(gone, face, isOnWall) ? rest : undefined;
+    return hasShoulder(shape, face, gone) ? undefined : rest;
   });
 }
 

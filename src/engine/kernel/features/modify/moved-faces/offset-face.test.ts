@@ -89,9 +89,6 @@ describe('offset face', () => {
     expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
   });
 
-  test('a rim that has to stay is told', () =>
-    expect(offset([0, 0, 10], -3, ...bevelled).warning).toContain('so a rim stays around it'));
-
   const flat = [rod('r', 5, 10), cutAway('k', [4, -9], [9, 9])];
   const footed = [
     block('b', [-20, -20], [20, 20], 10),

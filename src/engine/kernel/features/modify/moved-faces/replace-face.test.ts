@@ -44,16 +44,13 @@ describe('replace face', () => {
   });
 
   test.each([
-    ['within', 8, 781.333, ''],
-    ['below', 5, 856 - 4 * 4 * 5, expect.stringContaining('so a rim stays around it')],
-  ])(
-    'a face with bevels around it is lowered with them, or tells what stays: %s them',
-    (_, z, volume, said) => {
-      const bevels = { id: 'b', type: 'chamfer', edges: { select: 'top' }, distance: 3 };
-      const { volumes, warning } = replaced({ plane: 'pl' }, bevels, level(z));
-      expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], said]);
-    },
-  );
+    ['within', 8, 781.333],
+    ['below', 5, 500],
+  ])('a face with bevels around it is lowered with them: %s them', (_, z, volume) => {
+    const bevels = { id: 'b', type: 'chamfer', edges: { select: 'top' }, distance: 3 };
+    const { volumes, warning } = replaced({ plane: 'pl' }, bevels, level(z));
+    expect([volumes, warning]).toEqual([[expect.closeTo(volume, 2)], '']);
+  });
 
   test('a target that the face passes by is refused', () => {
     const pin = rod('d', 1, 30, { at: [5, -10, 30], dir: [0, 1, 0], op: 'new' });
