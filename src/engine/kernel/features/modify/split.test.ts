@@ -138,6 +138,20 @@ describe('split face', () => {
     expect(() => closedMesh(shapes[0])).not.toThrow();
     expect(warning).toEqual(said ? expect.stringContaining(said) : '');
   });
+  const across = (id: string, n: number[]) => ({
+    id,
+    type: 'splitface',
+    body: 'c',
+    plane: { o: [0, 0, 0], n },
+  });
+  test.each<[string, object[], object[], number]>([
+    ['a rod', [rod('c', 5, 10)], [across('s', [1, 0, 0])], 6],
+    ['a ball', [{ id: 'c', type: 'sphere', radius: 5 }], [across('s', [1, 0, 0])], 2],
+    // The first goes right along the line at which the wall closes.
+    ['a rod, twice', [rod('c', 5, 10)], [across('s', [0, 1, 0]), across('t', [1, 0, 0])], 12],
+  ])('%s is divided where the tool crosses it, and nowhere else', (_, part, splits, faces) =>
+    expect(built(...part, ...splits).faces).toEqual([faces]),
+  );
   test('a tool that misses is refused, also for a body of several lumps', () => {
     const row = { id: 'r', type: 'pattern', nx: 2, dx: 20 };
     expect(() => built(cube, row, level(20), split)).toThrow('does not cross the face');

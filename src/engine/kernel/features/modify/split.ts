@@ -30,6 +30,7 @@ import {
   holdsSurface,
   isFlatFace,
   isValid,
+  linesMeant,
   namesOf,
   normalAt,
   partsOf,
@@ -155,12 +156,17 @@ const endsInFace = (shape: KernelShape | null | undefined, point: Vec3): boolean
 
 /** Null where the tool crosses no face. */
 function divide(shape: KernelShape, tool: KernelShape): KernelShape | null {
+  const parted = cutAlong(shape, tool);
+  const [whole] = withWholeFaces([parted], () => [cutAlong(shape, tool)], linesMeant(shape, tool));
+  return facesOf(whole).length > facesOf(shape).length ? whole : null;
+}
+
+function cutAlong(shape: KernelShape, tool: KernelShape): KernelShape {
   const parts = splitBy(shape, [tool]);
   const pieces = solidsOf(parts);
   const whole = pieces.length > 1 ? fuseKeepingSeams(pieces) : (pieces[0] ?? parts);
   const isSpoilt = pieces.length && (holdsSurface(parts) || !areAllOf([whole], shape));
-  const sound = isSpoilt ? skinDivided(shape, tool) : whole;
-  return facesOf(sound).length > facesOf(shape).length ? sound : null;
+  return isSpoilt ? skinDivided(shape, tool) : whole;
 }
 
 /**

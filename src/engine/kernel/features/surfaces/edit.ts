@@ -9,6 +9,7 @@ import {
   area,
   attempt,
   distanceTo,
+  facesByEdge,
   faceThroughGrid,
   facesOf,
   freeEdges,
@@ -18,6 +19,9 @@ import {
   sew,
   sheetBetween,
   smoothWire,
+  shellOf,
+  linesMeant,
+  withWholeFaces,
   solidsOf,
   splitBy,
   turnedOver,
@@ -30,6 +34,7 @@ import { findFaceAt, findFacesAt, rimsAt } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
 import { pointsIn } from '../../references';
 import { feature } from '../registry';
+import { endsBesideHoles, wholeBetween } from './closed-faces';
 import { FIT, nonZero, pushedOut, type RimPoint, rimOf, SEAM } from './edges';
 
 declare module '../../types' {
@@ -49,13 +54,29 @@ function setFaces(body: BodyRecord, faces: readonly KernelShape[]): void {
 const liesAt = (face: KernelShape, points: Vec3[]): boolean =>
   points.some(p => (attempt(() => distanceTo(face, p)) ?? Infinity) <= 1e-3);
 
+/** The faces of a sheet, cut apart by a tool alone: the kernel also cuts a round one where it closes. */
+function cutSheet(sheet: KernelShape, tool: KernelShape): KernelShape[] {
+  const isMeant = linesMeant(sheet, tool);
+  const parted = () => {
+    const cut = splitBy(sheet, [tool]);
+    let groups = facesOf(cut).map(face => [face]);
+    for (const [edge, faces] of facesByEdge(cut)) {
+      if (faces.length < 2 || isMeant(edge)) continue;
+      const met = groups.filter(group => group.some(face => faces.includes(face)));
+      groups = [...groups.filter(group => !met.includes(group)), met.flat()];
+    }
+    return groups.map(shellOf);
+  };
+  return withWholeFaces(parted(), parted, isMeant).flatMap(facesOf);
+}
+
 feature('trimsurf', (f, bodies, _sketches, { planes }) => {
   const body = findBody(bodies, f.body);
   if (!body) throw new Error('Pick the surface body to trim');
   // A sheet cuts as it is; as a thin solid it would leave a sliver between its two sides.
   const sheet = f.tool?.body ? findBody(bodies, f.tool.body) : null;
   const tool = sheet?.surface && sheet !== body ? sheet.shape : trimToolSolid(bodies, f.tool, planes, body);
-  const pieces = facesOf(splitBy(sew(facesOf(body.shape)), [tool])).filter(face => area(face) > 1e-6);
+  const pieces = cutSheet(sew(facesOf(body.shape)), tool).filter(face => area(face) > 1e-6);
   if (pieces.length < 2) throw new Error('The tool does not cut across the surface');
   const points = pointsIn(f.remove, 'p').map(p => findFaceAt([body], p)?.point ?? p);
   if (!points.length) throw new Error('Click the part of the surface to remove');
@@ -116,9 +137,12 @@ feature('untrim', (f, bodies) => {
   const points = pointsIn(f.faces, 'p');
   const picked = points.flatMap(p => findFacesAt([body], p)).map(({ face }) => face);
   const before = facesOf(body.shape);
-  const faces = before.map(face =>
-    wiresOfFace(face).holes.length && (!points.length || picked.includes(face)) ? withoutHoles(face) : face,
-  );
+  const faces = before.map(face => {
+    if (points.length && !picked.includes(face)) return face;
+    const ends = endsBesideHoles(face);
+    if (ends) return wholeBetween(face, ends);
+    return wiresOfFace(face).holes.length ? withoutHoles(face) : face;
+  });
   const filled = faces.filter((face, i) => face !== before[i]);
   if (!filled.length) warn('There is no hole to fill');
   // A piece that was cut out and left in its hole would lie there twice.

@@ -324,6 +324,9 @@ describe('trim', () => {
       96,
       6,
     );
+    // On both sides of the line where it closes, half a tube is one piece.
+    const half = { ...trim({ plane: 'YZ' }, [Math.sqrt(50), Math.sqrt(50), 5]), body: 'u:0' };
+    expect(lastArea(...tube, half)).toBeCloseTo(200 * PI, 3);
     const wall = unstitched({ id: 'c', type: 'cylinder', radius: 2, height: 4, at: [0, 5, -2] }, 1, 2);
     expect(lastArea(...wall, ...sheet, trim({ body: 'u:0' }, [5, 1, 0]))).toBeCloseTo(4 * PI, 6);
   });
@@ -353,17 +356,15 @@ test('holes are filled in the surface that they were cut from', () => {
   expect(
     lastArea(...patch('p', [rect([0, 0], [20, 10]), circle(2, [5, 5]), circle(2, [15, 5])]), untrim),
   ).toBeCloseTo(200, 6);
-  const drill = {
-    id: 'd',
-    type: 'cylinder',
-    radius: 3,
-    height: 20,
-    at: [0, 0, 10],
-    dir: [0, 1, 0],
-    op: 'cut',
-  };
+});
+
+test.each([
+  ['the back', [0, 1, 0]],
+  ['the line where it closes', [1, 0, 0]],
+])('also in a round surface, at %s', (_, dir) => {
+  const drill = { id: 'd', type: 'cylinder', radius: 3, height: 20, at: [0, 0, 10], dir, op: 'cut' };
   expect(lastArea(...tube, drill)).toBeLessThan(400 * PI - 20);
-  expect(lastArea(...tube, drill, untrim)).toBeCloseTo(400 * PI, 3);
+  expect(lastArea(...tube, drill, { id: 'x', type: 'untrim' })).toBeCloseTo(400 * PI, 3);
 });
 
 test('a blend leaves both surfaces along them, untwisted', () => {

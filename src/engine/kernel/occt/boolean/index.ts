@@ -6,7 +6,14 @@ export { partedBy } from './checks/parted';
 export { relief } from './letters/relief';
 export { clearOfPoles } from './merge/ball-poles';
 export { withFlatSides } from './merge/flat-sides';
-export { mergeFaces, mergeFacesOfCopy, seamsOf, tidied, withWholeFaces } from './merge/merge-seams';
+export {
+  linesMeant,
+  mergeFaces,
+  mergeFacesOfCopy,
+  seamsOf,
+  tidied,
+  withWholeFaces,
+} from './merge/merge-seams';
 export { flattened, withPlainFaces } from './merge/plain-faces';
 export { areAllOf } from './run/limits';
 export { cutApart, fuseKeepingSeams, holdsSurface, splitBy, splitSolids } from './run/operate';

@@ -79,17 +79,25 @@ export function mergeNewSeams(joined: KernelShape, inputs: readonly KernelShape[
 export function withWholeFaces(
   pieces: readonly KernelShape[],
   again: () => readonly KernelShape[],
+  isMeant: IsOne = () => false,
 ): readonly KernelShape[] {
   const whole = pieces.map(cut => {
     if (cut.faceted) return cut;
     const piece = withWholeCaps(cut);
     const seams = [...seamsOf(piece), ...roundSeamsOf(piece)];
-    const kept = seams.filter(edge => !isWhereSurfaceCloses(edge, piece));
+    const kept = seams.filter(edge => isMeant(edge) || !isWhereSurfaceCloses(edge, piece));
     if (kept.length === seams.length) return piece;
     const merged = attempt(() => mergeFaces(piece, [...kept, ...rimsOutOfLine(piece)]));
     return merged && isValid(merged) ? merged : undefined;
   });
   return whole.every(piece => piece !== undefined) ? whole : again();
+}
+
+/** Tells which lines of what was cut were drawn by the tool, or parted faces before: not those at which a surface closes. */
+export function linesMeant(before: KernelShape, tool: KernelShape): IsOne {
+  const closing = [...facesByEdge(before)].filter(([, faces]) => faces.length === 1).map(([edge]) => edge);
+  const skin = compound(facesOf(tool));
+  return edge => !closing.some(line => line === edge || liesAlong(edge, line)) || liesAlong(edge, skin);
 }
 
 /** Lines that the inputs had, and what is left of one that was cut across. */
@@ -192,7 +200,7 @@ function mergedCopy(shape: KernelShape, keepEdges: readonly KernelShape[]): Kern
   return merged(copy, edgesOf(copy).filter((_, i) => kept.has(was[i]))); // biome-ignore format: one call
 }
 
-type IsOne = (face: KernelShape) => boolean;
+type IsOne = (part: KernelShape) => boolean;
 
 /** Balls and rings, round walls of which pieces are to be joined, and flat ones of which only some are. */
 function riskIn(shape: KernelShape, keepEdges: readonly KernelShape[]): IsOne {
