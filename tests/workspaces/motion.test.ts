@@ -235,6 +235,32 @@ test('an edited action is previewed in its own place, and can be dragged and und
   expect(await times()).toEqual([[0, 1, 20]]);
 });
 
+/** How much of what moves in the view lies in the last picture of a video where it is at the end, and not at the start. */
+async function shareAtEnd(video: Buffer): Promise<number> {
+  await run(`(async () => {
+    const video = document.createElement('video');
+    video.src = 'data:video/webm;base64,${video.toString('base64')}';
+    await new Promise((done, fail) => Object.assign(video, { onloadeddata: done, onerror: fail }));
+    await new Promise(done => Object.assign(video, { onseeked: done, currentTime: 1e6 }));
+    globalThis.dotsOf = picture => {
+      const g = Object.assign(document.createElement('canvas'), { width: 320, height: 180 }).getContext('2d');
+      g.fillStyle = getComputedStyle(__V.container).backgroundColor;
+      g.fillRect(0, 0, 320, 180);
+      g.drawImage(picture, 0, 0, 320, 180);
+      return [...g.getImageData(0, 0, 320, 180).data];
+    };
+    globalThis.lastPicture = video;
+  })()`);
+  const last: number[] = await run('dotsOf(lastPicture)');
+  const seenAt = async (time: number): Promise<number[]> => {
+    await script(`return kn.animSeek(${time})`);
+    return run('(__V.tick(), dotsOf(__V.renderer.domElement))');
+  };
+  const [start, end] = [await seenAt(0), await seenAt(1)];
+  const moving = last.flatMap((v, i) => (Math.abs(start[i] - end[i]) > 40 ? [[v, start[i], end[i]]] : []));
+  return moving.filter(([v, from, to]) => Math.abs(v - to) < Math.abs(v - from)).length / moving.length;
+}
+
 test('an explosion is published as pictures and as a video, and ends with the workspace', async () => {
   await script(PARTS);
   await command('anim_autoexplode');
@@ -267,8 +293,9 @@ test('an explosion is published as pictures and as a video, and ends with the wo
   await chooseFile(join(folder, 'begun.webm'));
   await said('Video saved');
 
+  await look([0.3, -1, 0.4]);
   const { path } = await script(`return await kn.animPublish(${JSON.stringify(join(folder, 'all.webm'))})`);
-  expect(readFileSync(path).subarray(0, 4).toString('hex')).toBe('1a45dfa3');
+  expect(await shareAtEnd(readFileSync(path))).toBeGreaterThan(0.9);
   await run(`__setWs('design')`);
   expect(await shift(1)).toEqual([0, 0, 0]);
 });

@@ -1,5 +1,5 @@
 // A storyboard as a video, recorded while it plays, or as numbered pictures.
-import { canFilm, film, videoFile } from '../../app/display/film';
+import { canFilm, type Film, film, videoFile } from '../../app/display/film';
 import { exportFile } from '../../app/document/write';
 import { A } from '../../app/state';
 import { safeName } from '../../base/file-names';
@@ -11,21 +11,21 @@ import { animPlay, animSeek } from './player';
 import { animBoard } from './state';
 
 /** What was played until it ended or was stopped. */
-export async function recordStoryboard(fps?: number): Promise<{ video: Uint8Array; whole: boolean }> {
+export async function recordStoryboard(fps?: number): Promise<Film & { whole: boolean }> {
   if (!canFilm()) throw new Error('Video recording is not available here');
   animSeek(0);
   let whole = false;
   const play = async () => void (whole = await animPlay());
-  const video = await film({ fps: fps && fps > 0 ? fps : 30, tail: 200, overlay: paintCallouts }, play);
-  return { video, whole };
+  const made = await film({ fps: fps && fps > 0 ? fps : 30, tail: 200, overlay: paintCallouts }, play);
+  return { ...made, whole };
 }
 
 export async function animPublish({ name, fps }: { name?: string; fps?: number }): Promise<void> {
   const board = animBoard();
   if (!board) return;
   if (canFilm()) toast('Recording the storyboard…');
-  const { video } = await recordStoryboard(fps);
-  await exportFile({ ...videoFile(name || board.name, video), said: 'Video saved' });
+  const { video, lost } = await recordStoryboard(fps);
+  await exportFile({ ...videoFile(name || board.name, video), said: 'Video saved', lost });
 }
 
 const FRAMES_A_SECOND = 10;

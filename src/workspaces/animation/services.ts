@@ -110,9 +110,10 @@ export const anim = {
   },
   async publish(path?: string | null, { fps }: { fps?: number } = {}) {
     const { name } = enter();
-    const { video, whole } = await recordStoryboard(fps);
+    const { video, whole, hasEnd } = await recordStoryboard(fps);
     // A script cannot see that somebody stopped it half-way.
     if (!whole) throw new Error('The recording was stopped: there is no video');
+    if (!hasEnd) throw new Error('The computer was too busy to record the end: there is no video');
     const file = { name: `${safeName(name || 'Storyboard')}.webm`, data: video, kind: 'WebM video' };
     return { path: await exportFile({ ...file, path }), bytes: video.length };
   },

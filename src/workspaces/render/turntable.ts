@@ -29,12 +29,12 @@ export async function turntable(v: Partial<TurntableValues>): Promise<void> {
   const state = (A.turntable = { stop: false, angle: 0, frames: 0 });
   const run = () => spin(state, total, seconds);
   if (!records) return run();
-  const video = await film({ fps: clamp(v.fps || 30, 5, 60), tail: 150 }, run).finally(() => {
+  const { video, lost } = await film({ fps: clamp(v.fps || 30, 5, 60), tail: 150 }, run).finally(() => {
     if (A.turntable === state) A.turntable = null; // a recorder that failed never began the spin
   });
   if (state.stop) return void toast('The recording was stopped: there is no video');
   const file = videoFile(`${v.name || 'Turntable'}_turntable`, video);
-  await exportFile({ ...file, said: 'Turntable video saved' });
+  await exportFile({ ...file, said: 'Turntable video saved', lost });
 }
 
 async function spin(state: NonNullable<typeof A.turntable>, total: number, seconds: number): Promise<void> {
