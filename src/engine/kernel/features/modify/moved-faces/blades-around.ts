@@ -1,8 +1,9 @@
 // Where the layer on a round wall ends: on the walls beside it, drawn on.
-import { cross, dot, len, norm, sub, type Vec3 } from '../../../../../base/vec';
+import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../../../../base/vec';
 import { warn } from '../../../evaluation';
 import {
   axisOfFace,
+  curveType,
   distanceTo,
   edgesOf,
   facesOf,
@@ -11,6 +12,7 @@ import {
   normalAt,
   planeFace,
   pointsOnEdge,
+  polygonFace,
   simpleOffset,
   surfacePoint,
   surfaceType,
@@ -62,7 +64,7 @@ export function bladesAround(wall: MovingWall, size: number): Blades {
   const sheets = [
     ...eachOnce(drawnOn).map(one => wholeSurface(one, size)),
     ...eachOnce(behind, drawnOn).map(one => passedBy(one, size, distance)),
-    ...squareEnds(wall, square),
+    ...squareEnds(wall, square, size),
   ];
   return { sheets, isEndedByBody, before: behind.length && !square.length ? BEYOND : 0 };
 }
@@ -144,12 +146,25 @@ function bevelsCut(wall: MovingWall, beside: KernelShape, edge: KernelShape): bo
 const AROUND = Array.from({ length: 16 }, (_, i) => (i + 0.5) / 16);
 
 /** Strips from such edges to the new radius, straight away from the wall. */
-function squareEnds({ face, distance }: MovingWall, edges: KernelShape[]): KernelShape[] {
-  if (!edges.length) return [];
+function squareEnds(wall: MovingWall, edges: KernelShape[], size: number): KernelShape[] {
+  const { face, distance } = wall;
+  const isAlong = (edge: KernelShape) => curveType(edge) === 'LINE';
+  const along = edges.filter(isAlong).map(edge => stripAlong(wall, edge, size));
+  const around = edges.filter(edge => !isAlong(edge));
+  if (!around.length) return along;
   const isOnWall = (one: KernelShape) => pointsWithin(one).every(p => distanceTo(face, p) < NEAR);
   const strips = facesOf(thickenShell(face, distance)).filter(one => !isOnWall(one));
-  return edges.flatMap(edge => {
+  const beside = around.flatMap(edge => {
     const points = pointsOnEdge(edge, ON_EDGE);
     return strips.find(strip => points.every(p => distanceTo(strip, p) < NEAR)) ?? [];
   });
+  return [...along, ...beside];
+}
+
+/** It goes on beyond the ends of its edge, since the walls there may lead the layer farther. */
+function stripAlong(wall: MovingWall, edge: KernelShape, size: number): KernelShape {
+  const [p] = pointsOnEdge(edge, [0.5]);
+  const q = towards(wall, p, 1);
+  const [down, up] = [-size, size].map(way => scale(wall.axis.d, way));
+  return polygonFace([add(p, down), add(p, up), add(q, up), add(q, down)]);
 }

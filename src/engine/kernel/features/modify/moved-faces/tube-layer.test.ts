@@ -71,6 +71,12 @@ test('so it is in a part that was moved and turned', () => {
   expect(volumes).toEqual([expect.closeTo(13_500 * PI - crossing(15, 2), 1)]);
 });
 
+test('of a hole in halves, only the picked one narrows', () => {
+  const halved = { id: 'h', type: 'splitface', body: 's', plane: { o: [0, 0, 30], n: [0, 0, 1] } };
+  const { volumes } = offset([shaft, across(3, 'cut'), halved], [0, -10, 33], 1);
+  expect(volumes).toEqual([expect.closeTo(13_500 * PI - (crossing(15, 2) + crossing(15, 3)) / 2, 1)]);
+});
+
 describe('over the bevel at its end the wall goes on to the shaft, also where it is just as wide', () => {
   const hole = [shaft, across(4, 'cut', { height: 40 })];
   const boss = [shaft, across(5, 'join')];
