@@ -78,7 +78,8 @@ function menuWalker() {
     // All are looked at before anything is typed, or a long table is laid out anew for each of them.
     const figures = boxes.flatMap(box => {
       const unit = box.closest('.well')!.querySelector('.unit')?.textContent.trim();
-      const isFigure = unit || /^[\d.,]{1,6}$/.test(box.value); // longer ones are part numbers
+      // Longer ones are part numbers, and a fuse may be called by one.
+      const isFigure = unit || (/^[\d.,]{1,6}$/.test(box.value) && box.id !== 'mt-fuseSize');
       return isFigure && box.offsetParent && !box.disabled ? [{ box, unit }] : [];
     });
     return figures.flatMap(({ box, unit }) => {
