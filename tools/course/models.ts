@@ -27,3 +27,63 @@ export async function drilledPlate(you: Reader): Promise<void> {
   await you.fill({ Type: 'Rule Fillet', 'Edge Rule': 'All vertical edges', Radius: 6 });
   await you.ok();
 }
+
+/** The case of lesson 25, with its drawer pushed in. */
+export async function drawer(you: Reader): Promise<void> {
+  await you.script(`import kelderon as kn
+kn.component("Case")
+kn.box(100, 80, 40)
+kn.shell(3, [(0, -40, 20)])
+kn.component("Drawer")
+drawer = kn.box(93, 76, 33, y=-2, z=3, op="new")
+kn.shell(2, [(0, 0, 36)], drawer)`);
+}
+
+/** Two halves that clamp a pipe, with holes for M6. */
+export async function pipeClamp(you: Reader): Promise<void> {
+  await you.script(`import kelderon as kn
+for z in (0, 12):
+    half = kn.box(80, 25, 12, z=z, op="new")
+    kn.fillet(4, "vertical", body=half)
+    kn.holes([(x, 0, z + 12) for x in (-28, 28)], 6.6)
+kn.extrude(kn.sketch("XZ").circle(0, 12, 10), 25, symmetric=True, op="cut")`);
+}
+
+/** A bird house of eight boards, none of which has a name. */
+export async function birdHouse(you: Reader): Promise<void> {
+  await you.script(`import kelderon as kn
+def board(outline, thickness, y, holes=()):
+    sketch = kn.sketch("XZ").polyline(outline)
+    for hole in holes:
+        sketch.circle(*hole)
+    kn.extrude(sketch, thickness, start_offset=-y, op="new")
+gable = [(-60, 0), (60, 0), (60, 110), (0, 170), (-60, 110)]
+kn.box(100, 100, 10, op="new")
+board(gable, 10, -50, [(0, 105, 16)])
+board(gable, 10, 60)
+for side in (-1, 1):
+    kn.box(10, 100, 110, x=55 * side, op="new")
+for side in (-1, 1):
+    board([(0, 170), (75 * side, 95), (82 * side, 102), (0, 184)], 140, 65)
+kn.cylinder(4, 30, y=-60, z=70, direction=(0, -1, 0), op="new")`);
+}
+
+/** Beside an empty design lie the files of a bracket and of the motor that it is to carry. */
+export async function motorFiles(you: Reader): Promise<void> {
+  await you.script(`import kelderon as kn
+corners = [(x, y) for x in (-15.5, 15.5) for y in (-15.5, 15.5)]
+kn.box(42, 42, 40, z=-40)
+kn.fillet(4, "vertical")
+kn.holes([(x, y, 0) for x, y in corners], 3, depth=5)
+kn.cylinder(11, 3, op="join")
+kn.cylinder(2.5, 24, op="join")
+await kn.export("${you.home}/Parts/motor.step")
+kn.new_document()
+kn.box(60, 60, 3, x=80, z=57)
+kn.box(60, 3, 60, x=80, y=28.5, op="join")
+kn.hole(80, 0, 60, 22)
+kn.holes([(80 + x, y, 60) for x, y in corners], 3.4)
+kn.holes([(80 + x, 27, 15) for x in (-20, 20)], 5, normal=(0, -1, 0))
+await kn.save("${you.home}/Parts/bracket.kelderon")
+kn.new_document()`);
+}

@@ -14,9 +14,10 @@ const GUIDE = join(import.meta.dirname, '../../docs/guide');
 /** In the page: the last element on show whose name, title or first words are these. */
 function named(selector: string, words: string) {
   const lines = (element: HTMLElement) => (element.innerText ?? '').trim().split(/\s*\n\s*/);
-  // A picture may have letters of its own, which come before the caption.
-  const caption = (element: HTMLElement) => lines(element)[element.querySelector('svg text') ? 1 : 0];
-  const names = (element: HTMLElement) => [element.ariaLabel, element.title, caption(element)];
+  // A picture beside the caption may have letters of its own.
+  const captions = (element: HTMLElement) =>
+    lines(element).slice(0, element.querySelector('svg text') ? 2 : 1);
+  const names = (element: HTMLElement) => [element.ariaLabel, element.title, ...captions(element)];
   return [...document.querySelectorAll<HTMLElement>(selector)].findLast(
     element => element.checkVisibility() && names(element).includes(words),
   );
@@ -76,6 +77,21 @@ export function reader(program: Program, chapter: string) {
     tab: (name: string) => click('#tabs .tab', name),
     tool: (name: string) => click('#panels .tool', name),
     press: (words: string) => click('button', words),
+    /** With the right button, and then this entry of the menu that opens. */
+    async menuOf(selector: string, words: string, ...entries: string[]) {
+      await (await find(selector, words)).click({ button: 'right' });
+      await choose(...entries);
+    },
+    /** To a question, in place of the answer that it proposes. */
+    async answer(text: string) {
+      await (await page.waitForSelector('#modal input'))!.click({ count: 3 });
+      await page.keyboard.type(`${text}\n`);
+    },
+    /** Of a row in the browser: shows or hides what it stands for. */
+    async eye(name: string) {
+      const row = await find('#tree .pill', name);
+      await (await row.$('.eye'))!.click();
+    },
     async menu(panel: string, ...entries: string[]) {
       await click('#panels .tlabel', panel);
       await choose(...entries);
