@@ -209,7 +209,7 @@ test('on a lathe, a drill left over from a smaller hole says so', () => {
 test('a drill that fits no hole of a round part goes into its axis only where there is turning', () => {
   const ctx = contextOf(cut(post(60, 0, 0, 0, 12), [post(7.5, 0, 0, 0, 12)]));
   const drill = add(ctx, 'drill');
-  expect(drill.error).toContain('Nothing to cut');
+  expect(drill.error).toMatch(/Nothing to cut.*add the turning operation first/);
   const alone = leansOn(drill, ctx);
   add(ctx, 'turnface');
   expect(leansOn(drill, ctx)).not.toEqual(alone);

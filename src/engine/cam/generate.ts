@@ -5,6 +5,7 @@ import { isTurning } from './kinds';
 import { leftOutFaces } from './picked';
 import { inBore } from '../turning';
 import { reachWarning } from './reach';
+import { pilotHole } from './recognition/pilot';
 import { STRATEGIES, type Strategy } from './strategies/table';
 import { toolOf } from './tools';
 import type { CamOperation, CamTool, MachiningContext, Toolpath } from './types';
@@ -15,7 +16,7 @@ const NO_FLOOR =
   'Nothing to cut — this clears pocket and slot floors, and the part has none (or pick the floor faces on the Geometry tab)';
 
 /** What was looked for, since the size of the tool decides that. */
-function nothingToCut(op: CamOperation, tool: CamTool | undefined): string {
+function nothingToCut(op: CamOperation, tool: CamTool | undefined, ctx: MachiningContext): string {
   if (op.type === 'pocket2d' || op.type === 'slot') return NO_FLOOR;
   const size = `Ø${roundTo(tool?.dia ?? 0, 3)} mm`;
   if (op.type === 'drill') {
@@ -23,7 +24,9 @@ function nothingToCut(op: CamOperation, tool: CamTool | undefined): string {
     const sought = taps(cycleOf(op).mode)
       ? `hole of the tapping size for a ${size} tap`
       : `hole of ${size} (±${DRILL_MATCH})`;
-    return `Nothing to cut — no ${sought} that is open at the top was found`;
+    const isPilot = cycleOf(op).tool === 'drill' && !op.holes && tool && pilotHole(ctx, tool.dia);
+    const forTurning = isPilot ? '. To drill a bore for turning, add the turning operation first' : '';
+    return `Nothing to cut — no ${sought} that is open at the top was found${forTurning}`;
   }
   if (op.type === 'bore' || op.type === 'circular' || op.type === 'thread') {
     const limits = [op.minDia && `from Ø${op.minDia}`, op.maxDia && `up to Ø${op.maxDia}`].filter(Boolean);
@@ -74,7 +77,7 @@ export function generate(
     op.toolpath = run(op, ctx, strategy);
     checkReach(op, ctx);
     const empty = op.toolpath.moves.length < 2 && !op.toolpath.lathe?.transfer;
-    op.error = empty ? nothingToCut(op, toolOf(op, ctx.tools)) : null;
+    op.error = empty ? nothingToCut(op, toolOf(op, ctx.tools), ctx) : null;
   } catch (error) {
     op.toolpath = null;
     op.error = (error as Error).message || String(error);
