@@ -39,7 +39,10 @@ function skinsOf(bodies: BodyRecord[], refinement: Detail): ExportMesh[] {
   const isOpen = ({ triangles }: ExportMesh) => openSides(edgeMap(Uint32Array.from(triangles))).length > 0;
   const names = meshes.filter(isOpen).map(({ name }) => name);
   if (names.length)
-    toast(`Not closed, so it may not print as it looks: ${names.join(', ')}. Repair Mesh closes gaps`, 'err');
+    toast(
+      `Not closed, so it may not print as it looks: ${names.join(', ')}. Repair, in the tab MESH, closes gaps`,
+      'err',
+    );
   return meshes;
 }
 

@@ -33,7 +33,7 @@ test('a mesh with a gap, and one too fine to be compared, with what helps', asyn
   const readout = JSON.stringify(await computeInterference(bodies, () => true));
   for (const words of [
     'Arm ↔ Bar',
-    'Arm has gaps — Repair Mesh',
+    'Arm has gaps — Repair,',
     'Bar ↔ Ring',
     'Ring has 3000 triangles — Reduce',
   ])

@@ -4,7 +4,7 @@ import { attempt, freeEdges } from '../occt';
 import type { BodyRecord } from '../types';
 
 /** For the end of a sentence about gaps. */
-export const HOW_TO_CLOSE = 'Repair Mesh, in the tab MESH, closes them';
+export const HOW_TO_CLOSE = 'Repair, in the tab MESH, closes them';
 
 export function hasGaps({ shape, surface, mesh, meshBody }: BodyRecord): boolean {
   if (surface || !(mesh || meshBody)) return false;
@@ -15,5 +15,7 @@ export function hasGaps({ shape, surface, mesh, meshBody }: BodyRecord): boolean
 /** Of bodies that are about to be cut or joined. */
 export function warnOfGaps(bodies: readonly BodyRecord[]): void {
   for (const body of bodies.filter(hasGaps))
-    warn(`${calledBody(body)} is a mesh with gaps, so this may come out wrong — ${HOW_TO_CLOSE}`);
+    warn(
+      `${calledBody(body)} is a mesh with gaps, so this may come out wrong — ${HOW_TO_CLOSE}, if used before this step`,
+    );
 }

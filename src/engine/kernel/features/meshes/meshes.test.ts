@@ -57,7 +57,7 @@ test('a cube less one triangle is closed with 9 vertices and 14 triangles, and t
 test('a mesh with a gap is told of when it comes in, and when it is cut as it is', async () => {
   const { pos, idx } = boxMesh([10, 10, 10]);
   const file = await imported({ pos, idx: idx.slice(3) });
-  const told = expect.stringMatching(/gaps.*Repair Mesh/);
+  const told = expect.stringMatching(/gaps.*Repair,/);
   const hollow = { ...block('k', [2, 2], [4, 4], 10), op: 'cut' };
   expect(built(file, hollow).warnings).toEqual({ [file.id]: told, k: told });
   expect(built(file, step('meshrepair'), hollow).warnings).toEqual({ [file.id]: told });
