@@ -13,10 +13,10 @@ import {
 } from '../../../base/vec';
 import { dist, normAng } from '../../../base/vec2';
 import { groupBy } from '../../../base/maps';
-import { isRounding, sameEdge, withNeighbours } from '../../kernel/picks';
+import { isRounding, sameEdge } from '../../kernel/picks';
 import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../../hlr';
 import { cornerOf, facesAt, facesLeft, namesAt, ontoFlat, shareWall } from './corners';
-import { besideOf, isBeside, isCoaxial, renamed, settled, sharesFace } from './renewed';
+import { besideOf, isBeside, isCoaxial, isOneFace, renamed, settled, sharesFace } from './renewed';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
 import type { ViewBody } from '../lines/engine';
 import type { DrawingView, EdgeRef, Landmark } from '../types';
@@ -221,6 +221,17 @@ function resized(alike: Anchor[], old: EdgeRef): Anchor | undefined {
     : undefined;
 }
 
+/** Those that end at the most of these faces. */
+function betweenSame(all: Anchor[], faces: string[]): Anchor[] {
+  const counts = all.map(({ ref, edges }) => {
+    const { pts } = edges[ref.edge];
+    const there = [pts[0], pts.at(-1)!].flatMap(end => namesAt(edges, end));
+    return faces.filter(face => there.some(name => isOneFace(face, name))).length;
+  });
+  const most = Math.max(...counts);
+  return all.filter((_, i) => counts[i] === most);
+}
+
 /** The same point of the edge with the same names; null when there are no names to go by. */
 function byName(
   alike: Anchor[],
@@ -232,10 +243,10 @@ function byName(
   const scored = alike.map(one => ({ one, score: one.ref.name ? sameEdge(name, one.ref.name) : 0 }));
   const best = Math.max(0, ...scored.map(({ score }) => score));
   if (!best) return undefined;
-  const named = scored.filter(({ score }) => score === best).map(({ one }) => one);
+  // Of several with one name, any may have been joined to another face since.
+  const named = scored.filter(({ score }) => (name.v ? score : score === best)).map(({ one }) => one);
   if (old.at === 'middle' && !name.v && named.length > 1 && inLine(named)) return whole(named);
-  const told = name.v ? withNeighbours(named, name.v, ({ ref }) => ref.name!.v ?? []) : named;
-  return resized(told, old);
+  return resized(name.v ? betweenSame(named, name.v) : named, old);
 }
 
 /** An edge that was the only one of its name has its middle where it had it, also when it is in pieces. */
@@ -293,7 +304,7 @@ const onePlace = (found: Anchor[]): Anchor[] =>
 
 /** An edge that ended at a face that is gone may end at another one of its neighbours now. */
 const isOtherCorner = (old: EdgeRef, { ref, edges }: Anchor): boolean =>
-  !!old.meets && old.at === 'end' && isBeside(old, namesAt(edges, ref.p));
+  !old.round && old.at === 'end' && isBeside(old, namesAt(edges, ref.p));
 
 /** One of the faces at a corner was drawn anew: the edge of the two others ends there. */
 function onLeftEdge(anchors: Anchor[], old: EdgeRef): Anchor | undefined {

@@ -24,12 +24,20 @@ const SLOTTED = [
   { type: 'box', w: 80, d: 50, h: 30 },
   { type: 'box', w: 25, d: 99, h: 99, at: [0, 0, 11], op: 'cut' },
 ];
+/** The hole opens the front of the post, and makes two edges there with the same faces. */
+const NOTCHED = [
+  { type: 'box', w: 102, d: 66, h: 14 },
+  { type: 'box', w: 24, d: 20, h: 28, at: [-26, 4, 0], op: 'join' },
+  { ...round(6.4, 99, 'cut'), at: [-25, -1, 0] },
+];
 const push = (p: Vec3, distance: number) => ({ type: 'presspull', face: { p }, distance });
 const offset = (p: Vec3, distance: number) => ({ type: 'offsetface', faces: [p], distance });
 
 interface Case {
   part: object[];
   imported?: boolean;
+  /** What may be lost: dimensions with such an end. */
+  gone?: RegExp;
   /** The drawing is looked at after each of them. */
   changes: object[][];
   /** Where a corner has come to, seen from the front. */
@@ -62,9 +70,20 @@ const CASES: Record<string, Case> = {
     changes: [[push([12.5, 0, 20], 1.7), push([10.8, 0, 20], 4.8)]],
     now: (x, z) => [x === 12.5 ? 6 : x, z],
   },
+  'the side of a post, beside a hole that opens its front': {
+    part: NOTCHED,
+    changes: [[push([-14, 4, 20], 1.3), push([-35, 4, 28], 2)]],
+    now: (x, z) => [x === -14 ? -12.7 : x, z === 28 ? 30 : z],
+  },
+  'a hole that no longer opens the front of its post': {
+    part: NOTCHED,
+    gone: /-(29|21),/,
+    changes: [[push([-14, 4, 20], 1.3)], [offset([-25, 5.4, 20], 2.5)]],
+    now: (x, z) => [{ '-14': -12.7, '-31.4': -28.9, '-18.6': -21.1 }[x] ?? x, z],
+  },
 };
 
-test.each(Object.entries(CASES))('%s', async (_, { part, imported, changes, now }) => {
+test.each(Object.entries(CASES))('%s', async (_, { part, imported, gone, changes, now }) => {
   let records = part.map((f, i) => ({ id: `p${i}`, ...f })) as unknown as FeatureRecord[];
   const build = () => {
     const { bodies, errors } = regenerate(structuredClone(records));
@@ -97,6 +116,8 @@ test.each(Object.entries(CASES))('%s', async (_, { part, imported, changes, now 
     sheet.engine.setModel(drawn(build()));
     followModel(sheet);
   }
-  const wrong = d.dims.filter((dim, i) => dim.lost || Math.abs(dimValue(dim, 'mm') - wanted[i]) > 2e-3);
+  const wrong = d.dims.filter((dim, i) =>
+    dim.lost ? !gone?.test(dim.id) : Math.abs(dimValue(dim, 'mm') - wanted[i]) > 2e-3,
+  );
   expect(wrong.map(dim => `${dim.id}: ${dim.lost ?? dimValue(dim, 'mm')}`)).toEqual([]);
 });

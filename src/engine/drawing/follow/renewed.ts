@@ -10,7 +10,7 @@ import { SAME } from './landmarks';
 const partsOf = (text: string) => text.split('+');
 
 /** With a part in common, they are one face, or were. */
-const isOneFace = (a: string, b: string): boolean => {
+export const isOneFace = (a: string, b: string): boolean => {
   const parts = partsOf(b);
   return partsOf(a).some(part => parts.includes(part));
 };
@@ -47,7 +47,7 @@ function withNames(ref: EdgeRef, now: (name: string) => string, faceNow = now): 
   const { name, meets, faces } = ref;
   return {
     ...ref,
-    ...(name && { name: { ...name, w: name.w.map(now) } }),
+    ...(name && { name: { w: name.w.map(now), ...(name.v && { v: name.v.map(now) }) } }),
     ...(meets && { meets: meets.map(all => all.map(now)) }),
     ...(faces && { faces: faces.map(all => all.map(faceNow)) }),
   };
@@ -90,7 +90,7 @@ export function besideOf(edges: ModelEdge[], ref: EdgeRef, before: EdgeRef | nul
   const around = here.flatMap(face =>
     edgesOfFace(edges, face).flatMap(({ pts, arc, name }) => {
       if (ref.round) return isCoaxial(ref, { round: arc }) ? name!.w : [];
-      const isOwn = name!.w.every(one => here.includes(one));
+      const isOwn = name!.w.every(one => here.some(own => isOneFace(own, one)));
       return isOwn && !arc ? [pts[0], pts.at(-1)!].flatMap(end => namesAt(edges, end)) : [];
     }),
   );
