@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import { tutCourse } from '../../src/app/home/learn/course';
 import { type Program, type ProgramOptions, startProgram } from '../../tests/program';
 import { type Reader, reader } from '../guide/reader';
-import { cut, FPS, HEIGHT, LINE_HEIGHT, type Takes, WIDTH } from './cut';
+import { cut, HEIGHT, LINE_HEIGHT, type Takes, WIDTH } from './cut';
 import { caption, HAND, RING } from './drawn';
 import { atEase } from './pace';
 import { type Area, pictureOf } from './result';
@@ -86,7 +86,7 @@ async function shoot(program: Program, folder: string, steps: (you: Reader & Fil
   atEase(page, pointer, {
     wait,
     picture,
-    nextFrame: () => void (clock += 1 / FPS),
+    skip: seconds => void (clock += seconds),
     point(x, y, pressed) {
       pointer = [x, y];
       place('hand', x, y);
