@@ -95,6 +95,10 @@ test('what is taken back is named where something was done since that is no step
   await step(() => A.features.push(feature('a')));
   await step(hole);
   expect(undone()).toEqual([]);
+  await stepThrough();
+  redo();
+  await stepThrough();
+  expect(undone()).toEqual([]);
   await step(hole);
   rollTo(0);
   expect(undone()).toEqual(['Undo took back Hole1']);

@@ -144,8 +144,10 @@ export const undoTimeline = (): boolean => timelineSteps().undo();
 
 export function redo(): void {
   const other = editor('redo');
+  const named = isAside();
   if (other) other.redo();
-  else timelineSteps().redo();
+  const isStep = other ? !named : timelineSteps().redo();
+  if (isStep) stepTaken();
 }
 
 export function undoSteps(): [back: number, forth: number] {
