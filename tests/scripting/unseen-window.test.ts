@@ -38,11 +38,29 @@ test('a file dialog that the user opened stays, and holds up no script', async (
 
 test('after a crash the start says what is left of the work, once', async () => {
   // What windows with unsaved work leave behind when they are not closed.
+  const copied = Date.UTC(2026, 4, 3, 14, 32);
   const left = [
-    { window: 'a', name: 'Lid', copied: Date.UTC(2026, 4, 3, 14, 32) },
-    { window: 'b', name: 'Hinge' },
+    { window: 'a', name: 'Untitled', since: copied - 9 },
+    { window: 'b', name: 'Hinge', since: copied + 9 },
   ];
-  await program.page.evaluate(list => localStorage.setItem('kelderon.unsaved', list), JSON.stringify(left));
+  const copies = ['a', 'b'].map(window => ({ session: window, window, name: 'Lid', t: copied, doc: '{}' }));
+  await program.page.evaluate(
+    async (list, copies) => {
+      localStorage.setItem('kelderon.unsaved', list);
+      const opening = indexedDB.open('kelderon.recovery', 1);
+      const db = await new Promise<IDBDatabase>(done => {
+        opening.onupgradeneeded = () =>
+          opening.result.createObjectStore('copies', { keyPath: 'session' }).createIndex('t', 't');
+        opening.onsuccess = () => done(opening.result);
+      });
+      const writing = db.transaction('copies', 'readwrite');
+      for (const copy of copies) writing.objectStore('copies').put(copy);
+      await new Promise(done => (writing.oncomplete = done));
+      db.close();
+    },
+    JSON.stringify(left),
+    copies,
+  );
   program = await startProgram({ folder: await program.stop(true) });
   await program.page.waitForSelector(
     '.toast::-p-text(Recover Documents holds “Lid” as it was at 5/3/2026, 2:32)',

@@ -13,6 +13,8 @@ export interface RecoveryEntry {
   /** Milliseconds since 1970. */
   t: number;
   doc: string;
+  /** The window that kept it. */
+  window?: string;
 }
 
 const KEPT = 10;
@@ -30,10 +32,13 @@ export function startAutosave(minutes?: unknown): void {
 /** As the list of copies shows it. */
 export const copyTime = (t: number): string => new Date(t).toLocaleString();
 
-const whatIsLeft = ({ name, copied }: UnsavedWindow): string =>
-  copied
-    ? `File › Recover Documents holds “${name}” as it was at ${copyTime(copied)}.`
+/** The list of windows reaches the disk up to a minute late, and a copy at once: so the copies tell which there are. */
+function whatIsLeft({ window, name, since }: UnsavedWindow, kept: RecoveryEntry[]): string {
+  const copy = kept.findLast(one => one.window === window && one.t >= since);
+  return copy
+    ? `File › Recover Documents holds “${copy.name}” as it was at ${copyTime(copy.t)}.`
     : `“${name}” had changes that were not saved, and no copy of them had been made yet. Preferences › General sets how often one is made.`;
+}
 
 /** Says what is left of the work of windows that ended without being closed. */
 export async function tellOfCrash(): Promise<void> {
@@ -42,17 +47,28 @@ export async function tellOfCrash(): Promise<void> {
   addEventListener('pagehide', savedHere);
   const { held = [] } = await navigator.locks.query();
   const lost = lostWindows(new Set(held.map(({ name }) => name)));
-  if (lost.length)
-    toast(['Kelderon was not closed the last time.', ...lost.map(whatIsLeft)].join(' '), '', 15_000);
+  if (!lost.length) return;
+  const kept = await copies().catch(error => {
+    report('recovery', error);
+    return [];
+  });
+  const left = lost.map(one => whatIsLeft(one, kept));
+  toast(['Kelderon was not closed the last time.', ...left].join(' '), '', 15_000);
 }
 
 /** One step of the autosave timer. */
 export async function autosaveTick(): Promise<void> {
   if (!hasUnsavedWork()) return;
+  unsavedHere(A.docName);
   try {
-    const entry: RecoveryEntry = { session: designSession, name: A.docName, t: Date.now(), doc: docJSON() };
+    const entry: RecoveryEntry = {
+      session: designSession,
+      name: A.docName,
+      t: Date.now(),
+      doc: docJSON(),
+      window: WINDOW_LOCK,
+    };
     await inStore('readwrite', store => store.put(entry));
-    unsavedHere(entry.name, entry.t);
     for (const old of (await byAge(entry)).slice(0, -KEPT))
       await inStore('readwrite', store => store.delete(old));
   } catch (error) {

@@ -160,12 +160,8 @@ test('work that was saved is not offered after a crash', async () => {
   A.dirty = false;
   A.docName = 'Lid';
   A.dirty = true;
-  const [lost] = lostWindows(new Set());
-  expect([lost.name, lost.copied]).toEqual(['Lid', undefined]);
-  unsavedHere('Lid', 7);
+  expect(lostWindows(new Set())).toMatchObject([{ name: 'Lid' }]);
   unsavedHere('Lid');
-  expect(lostWindows(new Set())).toMatchObject([{ name: 'Lid', copied: 7 }]);
-  unsavedHere('Lid', 7);
   await saveDoc(false, '/parts/lid.kelderon');
   expect(lostWindows(new Set())).toEqual([]);
 });

@@ -11,8 +11,8 @@ export interface UnsavedWindow {
   window: string;
   /** Of its design. */
   name: string;
-  /** When its changes were last copied, in milliseconds since 1970. */
-  copied?: number;
+  /** When it was first changed after it was opened or saved, in milliseconds since 1970. */
+  since: number;
 }
 
 const isEntry = (one: unknown): one is UnsavedWindow => isRecord(one) && typeof one.window === 'string';
@@ -24,11 +24,11 @@ const list = (windows: UnsavedWindow[]) => writeStore('unsaved', JSON.stringify(
 const isOwn = ({ window }: UnsavedWindow) => window === WINDOW_LOCK;
 
 /** The design of this window has changes that are not saved. */
-export function unsavedHere(name: string, copied?: number): void {
+export function unsavedHere(name: string): void {
   const windows = listed();
   const known = windows.find(isOwn);
-  if (known?.name === name && !copied) return;
-  const own = { window: WINDOW_LOCK, name, copied: copied ?? known?.copied };
+  if (known?.name === name) return;
+  const own = { window: WINDOW_LOCK, name, since: known?.since ?? Date.now() };
   list([...windows.filter(one => !isOwn(one)), own]);
 }
 
