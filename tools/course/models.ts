@@ -49,7 +49,7 @@ for z in (0, 12):
 kn.extrude(kn.sketch("XZ").circle(0, 12, 10), 25, symmetric=True, op="cut")`);
 }
 
-/** A bird house of eight boards, none of which has a name. */
+/** A bird house of eight parts, none of which has a name. */
 export async function birdHouse(you: Reader): Promise<void> {
   await you.script(`import kelderon as kn
 def board(outline, thickness, y, holes=()):
