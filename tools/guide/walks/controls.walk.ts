@@ -3,16 +3,9 @@ import { walk } from '../reader';
 
 walk('controls', async you => {
   const { page } = you;
-  /** So many places from the left rail, and lines below the first. */
-  const click = async (places: number, lines: number, count = 1) =>
-    page.mouse.click(
-      ...((await you.run(`{ const { left, top } = __CT.el.getBoundingClientRect(), { x, y, k } = __CT.surface.view;
-        [left + x + k * ${70 + 64 * places}, top + y + k * ${70 + 80 * lines}] }`)) as [number, number]),
-      { count },
-    );
   const motor = (on: boolean) => page.waitForFunction(`__CTL.getBit(__CT.sim.st, 'M1') === ${on}`);
   async function describe(places: number, words: string) {
-    await click(places, 0, 2);
+    await you.clickLadder(places, 0, 2);
     await page.waitForSelector('#ct-tag:focus');
     await you.type(`\t${words}\n`);
     await page.waitForSelector('#ct-tag', { hidden: true });
@@ -27,28 +20,28 @@ walk('controls', async you => {
     ['CONTACTS', 'NO Contact', 1.5, 1],
   ] as const) {
     await you.menu(menu, device);
-    await click(places, lines);
+    await you.clickLadder(places, lines);
   }
   await you.tool('Branch Wire');
-  await click(1, 0.5);
-  await click(2, 0.5);
+  await you.clickLadder(1, 0.5);
+  await you.clickLadder(2, 0.5);
   await page.keyboard.press('Escape');
   await describe(0.5, 'STOP');
   await describe(1.5, 'START');
 
   await you.tool('Run / Stop Simulator');
-  await click(1.5, 0);
+  await you.clickLadder(1.5, 0);
   await motor(true);
   await you.menu('SIMULATE', 'Tag Window');
   await you.picture('controls');
-  await click(0.5, 0);
+  await you.clickLadder(0.5, 0);
   await motor(false);
 
   await you.menu('SHEET', 'Switch Ladder Style');
   await you.menu('SIMULATE', 'Tag Window');
   await you.menu('SIMULATE', 'Voltmeter');
-  await click(1, 0);
-  await click(2, 0);
+  await you.clickLadder(1, 0);
+  await you.clickLadder(2, 0);
   await you.see('#ctMeter output', '120');
   await you.picture('controls-meter');
   await page.keyboard.press('Escape');
