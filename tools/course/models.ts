@@ -87,3 +87,47 @@ kn.holes([(80 + x, 27, 15) for x in (-20, 20)], 5, normal=(0, -1, 0))
 await kn.save("${you.home}/Parts/bracket.kelderon")
 kn.new_document()`);
 }
+
+/** What the lessons about milling have done to their plate, the setup first. */
+const MILLED = [
+  'kn.cam_setup(stock_side=2, stock_top=1)\nkn.cam_operation("face")',
+  'kn.cam_operation("pocket2d")\nkn.cam_operation("contour2d", multiDepth=True, stepdown=3)',
+];
+
+/** A plate with a pocket, and four holes for M5 threads. */
+export async function plateToMill(you: Reader, lessons = 0): Promise<void> {
+  await you.script(`import kelderon as kn
+kn.box(90, 60, 12)
+kn.box(60, 34, 6, z=6, op="cut")
+kn.fillet(6, "vertical")
+kn.holes([(x, y, 12) for x in (-38, 38) for y in (-23, 23)], 4.2)
+${MILLED.slice(0, lessons).join('\n')}`);
+  await you.look([1, -1.6, 1.5]);
+  // As large as the dialogs leave room for.
+  await you.page.mouse.move(575, 355);
+  await you.page.mouse.wheel({ deltaY: 160 });
+  await you.page.mouse.move(700, 2);
+}
+
+/** Toolpaths take the computer's time, not the film's. */
+export const generated = ({ page }: Reader) =>
+  page.waitForFunction(
+    () => !document.querySelector('#tree [aria-selected=true]')?.textContent?.includes('↻'),
+  );
+
+export async function drillPlate(you: Reader): Promise<void> {
+  await you.menu('DRILLING', 'Hole Recognition');
+  await you.press('Make the operations');
+  await generated(you);
+}
+
+/** The threads of its holes. */
+export async function tapPlate(you: Reader): Promise<void> {
+  await you.tool('Drill');
+  await you.press('Passes');
+  await you.fill({ 'Cycle Type': 'Tapping - right hand' });
+  await you.press('Tool');
+  await you.fill({ Tool: '#54 - M5 × 0.8 tap' });
+  await you.ok();
+  await generated(you);
+}
