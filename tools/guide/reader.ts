@@ -16,7 +16,7 @@ function named(selector: string, words: string) {
   const lines = (element: HTMLElement) => (element.innerText ?? '').trim().split(/\s*\n\s*/);
   // A picture beside the caption may have letters of its own.
   const captions = (element: HTMLElement) =>
-    lines(element).slice(0, element.querySelector('svg text') ? 2 : 1);
+    lines(element).slice(0, 1 + element.querySelectorAll('svg text').length);
   const names = (element: HTMLElement) => [element.ariaLabel, element.title, ...captions(element)];
   return [...document.querySelectorAll<HTMLElement>(selector)].findLast(
     element => element.checkVisibility() && names(element).includes(words),
