@@ -1,0 +1,48 @@
+import { film } from '../film';
+import type { Reader } from '../../guide/reader';
+
+const lesson = {
+  title: 'A thread that screws',
+  desc: 'A tube for needles and its cap: cut a thread on the neck, and one into the cap, with room for the printer.',
+  async before(you: Reader) {
+    await you.script(`import kelderon as kn
+kn.cylinder(13, 30)
+kn.cylinder(10, 11.25, z=30, op="join")
+kn.hole(0, 0, 41.25, 13, depth=38)
+kn.cylinder(13, 15, x=38, op="new")
+kn.hole(38, 0, 15, 17.9, depth=12)`);
+    await you.look([1, -1.6, 1.6]);
+  },
+};
+
+film(import.meta.filename, lesson, async you => {
+  await you.say('The cap of this tube for needles screws on.');
+  await you.say('Both are cylinders with a hole. The neck is 20 mm wide, the hole in the cap 17.9.');
+  await you.say('Take Thread from the menu Create, and click the neck.');
+  await you.menu('CREATE', 'Thread');
+  await you.clickAt([0, -10, 39]);
+  await you.say('It sees that M20 fits. Modeled means that the thread is cut, not just noted.');
+  await you.fill({ Length: 12 });
+  await you.ok();
+  await you.say('Now the cap. Click the wall of its hole, and the same thread is cut inside.');
+  await you.menu('CREATE', 'Thread');
+  await you.clickAt([38, 8.95, 13]);
+  await you.fill({ Length: 12 });
+  await you.ok();
+  await you.result();
+  await you.say('By the book that hole is 17.5 wide. The rest is room, for no printer is exact.');
+  await you.say('Does it fit? Move turns the cap over, and sets it on the neck.');
+  await you.tool('Move/Copy');
+  await you.clickAt([38, -13, 7]);
+  await you.fill({ 'X Distance': -38, 'Z Distance': 30, Axis: 'X axis', Angle: 180 });
+  await you.ok();
+  await you.say('Section Analysis cuts both open. Choose the plane XZ, below Origin in the browser.');
+  await you.page.click('#tree .trow:nth-child(4) .twist');
+  await you.tool('Section Analysis');
+  await you.click('.pill', 'XZ');
+  await you.ok();
+  await you.say('The two threads run in each other, with a little room between them.');
+  await you.pointAt([-9.5, 0, 36]);
+  for (const _ of Array(7)) await you.page.mouse.wheel({ deltaY: 120 });
+  await you.wait(1);
+});
