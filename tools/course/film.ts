@@ -129,7 +129,7 @@ async function shoot(program: Program, folder: string, steps: (you: Reader & Fil
     place('hand', ...pointer);
   }
   async function turn(right: number, down: number) {
-    const [x, y] = [WINDOW.width * 0.55, WINDOW.height * 0.8];
+    const [x, y] = [WINDOW.width * 0.55, WINDOW.height * (down > 0 ? 0.4 : 0.8)];
     await page.mouse.move(x, y);
     await page.keyboard.down('Shift');
     await page.mouse.down({ button: 'middle' });
