@@ -1,0 +1,47 @@
+import { film } from '../film';
+
+const lesson = {
+  title: 'Draw in 2D, save as DWG',
+  desc: 'Type a gasket on the drafting board, hatch and dimension it, and save it as DWG.',
+};
+
+film(import.meta.filename, lesson, async you => {
+  const click = async (x: number, y: number) =>
+    you.page.mouse.click(
+      ...((await you.run(`{ const { left, top } = document.querySelector('.draft').getBoundingClientRect();
+        const [x, y] = __DRAFT.view.toPixel([${x}, ${y}]); [left + x, top + y] }`)) as [number, number]),
+    );
+  await you.say('For a flat gasket you need no model. Draw it as on a drawing board.');
+  await you.say('Choose the workspace 2D Drafting. Press Rectangle, or just type: R, E, C, and Enter.');
+  await you.workspace('2D Drafting (DWG)');
+  await you.see('.draft-prompt', 'Command:');
+  await you.type('REC\n');
+  await you.say('It begins at 0, 0. An at sign means from there: 140 wide, 90 high.');
+  await you.type('0,0\n@140,90\n');
+  await you.say('C is a circle: first its centre, then its radius. Here is the pipe, and a hole for a bolt.');
+  await you.type('C\n70,45\n28\n');
+  await you.type('C\n15,15\n5\n');
+  await you.say('An array copies the hole to all four corners. Click it, then give rows and distances.');
+  await you.type('AR\n');
+  await click(20, 15);
+  await you.type('\nR\n2\n2\n60\n110\n');
+  await you.say('Hatch fills the area around a point, and leaves the holes out.');
+  await you.type('H\n30,45\n\n');
+  await you.say('Then the sizes. Click two corners, and the place for the number.');
+  await you.type('Z\n\n');
+  await you.type('DLI\n');
+  await click(0, 0);
+  await click(140, 0);
+  await click(70, -12);
+  await you.type('DDI\n');
+  await click(98, 45);
+  await click(-12, 70);
+  await you.type('Z\n\n');
+  await you.result([440, 133, 600]);
+  await you.say('Save As DWG writes a file that other drafting programs open.');
+  await you.tool('Save As DWG');
+  await you.press('Save');
+  await you.chooseFile('gasket.dwg');
+  await you.see('.toast', 'DWG saved');
+  await you.wait(1);
+});
