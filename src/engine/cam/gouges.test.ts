@@ -21,6 +21,7 @@ test('a simulation tells how deep the part itself is cut into, and not what was 
     machined(ctx, 'pocket2d', 1),
     machined(ctx, 'contour2d', 1),
     machined(ctx, 'drill', 16),
+    machined(ctx, 'drill', 56, { cycle: 'tap', pitch: 1.25 }),
     machined(ctx, 'chamfer2d', 24),
     machined(ctx, 'engrave', 46),
   ];

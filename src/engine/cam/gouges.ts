@@ -1,5 +1,6 @@
 // What a simulation has taken off the part itself, and not only off its stock.
 import { heightField } from './geometry/fields';
+import { taps } from './cycles';
 import type { OpKind } from './kinds';
 import { lowest, removes, StockSim } from './stock';
 import { toolOf } from './tools';
@@ -7,7 +8,8 @@ import type { CamOperation, MachiningContext } from './types';
 
 /** They are there to cut below the surface of the model. */
 const INTO_PART: OpKind[] = ['engrave', 'trace', 'project', 'deburr', 'thread'];
-const isMeant = ({ type, toolpath }: CamOperation) => INTO_PART.includes(type) || !!toolpath?.breaksEdges;
+const isMeant = ({ type, toolpath }: CamOperation) =>
+  INTO_PART.includes(type) || taps(toolpath?.cycleMode) || !!toolpath?.breaksEdges;
 
 /** Grids of heights, drills that are a little wider than their hole, and scallops are off by less. */
 const TOLERANCE = 0.2;
