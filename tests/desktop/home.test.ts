@@ -114,14 +114,7 @@ function clip(): Buffer {
 }
 
 test('teaches from the index, and counts only the videos that played', async () => {
-  await page.click('#homebutton');
-  await click('#home nav button', 'Learn');
-  await see('#home main p', 'No tutorial videos are installed yet.');
-  const index = [
-    ['b01', 3600],
-    ['b02', 125],
-    ['x9', 5],
-  ].map(([id, duration]) => ({ id, title: `Film ${id}`, duration, video: `${id}.mp4`, thumb: 'still.jpg' }));
+  let index: object[] = [];
   const serve = (request: HTTPRequest) => {
     if (request.url().includes('tutorials/index')) void request.respond({ body: JSON.stringify(index) });
     else if (request.url().endsWith('b01.mp4')) void request.respond({ body: clip() });
@@ -129,6 +122,14 @@ test('teaches from the index, and counts only the videos that played', async () 
   };
   await page.setRequestInterception(true);
   page.on('request', serve);
+  await page.click('#homebutton');
+  await click('#home nav button', 'Learn');
+  await see('#home main p', 'No tutorial videos are installed yet.');
+  index = [
+    ['b01', 3600],
+    ['b02', 125],
+    ['x9', 5],
+  ].map(([id, duration]) => ({ id, title: `Film ${id}`, duration, video: `${id}.mp4`, thumb: 'still.jpg' }));
   await click('#home nav button', 'Learn');
   await see('.course section > p', '2 videos, 1 h 2 min.');
   await click('.upnext', 'START HERE');

@@ -25,6 +25,7 @@ const SAID: [written: RegExp, said: string | ((written: string) => string)][] = 
   [/\b([23])D\b/g, '$1 D'],
   [/\b3MF\b/g, '3 M F'],
   [/\bCtrl\b/g, 'Control'],
+  [/(\w)\+(?=\w)/g, '$1 '],
   [/\bOK\b/g, 'okay'],
   [/\bSTEP\b/g, 'step'],
   [/\b(?!OK)[A-Z]{2,4}\b/g, letters => [...letters].join(' ')],

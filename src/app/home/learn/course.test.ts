@@ -1,5 +1,6 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { totalTime, tutCourse, tutDur } from './course';
+import { totalTime, type TutorialEntry, tutCourse, tutDur } from './course';
 
 const entry = (id: string) => ({ id, title: id, desc: '', duration: 0, video: '', thumb: '' });
 const topicsOf = (...ids: string[]) =>
@@ -27,4 +28,13 @@ test('tells durations', () => {
     '2 h 0 min',
   ]);
   expect(tutDur(245)).toBe('4:05');
+});
+
+test('the videos that come with the program are all in the index, and each has its topic', () => {
+  const index: TutorialEntry[] = JSON.parse(readFileSync('tutorials/index.json', 'utf8'));
+  const files = index.flatMap(({ video, thumb }) => [video, thumb]);
+  expect(['index.json', ...files].sort()).toEqual(readdirSync('tutorials').sort());
+  const { topics, order } = tutCourse(index);
+  expect(order).toHaveLength(index.length);
+  expect(topics.map(({ name }) => name)).not.toContain('More');
 });
