@@ -17,7 +17,8 @@ test('a file of every configuration leaves solved studies as they are; a change 
     const row = w => ({ name: w, values: { 'param:w': w } });
     A.config = { items: [item], rows: [row('10'), row('30')], active: 0 };
     rebuild();
-    A.sim.studies = [{ id: 's', type: 'static', loads: [], constraints: [], results: { model: modelSignature() } }];
+    const study = { id: 's', type: 'static', loads: [], constraints: [] };
+    A.sim.studies = [{ ...study, results: { model: modelSignature(study) } }];
     await configExportAll('stl');
   })()`);
   expect(await run('!!A.sim.studies[0].results')).toBe(true);
