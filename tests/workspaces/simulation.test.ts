@@ -62,6 +62,15 @@ test('in an inch design a face is moved by a tenth of an inch, and a slice chang
   ]);
 });
 
+test.each(['sim_constraint', 'sim_load'])('%s says that it needs a study', async id => {
+  await script('kn.newDocument(); kn.box(20, 20, 10)');
+  await run('__V.fit()');
+  await command(id);
+  await clickAt([0, 0, 10]);
+  await press('OK');
+  await said('Create a study first');
+});
+
 test('a saved study comes back without results, finds its faces again, and follows a longer part', async () => {
   const first = await script(
     `${BAR} kn.simLoad([[50, 10, 5]], 2000, { flip: true }); return await kn.simSolve()`,

@@ -19,7 +19,7 @@ import { stage } from '../stage';
 import { simStudy } from '../state';
 import { frictionlessAxes, NOT_SQUARE, putConstraint, putLoad, usualLoad } from '../studies';
 import { afterScene, showSetup } from '../view';
-import { amount, optionsFrom } from '../windows';
+import { amount, NO_STUDY, optionsFrom } from '../windows';
 
 type Values<Item> = Required<Omit<Item, keyof StudyItem>> & { faces: FacePick[]; id?: string };
 type ConstraintValues = Values<Omit<StudyConstraint, 'turns'>>;
@@ -52,6 +52,10 @@ function refuse(text: string, style: '' | 'err' = ''): false {
   return false;
 }
 const NO_FACES = 'Select at least one face';
+function withoutStudy(): true {
+  toast(NO_STUDY);
+  return true;
+}
 
 const later = (name: string) => `${name} (coming later)`;
 const MECHANICAL = { force: 'Force', pressure: 'Pressure' };
@@ -146,7 +150,7 @@ addCommands({
     ],
     onOk({ values: { id, ...v } }) {
       const study = simStudy();
-      if (!study) return true;
+      if (!study) return withoutStudy();
       if (v.type === 'pin')
         return refuse('Pin is not in Kelderon yet — use Fixed, Frictionless or Prescribed Displacement');
       if (!v.faces.length) return refuse(NO_FACES);
@@ -174,7 +178,7 @@ addCommands({
     ],
     onOk({ values: { id, ...v } }) {
       const study = simStudy();
-      if (!study) return true;
+      if (!study) return withoutStudy();
       if (!Object.hasOwn(LOAD_NAMES, v.type))
         return refuse('That load type is coming in a later Kelderon update');
       if (!v.faces.length) return refuse(NO_FACES);
