@@ -208,11 +208,13 @@ export async function hook(you: Reader): Promise<void> {
   await you.tool('Finish Sketch');
   await you.tool('Extrude');
   await you.click('#dialog button', 'Thin Extrude');
+  await you.pickFor('Open Curve');
   await you.clickAt([-41, 0, 0]);
-  await you.fill({ 'Wall Thickness': 4, Distance: 20 });
+  await you.fill({ Distance: 20, 'Wall Thickness': 2.5 });
+  await you.click('#dialog button', 'Side 2');
   await you.ok();
   await you.tool('Fillet');
-  await you.fill({ Type: 'Rule Fillet', 'Edge Rule': 'All vertical edges', Radius: 1.9 });
+  await you.fill({ Type: 'Rule Fillet', 'Edge Rule': 'All vertical edges', Radius: 1.2 });
   await you.ok();
   await you.look([1, -1.6, 1.3]);
 }

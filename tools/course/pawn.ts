@@ -31,7 +31,7 @@ export function pawn(torn = false): Uint8Array {
       return [...lid, [a, b, b + AROUND], [a, b + AROUND, a + AROUND]];
     }).flat(),
   );
-  const isGone = ([corner]: number[]) => Math.hypot(pos[3 * corner] - 5, pos[3 * corner + 1] + 7, pos[3 * corner + 2] - 48) < 4.5; // biome-ignore format: one line
+  const isGone = ([corner]: number[]) => Math.hypot(pos[3 * corner] - 5, pos[3 * corner + 1] + 7, pos[3 * corner + 2] - 48) < 2.4; // biome-ignore format: one line
   const left = torn ? triangles.filter(corners => !isGone(corners)) : triangles;
   return stlBytes(Float64Array.from(pos), Uint32Array.from(left.flat()));
 }

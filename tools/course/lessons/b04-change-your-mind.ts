@@ -25,6 +25,7 @@ film(import.meta.filename, lesson, async you => {
   await you.result();
   await you.say('Whatever comes later is built anew from what you changed.');
   await you.turn(160, -20);
+  await you.say('So it pays to build a part in plain steps.');
   await you.say('You can also leave a step out for a while. Right-click the holes, and suppress them.');
   await you.page.click('.chip[data-index="2"]', { button: 'right' });
   await you.choose('Suppress Features');

@@ -30,8 +30,9 @@ film(import.meta.filename, lesson, async you => {
   await you.say('For somebody with another program, open the File menu, and choose Export.');
   await page.click('#filebutton');
   await you.choose('Export…');
-  await you.say('STEP keeps the exact shape. For a 3D printer, take 3MF or STL instead.');
+  await you.say('Choose the type STEP: it keeps the exact shape. For a 3D printer, take 3MF or STL instead.');
   await you.fill({ Type: 'STEP Files (*.step)' });
+  await you.wait(2);
   await you.press('Export');
   await you.wait(1.5);
 });

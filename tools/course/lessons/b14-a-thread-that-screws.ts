@@ -22,9 +22,10 @@ film(import.meta.filename, lesson, async you => {
   await you.menu('CREATE', 'Thread');
   await you.clickAt([0, -10, 39]);
   await you.say('It sees that M20 fits. Modeled means that the thread is cut, not just noted.');
+  await you.say('Length 12 mm takes the whole neck.');
   await you.fill({ Length: 12 });
   await you.ok();
-  await you.say('Now the cap. Click the wall of its hole, and the same thread is cut inside.');
+  await you.say('Now the cap. Click the wall of its hole. The same thread, again 12 mm long, is cut inside.');
   await you.menu('CREATE', 'Thread');
   await you.clickAt([38, 8.95, 13]);
   await you.fill({ Length: 12 });

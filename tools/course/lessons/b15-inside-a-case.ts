@@ -23,6 +23,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('It is 6 mm high, so that the solder below the board has room.');
   await you.fill({ Height: 6, 'Hole Diameter': 2.5 });
   await you.ok();
+  await you.say('Its hole is 2.5 mm wide, for an M3 screw. The second post is like it.');
   await you.menu('CREATE', 'Boss');
   await you.clickAt([-25, 15, 2]);
   await you.fill({ Height: 6, 'Hole Diameter': 2.5 });
@@ -35,7 +36,7 @@ film(import.meta.filename, lesson, async you => {
   await you.clickAt([22, 28, 2]);
   await you.page.keyboard.press('Escape');
   await you.tool('Finish Sketch');
-  await you.say('Rib makes a wall of it: 2 mm thick, and as high as the posts. It stiffens the floor, too.');
+  await you.say('Rib makes a wall of it. Untick Symmetric, and type a Depth of 6 mm: as high as the posts.');
   await you.menu('CREATE', 'Rib');
   await you.clickAt([22, 0, 2]);
   await you.fill({ Symmetric: false, Depth: 6 });
@@ -43,6 +44,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Snap Fit is a springy hook. The board pushes it aside, and it snaps back over the edge.');
   await you.menu('CREATE', 'Snap Fit');
   await you.clickAt([32, 0, 2]);
+  await you.say('Hook Direction 180° turns it towards the board. The beam is 10.2 mm long.');
   await you.fill({ 'Hook Direction': 180, 'Beam Length': 10.2 });
   await you.ok();
   await you.result();

@@ -11,7 +11,7 @@ film(import.meta.filename, lesson, async you => {
   await you.tool('Create Sketch');
   await you.clickAt([40, 30, 0]);
   await you.tool('Ellipse');
-  await you.say('Click its middle, the end of its long side, and how wide it is: 90 by 60.');
+  await you.say('Click its middle, the end of its long side, and how wide it is: about 90 by 60.');
   await you.clickAt([0, 0, 0]);
   await you.clickAt([45, 0, 0]);
   await you.clickAt([0, 30, 0]);

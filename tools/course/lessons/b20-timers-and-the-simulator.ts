@@ -15,7 +15,7 @@ film(import.meta.filename, lesson, async you => {
   }
 
   await you.say('Press the button, and the stairs are lit for five seconds. How is that done?');
-  await you.say('With a timer. Draw a ladder, and begin with the button.');
+  await you.say('With a timer. In the workspace Control Panel, draw a ladder. First comes the button.');
   await you.workspace('Control Panel');
   await closer();
   await put('CONTACTS', 'Start Pushbutton (NO)', 0.5);

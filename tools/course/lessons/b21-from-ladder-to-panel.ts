@@ -13,7 +13,7 @@ const lesson = {
 film(import.meta.filename, lesson, async you => {
   const { mouse } = you.page;
   await you.say('The ladder works. What goes into the cabinet, and which wire goes where?');
-  await you.say('This ladder starts and stops a pump. What it lacks is the motor.');
+  await you.say('This Start/Stop Circuit, from the menu Sheet, is for a pump. What it lacks is the motor.');
   await you.wait(1);
   await you.say('Take Motor Circuit from the menu Panel.');
   await you.menu('PANEL', 'Motor Circuit');
@@ -26,7 +26,10 @@ film(import.meta.filename, lesson, async you => {
   await you.wait(2);
   await you.say('Now build it. Panel Layout lays all parts out in a cabinet, true to scale.');
   await you.menu('PANEL', 'Panel Layout');
-  await you.result([322, 146, 690]);
+  // The program's hint would lie over the cabinet.
+  const hint = await you.page.addStyleTag({ content: '#ctHint { visibility: hidden }' });
+  await you.result([320, 136, 812]);
+  await hint.evaluate(style => (style as HTMLElement).remove());
   await you.say('Fuses and starter sit on rails in the cabinet, the buttons and the lamp on its door.');
   await mouse.move(520, 300);
   await mouse.move(915, 300);

@@ -20,9 +20,9 @@ film(import.meta.filename, lesson, async you => {
   }
 
   await you.say('This wedge holds a door open. Its sketch begins as a scrawl.');
+  await you.say('On the green plane, draw four lines from the origin and back to it, by eye.');
   await you.tool('Create Sketch');
   await you.clickAt([40, 0, 30]);
-  await you.say('Draw four lines, from the origin and back to it. They need not be exact.');
   for (const point of [[0, 0], [7, 20], [78, 36], [85, -9], [0, 0]]) await click(point); // biome-ignore format: points
   await you.say('Now say what must hold. Horizontal/Vertical sets three of them level and upright.');
   await you.menu('CONSTRAINTS', 'Horizontal/Vertical');

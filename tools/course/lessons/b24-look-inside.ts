@@ -35,5 +35,5 @@ film(import.meta.filename, lesson, async you => {
     '::-p-xpath(//div[@class="trow"][.//span[.="Analysis"]]/button)',
   ))!.click();
   await you.eye('Section1');
-  await you.wait(0.5);
+  await you.say('The parts themselves were never cut.');
 });

@@ -5,7 +5,7 @@ import { pawn } from '../pawn';
 const lesson = {
   title: 'Cut and drill a mesh',
   desc: 'Make the knob of a drawer from an STL file: cut it flat with Plane Cut, and drill it for a screw.',
-  files: { 'pawn.stl': pawn() },
+  files: { 'Parts/pawn.stl': pawn() },
   async before(you: Reader) {
     await you.tab('MESH');
     await you.tool('Insert Mesh');
@@ -29,14 +29,16 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Trim takes one side away, and closes the cut.');
   await you.click('#dialog button', 'Trim');
   await you.ok();
-  await you.say('Now the hole for an M4 screw. A mesh can be drilled like any solid: with a Cylinder.');
+  await you.say('Now the hole for an M4 screw. The tab SOLID can drill a mesh, too: with a Cylinder.');
   await you.tab('SOLID');
   await you.menu('CREATE', 'Cylinder');
   await you.say('It is 3.3 mm wide, so that the screw cuts its own thread. Its Operation is Cut.');
   await you.fill({ Diameter: 3.3, Height: 15, 'Bottom Z': 10, Operation: 'Cut' });
   await you.ok();
-  await you.say('From below, you see both.');
-  await you.turn(0, 190);
+  await you.say('The plane has done its work. Click its eye in the browser, and it is out of the way.');
+  await you.eye('Plane1');
   await you.result();
+  await you.say('From below you see the cut, and the hole for the screw.');
+  await you.turn(0, 190);
   await you.wait(1);
 });

@@ -20,7 +20,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('The point is in the middle of the hole. Now click the next hole.');
   await you.clickAt([70, 12.75, 6]);
   await you.say('They are 60 mm apart, from middle to middle. Below stands how much lies along each axis.');
-  await you.result([340, 150, 812]);
+  await you.result([300, 130, 852]);
   await you.wait(1);
   await you.say('Is the screw table in inches? Choose them as Secondary Units, and you read both.');
   await you.fill({ 'Secondary Units': 'Inch' });

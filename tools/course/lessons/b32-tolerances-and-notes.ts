@@ -37,7 +37,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('The sizes are there already. Turn the wheel to come closer.');
   await you.workspace('Drawing', 'Bearing plate');
   await zoom(...at(10, 0), 4);
-  await you.say('The bearing is 22 mm wide. Right-click the size of its bore, and choose Tolerance, Fit.');
+  await you.say('The bearing is 22 mm across. Right-click the size of its bore, and choose Tolerance, Fit.');
   await setTolerance('⌀22', 'Fit (ISO 286)');
   await you.say('H7 is the usual fit for a bearing. Its limits come from the standard.');
   await you.page.hover('#dwgSheet text::-p-text(H7)');
@@ -47,7 +47,7 @@ film(import.meta.filename, lesson, async you => {
     'With Surface Texture you ask for a smooth wall. Click the bore, then the place of the sign.',
   );
   await you.tool('Surface Texture');
-  await clicks(...at(-7.78, 7.78), ...at(-46, 8));
+  await clicks(...at(-7.78, 7.78), ...at(-46, 18));
   await you.answer('Ra 1.6');
   await you.page.keyboard.press('Escape');
   await you.say('What holds for all of the part is written as a Note.');
@@ -55,7 +55,7 @@ film(import.meta.filename, lesson, async you => {
   await click(...at(45, -15));
   await you.answer('Break all edges 0.3');
   await you.page.keyboard.press('Escape');
-  await you.result('#dwgSheet');
+  await you.result([353, 144, 620]);
   await you.say('Ask for exactness only where it is needed: each tolerance costs time in the workshop.');
   await you.wait(0.5);
 });

@@ -41,4 +41,5 @@ film(import.meta.filename, lesson, async you => {
   await you.press('Save…');
   await you.chooseFile('cup.png');
   await you.page.waitForSelector('.toast', { hidden: true });
+  await you.say('Another side of the cup? Turn the view, and press Render again.');
 });

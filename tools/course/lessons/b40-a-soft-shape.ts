@@ -13,7 +13,13 @@ film(import.meta.filename, lesson, async you => {
   await you.fill({ Length: 110, Width: 60, Height: 30 });
   await you.ok();
   await you.look([0.7, -1.6, 1.1]);
-  await you.say('The body is smooth. Around it is a cage, and what you pull at the cage, the body follows.');
+  await you.say('Around the smooth body is a cage: Alt+2 shows it, Alt+3 hides it.');
+  await keyboard.down('Alt');
+  await keyboard.press('2');
+  await you.wait(3);
+  await keyboard.press('3');
+  await keyboard.up('Alt');
+  await you.say('What you pull at the cage, the body follows.');
   await you.pointAt([-25, -14, 29]);
   await you.say('The palm rests on the back. Click its two upper faces, the second one with Shift.');
   await you.clickAt([-25, -14, 29]);
@@ -23,7 +29,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Edit Form moves them. Drag the arrow, or type how far: 18 mm up.');
   await you.tool('Edit Form');
   await you.fill({ 'Z Distance': 18 });
-  await you.say('The front is to be flat under the fingers. Click its upper edge, and move that down.');
+  await you.say('The front is to be flat under the fingers. Move both halves of its upper edge 8 mm down.');
   await you.clickAt([55, -15, 30]);
   await keyboard.down('Shift');
   await you.clickAt([55, 15, 30]);

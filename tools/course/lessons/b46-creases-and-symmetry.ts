@@ -9,10 +9,10 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   const { keyboard } = you.page;
-  await you.say('Two things are wrong with our mouse: it rocks on the table, and the thumb finds no place.');
+  await you.say('This mouse stands firmly, and the thumb finds its place. Before, it had neither.');
   await you.say('It is the form of lesson 40. A double-click in the timeline opens it again.');
   await you.page.click('.chip[data-index="0"]', { count: 2 });
-  await you.say('Both sides are to be alike. Mirror - Internal takes care of that, across the middle plane.');
+  await you.say('Both sides are to be alike. Mirror - Internal takes care of that, across the plane XZ.');
   await you.tool('Mirror - Internal');
   await you.fill({ 'Mirror Plane': 'XZ (mirror Y)' });
   await you.ok();

@@ -11,13 +11,14 @@ film(import.meta.filename, lesson, async you => {
     for (const [x, z] of points) await you.clickAt([x, 0, z]);
   };
   await you.say('The side of this vase is a single curve, without a corner or a dent.');
-  await you.say('Sketch on the upright plane. In the menu Create, under Spline, is Fit Point Spline.');
+  await you.say('Sketch on the green plane. In the menu Create, under Spline, is Fit Point Spline.');
   await you.tool('Create Sketch');
   await you.clickAt([40, 0, 30]);
   await you.menu('CREATE', 'Spline', 'Fit Point Spline');
-  await you.say('Click few points: the foot, the belly, the neck and the rim. Enter ends the curve.');
+  await you.say('Click a few points: the foot, the belly, the neck and the rim. Enter ends the curve.');
   await click([15, 0], [24, 18], [13, 44], [18, 60]);
   await keyboard.press('Enter');
+  await you.say('The fewer there are, the smoother it becomes.');
   await you.say('Three lines close the outline along the middle of the vase.');
   await you.tool('Line');
   await click([18, 60], [0, 60], [0, 0], [15, 0]);
@@ -31,8 +32,9 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Finish the sketch. Revolve turns the outline around the middle.');
   await you.tool('Finish Sketch');
   await you.tool('Revolve');
+  await you.wait(1);
   await you.ok();
-  await you.say('Shell makes it hollow, and leaves the top open. The wall is 2 mm thick.');
+  await you.say('Shell makes it hollow. Click the top, where it stays open. The wall is 2 mm thick.');
   await you.tool('Shell');
   await you.clickAt([0, 0, 60]);
   await you.fill({ 'Inside Thickness': 2 });
@@ -40,4 +42,5 @@ film(import.meta.filename, lesson, async you => {
   await keyboard.press('F6');
   await you.result();
   await you.turn(60, 40);
+  await you.wait(1);
 });

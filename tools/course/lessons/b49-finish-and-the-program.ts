@@ -31,6 +31,8 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Now the program. Press Post Process, and choose the control of your machine.');
   await you.tool('Post Process');
   await you.fill({ Post: 'LinuxCNC (EMC2)' });
+  await you.say('Here it is LinuxCNC. For Grbl, suppress the tapping first: it cannot do that.');
+  await you.wait(4);
   await you.press('OK');
   await you.say('That is the file for the machine. Give it a name that you find again.');
   await you.chooseFile('plate.ngc');

@@ -46,6 +46,6 @@ film(import.meta.filename, lesson, async you => {
   await you.see('#simLegend', 'Safety Factor');
   await you.tool('Displacement');
   await you.ok();
-  await you.say('10 mm more wood, and it bends less than half as far.');
+  await you.say('10 mm more wood, and it bends only half as far.');
   await you.wait(1);
 });

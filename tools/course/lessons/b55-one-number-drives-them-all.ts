@@ -13,7 +13,7 @@ film(import.meta.filename, lesson, async you => {
   await you.press('Add user parameter');
   await you.type('drawer\t240\t');
   await you.press('OK');
-  await you.say('Now a box. It is as long as the drawer, and half as wide.');
+  await you.say('Now a box, 40 mm high. As its length, type drawer; as its width, drawer divided by 2.');
   await you.menu('CREATE', 'Box');
   await you.fill({ Length: 'drawer', Width: 'drawer / 2', Height: 40 });
   await you.ok();
@@ -25,7 +25,9 @@ film(import.meta.filename, lesson, async you => {
   await you.ok();
   await you.say('And a wall divides it, a sixth of the drawer from its middle.');
   await you.menu('CREATE', 'Box');
-  await you.fill({ 'Center X': 'drawer / 6', Length: 2, Width: 'drawer / 2', Height: 40, Operation: 'Join' });
+  await you.fill({ 'Center X': 'drawer / 6' });
+  await you.say('It is 2 mm thick, and as wide and as high as the tray.');
+  await you.fill({ Length: 2, Width: 'drawer / 2', Height: 40, Operation: 'Join' });
   await you.ok();
   await you.result();
   await you.say('The new drawer has 320 mm. Change the number, and all that names it follows.');

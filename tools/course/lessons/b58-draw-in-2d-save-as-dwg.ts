@@ -21,7 +21,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('C is a circle: first its centre, then its radius. Here is the pipe, and a hole for a bolt.');
   await you.type('C\n70,45\n28\n');
   await you.type('C\n15,15\n5\n');
-  await you.say('An array copies the hole to all four corners. Click it, then give rows and distances.');
+  await you.say('Array copies the hole to all corners. Click it, press Enter, then give rows and distances.');
   await you.type('AR\n');
   await click(20, 15);
   await you.type('\nR\n2\n2\n60\n110\n');
@@ -35,9 +35,10 @@ film(import.meta.filename, lesson, async you => {
   await click(70, -12);
   await you.type('DDI\n');
   await click(98, 45);
-  await click(-12, 70);
+  await click(152, 70);
   await you.type('Z\n\n');
-  await you.result([440, 133, 600]);
+  await you.page.mouse.move(1120, 300);
+  await you.result([461, 135, 630]);
   await you.say('Save As DWG writes a file that other drafting programs open.');
   await you.tool('Save As DWG');
   await you.press('Save');

@@ -45,5 +45,6 @@ film(import.meta.filename, lesson, async you => {
   await you.result();
   await you.say('That is the way of the force. Promote Shape to Mesh Body puts it into the design.');
   await you.menu('INSPECT', 'Promote Shape to Mesh Body');
-  await you.wait(1);
+  await you.see('#tree', 'Shape Optimized');
+  await you.turn(120, -10);
 });

@@ -30,11 +30,10 @@ test('tells durations', () => {
   expect(tutDur(245)).toBe('4:05');
 });
 
-test('the videos that come with the program are all in the index, and each has its topic', () => {
+test('all 59 videos come with the program, and each has its topic', () => {
   const index: TutorialEntry[] = JSON.parse(readFileSync('tutorials/index.json', 'utf8'));
   const files = index.flatMap(({ video, thumb }) => [video, thumb]);
-  expect(['index.json', ...files].sort()).toEqual(readdirSync('tutorials').sort());
+  expect(['BASELINE', 'index.json', ...files].sort()).toEqual(readdirSync('tutorials').sort());
   const { topics, order } = tutCourse(index);
-  expect(order).toHaveLength(index.length);
-  expect(topics.map(({ name }) => name)).not.toContain('More');
+  expect([topics.length, order.length, topics.at(-1)!.name]).toEqual([13, 59, 'Electronics']);
 });
