@@ -1,36 +1,10 @@
 import { expect } from 'vitest';
+import { atBench } from '../bench';
 import { walk } from '../reader';
 
-type Point = [x: number, y: number];
-
 walk('electronics', async you => {
-  const { mouse, keyboard } = you.page;
-  const pixel = async ([x, y]: Point): Promise<Point> => {
-    const [left, top, view] = await you.run(
-      `(({ x, y }) => [x, y, __ELEC.view])(elec.getBoundingClientRect())`,
-    );
-    return [left + view.x + view.k * x, top + view.y - view.k * y];
-  };
-  const click = async (...points: Point[]) => {
-    for (const p of points) await mouse.click(...(await pixel(p)));
-  };
-  const doubleClick = async (p: Point) => mouse.click(...(await pixel(p)), { count: 2 });
-  async function place(search: string, name: string, at: Point, keys = '') {
-    await you.type('a');
-    await you.page.waitForSelector('.elec-library input:focus');
-    await you.type(search);
-    await you.click('.elec-library .device', name, 2);
-    await you.type(keys);
-    await click(at);
-    await keyboard.press('Escape');
-  }
-  async function drag(ref: string, to: Point) {
-    const { x, y } = await you.run(`A.elec.brd.parts.find(part => part.ref === '${ref}')`);
-    await mouse.move(...(await pixel([x, y])));
-    await mouse.down();
-    await mouse.move(...(await pixel(to)), { steps: 3 });
-    await mouse.up();
-  }
+  const { keyboard } = you.page;
+  const { click, doubleClick, place, drag } = atBench(you);
   async function check(tool: string) {
     await you.tool(tool);
     await you.see('.elec-issues', 'No problems found');
