@@ -30,10 +30,10 @@ export function powerSupplyOf(project: ControlProject): { tag: string; label: st
 }
 
 /** From where each rail gets its voltage. */
-export function railSources(project: ControlProject): Map<string, string> {
+export function railSources(project: ControlProject): { railL?: string; railR?: string } {
   const { xfmr, supply } = feedOf(project);
-  const [left, right] = supply ? [`${supply}:+`, `${supply}:-`] : [`${CONTROL_FUSE}:2`, `${xfmr?.tag}:X2`];
-  return new Map(supply || xfmr ? [[project.railL, left], [project.railR, right]] : []); // biome-ignore format: short
+  if (supply) return { railL: `${supply}:+`, railR: `${supply}:-` };
+  return xfmr ? { railL: `${CONTROL_FUSE}:2`, railR: `${xfmr.tag}:X2` } : {};
 }
 
 /** The wires between the transformer and what it feeds. */

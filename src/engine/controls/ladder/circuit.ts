@@ -9,6 +9,8 @@ import { nodeAt, wiringOf } from './wiring';
 export interface LadderNet {
   sheet: string;
   name: string;
+  /** A rail is one wire on all sheets. */
+  rail?: 'railL' | 'railR';
   points: { r: number; b: number }[];
 }
 /** Printed over the empty cell in column `b`; with `node`, at the boundary itself. */
@@ -42,9 +44,9 @@ export function circuitOf(sheet: LadderSheet) {
 export function numberWires(project: ControlProject, sheet: LadderSheet, circuit = circuitOf(sheet)) {
   const { spans, cells, netAt } = circuit;
   const rails = new Map([
-    [circuit.hot(), project.railL],
-    [circuit.neutral(), project.railR],
-  ]);
+    [circuit.hot(), 'railL'],
+    [circuit.neutral(), 'railR'],
+  ] as const);
   const nets = new Map<number, LadderNet>();
   const begunOn = new Map<number, number>();
   const nextName = (r: number) => {
@@ -56,9 +58,11 @@ export function numberWires(project: ControlProject, sheet: LadderSheet, circuit
   for (const { r, c } of cells) {
     for (const b of [c, c + 1]) {
       const net = netAt(r, b);
+      const rail = rails.get(net);
       entryOf(nets, net, () => ({
         sheet: sheet.id,
-        name: rails.get(net) ?? nextName(r),
+        name: rail ? project[rail] : nextName(r),
+        rail,
         points: [],
       })).points.push({ r, b });
     }

@@ -8,6 +8,7 @@ import {
   devicesOf,
   type LadderDevice,
   ladders,
+  sheetsOf,
   storeDevice,
 } from '../../controls';
 import { ladder, running } from '../../controls/ladders.test-kit';
@@ -215,4 +216,18 @@ test('every wire number on the schematic is in the wire list', () => {
     return analyze(project).wires.flatMap(({ name }) => (pulled.has(name) ? [] : [`${seed} ${name}`]));
   });
   expect(strange).toEqual([]);
+});
+
+test('the rails run through all sheets, whatever feeds them', () => {
+  const rowsOf = (project: ControlProject) =>
+    wireList(project).flatMap(({ wire, from, to }) =>
+      /^(T1|FU-X1|PS1):/.test(from) ? [] : `${wire} ${from} ${to}`,
+    );
+  for (const seed of seeds) {
+    const project = randomProject(seed);
+    project.sheets.push(ladder({ '0:0': 'lsno LS1', '0:7': 'sol SOL1' }, '', { start: 300 }));
+    const fed = rowsOf(project);
+    sheetsOf(project, 'power')[0].xfmr.on = false;
+    expect(rowsOf(project), String(seed)).toEqual(fed);
+  }
 });

@@ -226,6 +226,12 @@ test('wires that only share a number are named', () => {
   expect(wiringIssues(projectOf(ladder(Object.fromEntries(points))))).toMatchObject([
     { msg: expect.stringContaining('I1 (I1 and i1)') },
   ]);
+  // The button is not bridged, although its own wire has the rail's number.
+  const numbered = { ...projectOf(ladder(motor(1), '', { start: 1 })), railL: '1', railR: '2' };
+  expect(listed(numbered)).toEqual(['1 PB1:4 M1:A1']);
+  expect(wiringIssues(numbered)).toMatchObject([
+    { msg: expect.stringContaining('1 (the left rail and Sheet 1)') },
+  ]);
 });
 
 test('500 moves, each taken back, leave every address, marker, terminal, number and place on the door', () => {
