@@ -37,6 +37,10 @@ export function silenceBrowser(): void {
     },
     true,
   );
+  // It has one list of typed texts for the whole page, and would take letters out of what a window covers.
+  addEventListener('beforeinput', event => {
+    if (/^history/.test(event.inputType) && isCovered(event.target as Element)) refuse(event);
+  });
   // Its menu has Reload and Back; in a text field it has Cut, Copy and Paste.
   addEventListener('contextmenu', event => {
     if (!(event.target instanceof Element && event.target.matches(':read-write'))) refuse(event);
@@ -44,4 +48,9 @@ export function silenceBrowser(): void {
   // The side buttons of a mouse go back and forward; the wheel with Control zooms the whole page.
   addEventListener('mouseup', event => event.button > 2 && refuse(event), true);
   addEventListener('wheel', event => event.ctrlKey && refuse(event), { passive: false });
+}
+
+function isCovered(field: Element): boolean {
+  const over = document.querySelector('dialog:modal') ?? document.getElementById('modal');
+  return !!field.closest('[inert]') || (!!over && !over.contains(field));
 }

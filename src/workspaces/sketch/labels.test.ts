@@ -46,18 +46,20 @@ test('signs that would bury a short curve wait until it is selected', () => {
   expect([before, wanted(s).length]).toEqual([0, 1]);
 });
 
-test('a value that would lie under another is moved below it', () => {
+test('a value that would lie under others is moved below them, however far the view is zoomed', () => {
   const len = (id: string, v: number): SketchConstraint => ({ id, t: 'len', refs: [{ e: 'a' }], v });
   const s = openSketch(
     [{ id: 'a', t: 'line', a: [0, 0], b: [1, 0] }],
-    [len('1', 38.3), len('2', 16.4), len('3', 5)],
+    [len('1', 38.3), len('2', 16.4), len('3', 7.1), len('4', 5)],
   );
   s.tool = 'select';
-  s.drawing.labels.set('1', [0, 0]).set('2', [1, 0.3]).set('3', [90, 0]);
-  const px = s.v.pixelSize();
-  const [first, covering, far] = wanted(s).map(({ at, dy }) => dy! - at[1] / px);
-  expect(covering - first).toBeCloseTo(18, 1);
-  expect(far).toBeCloseTo(first, 6);
+  s.drawing.labels.set('1', [0, 5]).set('2', [1, 5.3]).set('3', [0.2, 4.6]).set('4', [90, 5]);
+  for (let frame = 0; frame < 300; frame++) {
+    const px = s.v.pixelSize();
+    const [first, covering, third, far] = wanted(s).map(({ at, dy }) => dy! - at[1] / px);
+    expect([covering - first, third - first, far - first].map(y => Math.round(y))).toEqual([18, 36, 0]);
+    s.v.camera.position.z *= 1.001;
+  }
 });
 
 test('the pointer asks for what the tool takes next', () => {
