@@ -134,6 +134,12 @@ test('teaches from the index, and counts only the videos that played', async () 
   await see('.course section > p', '2 videos, 1 h 2 min.');
   await click('.upnext', 'START HERE');
   await see('.progress', '1 of 3 watched');
+  // Below the picture, with its line of text, there is room for the controls.
+  expect(
+    await run(
+      `{ const v = document.querySelector('.player video'); v.clientHeight - (v.clientWidth * 9) / 16 }`,
+    ),
+  ).toBeCloseTo(76, 0);
   await click('.mfoot .btn', 'Next tutorial');
   await see('.player', 'This video is not on this computer yet.');
   await page.keyboard.press('Escape');
