@@ -120,9 +120,9 @@ function moveApart(s: SketchEditor, labels: Label[]): void {
     const [x, at] = page(label.at);
     const w = LETTER * (label.text!.length + 1);
     let y = at;
-    const covers = (other: (typeof taken)[0]) =>
-      Math.abs(other.x - x) < (other.w + w) / 2 && Math.abs(other.y - y) < LINE;
-    for (let under = taken.find(covers); under; under = taken.find(covers)) y = under.y + LINE;
+    // From the topmost down, each is passed once. Asking anew until none is in the way might never end, for rounding.
+    const near = taken.filter(other => Math.abs(other.x - x) < (other.w + w) / 2);
+    for (const other of near.sort((a, b) => a.y - b.y)) if (Math.abs(other.y - y) < LINE) y = other.y + LINE;
     taken.push({ x, y, w });
     label.dy = y - at;
   }
