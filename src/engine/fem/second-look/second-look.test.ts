@@ -87,6 +87,16 @@ test.each<[string, Loaded, number, Vec3[], MeshSize?]>([
   expect([Math.max(...vmNode!), warnings]).toEqual([maxVM, []]);
 });
 
+test.each([4.1, 33])('a round bar that is turned by %d° is bent as one that lies straight', angle => {
+  const [radius, length, down] = [6.35, 212, 150];
+  const body = prismBody([arc([0, 0], radius)], length);
+  const [c, s] = [Math.cos, Math.sin].map(way => way((angle * Math.PI) / 180));
+  const rows: Vec3[] = [[c, -s, 0], [s, c, 0], [0, 0, 1]]; // biome-ignore format: rows
+  const { maxVM } = study({ body, held: [1, 0], loaded: [1, length], force: [0, 0, -down] }, 'medium', rows);
+  const wanted = (4 * down * (length - radius)) / (Math.PI * radius ** 3);
+  expect(Math.abs(maxVM! / wanted - 1)).toBeLessThan(0.08);
+});
+
 const slotted = (width: number): Loaded => {
   const [a, b] = [40 - width / 2, 40 + width / 2];
   const outline: Vec2[] = [

@@ -28,6 +28,8 @@ export interface Hollows {
 
 /** Corners nearer than this, in mm, tell nothing of how a face bends. */
 const ONE_CORNER = 0.001;
+/** Radians: what turns by less along an edge is straight there, as a round bar is on its length. */
+const HOLLOW = 1e-6;
 
 export function hollowsOf({ pos, idx }: TriMesh): Hollows {
   const normals = new Float64Array(idx.length);
@@ -61,9 +63,9 @@ export function hollowsOf({ pos, idx }: TriMesh): Hollows {
       const way = sub(corners[(k + 1) % 3], corners[k]);
       // A round as high as its step leaves a hair of a ring, whose corners are one.
       if (len(way) < ONE_CORNER) continue;
-      const turn = -dot(sub(facing[(k + 1) % 3], facing[k]), way) / dot(way, way);
-      if (turn <= curvature[t]) continue;
-      curvature[t] = turn;
+      const turn = -dot(sub(facing[(k + 1) % 3], facing[k]), way) / len(way);
+      if (turn < HOLLOW || turn / len(way) <= curvature[t]) continue;
+      curvature[t] = turn / len(way);
       facet.set(way, 3 * t);
     }
   }
