@@ -160,6 +160,11 @@ const UNKNOWN: Row = { name: '', short: '' };
 export const typeOf = (type: string): InstructionType => TYPES[type] ?? UNKNOWN;
 export const isContact = ({ type }: Pick<LadderDevice, 'type'>): boolean => !!typeOf(type).contact;
 export const isOutput = ({ type }: Pick<LadderDevice, 'type'>): boolean => typeOf(type).kind === 'out';
+/** Timers, counters and whatever else keeps values under its tag. */
+export const hasRecord = (type: string): boolean => {
+  const { box, coil, drive } = typeOf(type);
+  return !!box && !!(coil || drive);
+};
 export const isBox = (type: string): boolean => !!typeOf(type).box;
 
 /** Real inputs, which the operator sets. */

@@ -1,10 +1,12 @@
 // Names that are taken for each other: by people, or by a program text that cannot write them as they are.
 import { addTo } from '../../../base/maps';
 import { blankComments } from '../../plcst';
+import { dataOf } from '../data/apply';
 import { writesItsTag } from '../ladder/editing';
 import { devicesOf, sheetsOf } from '../project';
-import { isField } from '../ladder/instructions';
+import { hasRecord, isField, isOutput } from '../ladder/instructions';
 import { ANY_NAMES, nameProblem, type TagNames } from '../tags/names';
+import { BITS, isBitNumber } from '../tags/refs';
 import type { ControlProject, LadderDevice } from '../types';
 import { isRecordMember, namesOf, referencesIn } from './names';
 import { sheetsUsing } from './uses';
@@ -55,12 +57,22 @@ export function namesApart(project: ControlProject): string[] {
 
 const SOURCES = ['a', 'b', 'low', 'high', 'pv', 'sp'] as const;
 
+/** Contacts read any value, and a coil writes those of a structure, or OV of a counter. */
+function canWriteMember(project: ControlProject, { type }: LadderDevice, base: string): boolean {
+  if (isField(type) || hasRecord(type)) return false;
+  if (!isOutput({ type }) || dataOf(project).vars.has(base)) return true;
+  const records = devicesOf(project).flatMap(({ e }) => (hasRecord(e.type) ? e.tag : []));
+  return [...records, ...writtenElsewhere(project)].includes(base);
+}
+
 /** Why a device cannot have the names that were typed for it. */
 export function deviceProblem(project: ControlProject, e: LadderDevice): string | undefined {
   const names = namesOf(project);
   const ref = ANY_NAMES.refOf(e.tag);
-  if (isField(e.type) && ref?.m && isRecordMember(ref.m))
+  if (ref?.m && isRecordMember(ref.m) && !canWriteMember(project, e, ref.b))
     return `${e.tag} is a value of ${ref.b}: the device needs a name of its own`;
+  if (ref && isOutput(e) && isBitNumber(ref.m) && Number(ref.m) >= BITS && dataOf(project).vars.has(ref.b))
+    return `${ref.b} is a number, and has the bits 0 to ${BITS - 1}`;
   // A new name in capitals is a new number tag; with signs in it, it is more likely a formula.
   const formula = SOURCES.map(key => e[key]).find(
     text =>

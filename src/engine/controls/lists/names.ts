@@ -3,10 +3,10 @@ import { fbdTags } from '../../fbd/check';
 import { isNumeric } from '../../plcst';
 import { stepName } from '../../sfc/chart';
 import { dataOf } from '../data/apply';
-import { isField, typeOf } from '../ladder/instructions';
+import { hasRecord, isField, isOutput } from '../ladder/instructions';
 import { devicesOf, sheetsOf } from '../project';
 import { ANY_NAMES, TagNames } from '../tags/names';
-import { BOOL_MEMBERS, isBitNumber, isSystem } from '../tags/refs';
+import { BITS, BOOL_MEMBERS, isBitNumber, isSystem } from '../tags/refs';
 import type { PlcSimState } from '../tags/state';
 import type { ControlProject, LadderDevice } from '../types';
 import { machineTags, screenTags } from './screens';
@@ -29,14 +29,18 @@ export function namesOf(project: ControlProject): TagNames {
     ...dataOf(project).vars.keys(),
     ...sheetsOf(project, 'sfc').flatMap(chart => chart.steps.map(stepName)),
   ]);
-  /** N7.3 is a bit of N7 and TR1.DN one of TR1, unless an input device is called so. */
+  const own = devices.filter(({ type }) => isField(type) || isOutput({ type }));
+  const tags = new Set(own.map(({ tag }) => tag));
+  /** A coil can write N7.3, a bit of the number N7, or PUMP1.RUN. Else a device with a point in its name is called so. */
   const isWhole = ({ type, tag }: LadderDevice) => {
     const ref = ANY_NAMES.refOf(tag);
     if (!ref) return isNumeric(tag) && !!tag.trim();
-    if (!isField(type) || ref.m === null || ref.idx !== null || isSystem(ref.b)) return false;
-    return isBitNumber(ref.m) || !(isRecordMember(ref.m) || declared.has(ref.b));
+    if (ref.m === null || ref.idx !== null || isSystem(ref.b)) return false;
+    if (!isBitNumber(ref.m)) return !(isRecordMember(ref.m) || declared.has(ref.b));
+    if (isField(type) || hasRecord(type)) return true;
+    return !declared.has(ref.b) && (Number(ref.m) >= BITS || tags.has(ref.b));
   };
-  const whole = devices.filter(e => (isField(e.type) || typeOf(e.type).kind === 'out') && isWhole(e));
+  const whole = own.filter(isWhole);
   const bases = (texts: string[]) => texts.flatMap(text => ANY_NAMES.refOf(text)?.b ?? []);
   return new TagNames({
     own: [...declared, ...(project.apart ?? []), ...bases(devices.flatMap(referencesIn))],

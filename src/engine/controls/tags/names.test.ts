@@ -10,6 +10,7 @@ import {
   analyze,
   type ControlProject,
   checkProject,
+  deviceProblem,
   ladders,
   namesOf,
   newProject,
@@ -31,38 +32,49 @@ function diagram(from: string, to: string) {
 
 const issues = (project: ControlProject) => analyze(project).issues.map(({ msg }) => msg);
 
-test.each(['1M', '2CR', 'M-1', 'K 1', 'P-101', 'E-STOP', 'FÜLLSTAND', 'JOG+', 'TO', '101', 'I:1/0'])(
-  'a relay called %s is the same tag on every sheet',
-  name => {
-    const form = namesOf(projectOf(ladder({ '0:7': { type: 'coil', tag: name } }))).formOf(name);
-    const machine = newMachine(1, '');
-    const motor = newPart('motor', { run: name, ol: '' });
-    machine.parts = [motor];
-    const project = projectOf(
-      ladder({
-        '0:0': 'pbno GO',
-        '0:7': { type: 'coil', tag: name },
-        '1:0': { type: 'no', tag: name },
-        '1:7': 'light PL1',
-      }),
-      diagram(name, 'D1'),
-      diagram(form, 'D2'),
-      text(`T1 := ${form};`),
-      machine,
-    );
-    const sim = running(project);
-    sim.scan({ GO: true });
-    stepMachines(project, sim.st, 50);
-    expect(['PL1', 'D1', 'D2', 'T1', name].map(tag => sim.bit(tag))).toEqual(Array(5).fill(true));
-    expect(stateOf(runningState(sim.st, machine), motor).on).toBe(true);
-    expect(issues(project)).toEqual([]);
-    expect(
-      tagList(project)
-        .map(tag => tag.name)
-        .sort(),
-    ).toEqual(['D1', 'D2', 'GO', 'PL1', 'T1', name].sort());
-  },
-);
+test.each([
+  '1M',
+  '2CR',
+  'M-1',
+  'K 1',
+  'P-101',
+  'E-STOP',
+  'FÜLLSTAND',
+  'JOG+',
+  'TO',
+  '101',
+  'I:1/0',
+  'K4.34',
+  'M1.FWD',
+])('a relay called %s is the same tag on every sheet', name => {
+  const form = namesOf(projectOf(ladder({ '0:7': { type: 'coil', tag: name } }))).formOf(name);
+  const machine = newMachine(1, '');
+  const motor = newPart('motor', { run: name, ol: '' });
+  machine.parts = [motor];
+  const project = projectOf(
+    ladder({
+      '0:0': 'pbno GO',
+      '0:7': { type: 'coil', tag: name },
+      '1:0': { type: 'no', tag: name },
+      '1:7': 'light PL1',
+    }),
+    diagram(name, 'D1'),
+    diagram(form, 'D2'),
+    text(`T1 := ${form};`),
+    machine,
+  );
+  const sim = running(project);
+  sim.scan({ GO: true });
+  stepMachines(project, sim.st, 50);
+  expect(['PL1', 'D1', 'D2', 'T1', name].map(tag => sim.bit(tag))).toEqual(Array(5).fill(true));
+  expect(stateOf(runningState(sim.st, machine), motor).on).toBe(true);
+  expect(issues(project)).toEqual([]);
+  expect(
+    tagList(project)
+      .map(tag => tag.name)
+      .sort(),
+  ).toEqual(['D1', 'D2', 'GO', 'PL1', 'T1', name].sort());
+});
 
 test('names that differ are different tags, and Check names those that look alike', () => {
   const coils = ['JOG+', 'JOG-', 'P-101', 'P_101'];
@@ -116,6 +128,38 @@ test('N7.3 is a bit of N7, unless an input device is called so', () => {
   expect([bits.bit('A'), inputs.bit('A')]).toEqual([true, false]);
   inputs.scan({ 'N7.3': true });
   expect(inputs.bit('A')).toBe(true);
+});
+
+test('devices with a point in their names are devices of their own, or are refused', () => {
+  const outputs = [
+    'tcoil K4',
+    'tcoil K4.3',
+    'coil K4.2',
+    'coil K4.34',
+    'ctu K4.5',
+    'mcoil K1',
+    'mcoil K1.FWD',
+  ];
+  const contacts = ['tono K4', 'tono K4.3', 'no K4.2', 'no K4.34', 'no K4.5.CU', 'no K1', 'no K1.FWD'];
+  const rungs = outputs.flatMap((output, r) => [
+    [`${2 * r}:0`, `pbno PB${r}`],
+    [`${2 * r}:7`, output],
+    [`${2 * r + 1}:0`, contacts[r]],
+    [`${2 * r + 1}:7`, `light PL${r}`],
+  ]);
+  const project = projectOf(ladder(Object.fromEntries(rungs), '', { rows: 20 }));
+  for (const on of outputs.keys()) {
+    const sim = running(project);
+    for (let n = 0; n < 30; n++) sim.scan({ [`PB${on}`]: true });
+    expect(outputs.map((_, r) => sim.bit(`PL${r}`))).toEqual(outputs.map((_, r) => r === on));
+  }
+  const refused = (type: string, tag: string) =>
+    deviceProblem({ ...project, dataText: 'VAR\nW : DINT;\nEND_VAR' }, { type, tag });
+  expect(refused('coil', 'K1.EN')).toBe('K1.EN is a value of K1: the device needs a name of its own');
+  expect(refused('coil', 'W.40')).toBe('W is a number, and has the bits 0 to 31');
+  expect([refused('otu', 'K4.5.OV'), refused('no', 'K4.DN'), refused('coil', 'W.4')]).toEqual(
+    Array(3).fill(undefined),
+  );
 });
 
 test('a reverser of 1M and 2M-R is the same on every sheet and list, and after an export and import', () => {

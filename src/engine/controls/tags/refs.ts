@@ -23,6 +23,9 @@ export const isSystem = (name: string): boolean => name === 'S' || name === 'CLK
 export const isBitNumber = (member: string | null): member is `${number}` =>
   member !== null && /^\d+$/.test(member);
 
+/** A number has these many. */
+export const BITS = 32;
+
 /** The members of timer, counter and control records that are bits. */
 export const BOOL_MEMBERS: ReadonlySet<string> = new Set('dn tt en cu cd ov un ul em eu'.split(' '));
 
