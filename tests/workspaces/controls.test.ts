@@ -122,6 +122,28 @@ test('typing goes to the routine on show, also after a new routine or an undo un
   expect(await lastLines()).toEqual(['A:=1;']);
 });
 
+test('Control with Z in a window takes back what was typed there, and nothing behind it', async () => {
+  const texts = () =>
+    run(`[ui.sheet.code.split('\\n').at(-1), document.querySelector('#modal input')?.value]`);
+  await command('ct_newst');
+  await page.keyboard.type('N := 120;');
+  await command('ct_bom');
+  await withControl('z');
+  expect(await texts()).toEqual(['N := 120;', null]);
+
+  await command('ct_props');
+  await page.focus('#modal input');
+  await page.keyboard.type('25');
+  expect(await texts()).toEqual(['N := 120;', '25']);
+  await withControl('z');
+  await withControl('z');
+  expect(await texts()).toEqual(['N := 120;', 'Control panel']);
+  await press('Escape');
+  await page.focus('#ctST textarea');
+  await withControl('z');
+  expect((await texts())[0]).not.toBe('N := 120;');
+});
+
 test('the tag window keeps what is typed while the values run on', async () => {
   await run(`ui.addSheet({ ...newSTSheet(), code: 'N := N + 1; TWICE := 2 * SP;' }); ui.startSim()`);
   await click('#tree .pill', 'Controller Tags');
