@@ -90,17 +90,20 @@ export function addPart(
   return part;
 }
 
-/** One wire for each piece of the line that has a length on the grid. */
-export function addWire(
-  sch: Schematic,
-  points: Vec2[],
-  options: { net?: string | null } = {},
-): SchematicWire[] {
-  const made: SchematicWire[] = [];
-  for (let i = 1; i < points.length; i++) {
-    const [a, b] = [snapPoint(points[i - 1], SCHEMATIC_GRID), snapPoint(points[i], SCHEMATIC_GRID)];
-    if (!near(a, b)) made.push({ id: newId('w'), a, b, net: options.net ?? null });
-  }
+/** One wire for each piece of the line that has a length. */
+export function drawWire(sch: Schematic, points: Vec2[], net: string | null = null): SchematicWire[] {
+  const made = points.slice(1).flatMap((b, i): SchematicWire[] => {
+    const a = points[i];
+    return near(a, b) ? [] : [{ id: newId('w'), a: [...a], b: [...b], net }];
+  });
   sch.wires.push(...made);
   return made;
 }
+
+/** The same on the grid. */
+export const addWire = (sch: Schematic, points: Vec2[], options: { net?: string | null } = {}) =>
+  drawWire(
+    sch,
+    points.map(p => snapPoint(p, SCHEMATIC_GRID)),
+    options.net,
+  );

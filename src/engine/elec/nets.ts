@@ -4,7 +4,7 @@ import { groupBy } from '../../base/maps';
 import { nameKey } from '../../base/names';
 import { Sets } from '../../base/sets';
 import type { Vec2 } from '../../base/vec';
-import { forMeetingBoxes, near, placeOf, pointOnSeg } from './geometry';
+import { forMeetingBoxes, placeOf, pointOnSeg } from './geometry';
 import { deviceById } from './library/registry';
 import { partXform } from './placement';
 import type { NetLabel, Schematic, SchematicPart } from './types';
@@ -68,11 +68,11 @@ export function islandsOf(sch: Schematic): Islands {
   const boxes = [...points.map(({ p }) => boxOf([p])), ...sch.wires.map(({ a, b }) => boxOf([a, b]))];
   forMeetingBoxes(boxes, 2 * ON_WIRE, (i, j) => {
     if (i >= points.length || j < points.length) return;
-    const { p } = points[i];
     const { a, b } = sch.wires[j - points.length];
-    if (near(p, a) || near(p, b) || !pointOnSeg(p, a, b, ON_WIRE)) return;
+    const ends = wireEnds[j - points.length];
+    if (ends.includes(i) || !pointOnSeg(points[i].p, a, b, ON_WIRE)) return;
     points[i].passing++;
-    sets.join(i, wireEnds[j - points.length][0]);
+    sets.join(i, ends[0]);
   });
   return {
     joints: points,

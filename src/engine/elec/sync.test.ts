@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { join, label, pinAt, trace, withParts } from './circuits.test-kit';
 import { addPart } from './document';
-import { addVia } from './edit/board';
+import { addVia, setOutline } from './edit/board';
 import { renameNet, renamePart } from './edit/names';
 import { placeOf, roundPoint } from './geometry';
 import { roundedRect } from './placement';
@@ -17,6 +17,11 @@ test('new parts are parked in free slots; supplies and sources stay off the boar
   const at = Object.fromEntries(brd.parts.map(part => [part.ref, roundPoint(placeOf(part))]));
   expect(at).toMatchObject({ R1: [69.85, 34.29], L1: [83.82, 34.29], C4: [69.85, 19.685] });
   expect(at.C1).toBeUndefined();
+  // The same beside a board that was drawn elsewhere.
+  setOutline(brd, [[100, -50], [160, -50], [160, -10], [100, -10]]); // biome-ignore format: a rectangle
+  addPart(sch, 'R', 50, 20);
+  syncBoard(sch, brd);
+  expect(roundPoint(placeOf(brd.parts.at(-1)!))).toEqual([170.18, -15.875]);
 });
 
 /** Three nets of two pins, each with a trace at x = 1, 2 or 3, a via and a pour. */

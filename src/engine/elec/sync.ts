@@ -1,9 +1,11 @@
 // Keeps the board in step with the schematic: its parts, its nets, and the nets of its copper.
+import { boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import { handOverCopper } from './copper-nets';
 import { near, placeOf, snapPoint } from './geometry';
 import { deviceById, footprintOf } from './library/registry';
 import { extractNets, pinKey } from './nets';
+import { boardOutline } from './placement';
 import type { Board, Schematic } from './types';
 
 const SLOT = 14;
@@ -26,8 +28,9 @@ function syncParts(sch: Schematic, brd: Board): string[] {
   const refs = new Set(wanted.map(part => part.ref));
   brd.parts = brd.parts.filter(part => refs.has(part.ref));
 
+  const [, , right, top] = boxOf(boardOutline(brd));
   const slot = (i: number): Vec2 =>
-    snapPoint([brd.w + 10 + (i % 4) * SLOT, brd.h - 6 - Math.floor(i / 4) * SLOT], brd.grid);
+    snapPoint([right + 10 + (i % 4) * SLOT, top - 6 - Math.floor(i / 4) * SLOT], brd.grid);
   const isTaken = (at: Vec2) => brd.parts.some(part => near(placeOf(part), at, SLOT / 2));
   const placed = new Map(brd.parts.map(part => [part.ref, part]));
   const added: string[] = [];

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type ControlSheet, type SheetHost, sheetsUsing } from '../controls';
+import { type ControlSheet, type SheetHost, sheetsUsing, tagList } from '../controls';
 import { projectOf, running, text } from '../controls/ladders.test-kit';
 import { newSfcSheet, readStep, Sfc } from '../sfc';
 import { applySettings, checkFBD, Fbd, fbdSVG, newBlock, newFbdSheet, wirePath } from '.';
@@ -49,6 +49,39 @@ test('blocks on a loop read the previous scan', () => {
   expect(
     running(projectOf({ ...newFbdSheet(), blocks: [out, or, not], wires })).trace('A', '0000', 'Y'),
   ).toBe('1010');
+});
+
+test('a tag that gets a number holds it, also by way of another tag', () => {
+  const pairs = [
+    ['BATCH', 'COPY'],
+    ['130', 'SPEED'],
+    ['SPEED', 'BATCH'],
+    ['N7', 'LEVEL'],
+    ['1', 'ON'],
+    ['PB', 'LAMP'],
+  ];
+  const sheet = newFbdSheet();
+  for (const [i, [from, to]] of pairs.entries()) {
+    const source = Number(from)
+      ? { ...newBlock('const', 0, 0), value: from }
+      : { ...newBlock('in', 0, 0), tag: from };
+    const target = { ...newBlock('out', 300, 0), tag: to };
+    sheet.blocks.push(source, target);
+    sheet.wires.push({ id: `w${i}`, a: source.id, o: 0, b: target.id, i: 0 });
+  }
+  const project = projectOf(text('N7 := 42;'), sheet);
+  const sim = running(project);
+  for (let n = 0; n < 4; n++) sim.scan({ PB: true });
+  expect(pairs.map(([, to]) => sim.num(to))).toEqual([130, 130, 130, 42, 1, 1]);
+  const kinds = new Map(tagList(project).map(({ name, kind }) => [name, kind]));
+  expect(pairs.map(([, to]) => kinds.get(to))).toEqual([
+    'number',
+    'number',
+    'number',
+    'number',
+    'bit',
+    'bit',
+  ]);
 });
 
 test('a wire that runs backwards goes round', () => {

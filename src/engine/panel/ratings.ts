@@ -4,7 +4,7 @@ import { readNumber } from '../../base/typed-number';
 const VOLTS = { unit: 'V', above: 0, commas: 'thousands' } as const;
 const WITH_UNIT = /[\d.,]*\d\s*[km]?V(?=[AD]C|[^a-z]|$)/i;
 /** Further on, a number without a unit is that of a sheet or a phase. */
-const FIRST = /^\s*[\d.,]*\d(?=$|[\s,/])/;
+const FIRST = /(?<=^\s*(?:[AD]C\s*|[~=⎓]\s*)?)[\d.,]*\d(?=$|[\s,/])/i;
 
 /** The volts in "24 VDC", "AC 230 V" or "3-phase, 480 V"; undefined when there are none. */
 export function voltsIn(text: string): number | undefined {

@@ -16,6 +16,9 @@ const DECIMAL = new RegExp(
 /** 1/4W and 1% are no values, and 9O is a slip. */
 const NOT_BEHIND = /^(?:[a-z./%]|\s*%)/;
 
+/** 4 700 is one number. In "100 250mW" and "10 100ppm" the second one is a rating. */
+const SPACED = /^([+-]?[1-9]\d{0,2}(?:\s\d{3})+)(?!\d|\s*(?:%|ppm|[mk]?w|[muµ]?a|[kmg]hz)(?![a-z]))/;
+
 /** A value is not worked out: 2*12 is neither 2 nor 24. In "+80-20%" the plus belongs to a tolerance. */
 const SUM = /^\s*(?:[*×]\s*[\d.]|\+\s*[\d.](?!.*%))/;
 
@@ -51,10 +54,11 @@ export function valueProblem(typed: string): string | undefined {
   }
 }
 
-/** In small letters, with a point for the decimals; empty where a comma can mean two things. */
+/** In small letters, with a point for the decimals and no thousands apart; empty where a comma can mean two things. */
 function valueText(typed: string): string {
   try {
-    return pointed(typed.trim().toLowerCase().replace('−', '-').replace('μ', 'µ'), 'refused');
+    const text = pointed(typed.trim().toLowerCase().replace('−', '-').replace('μ', 'µ'), 'refused');
+    return text.replace(SPACED, number => number.replace(/\s/g, ''));
   } catch (error) {
     if (error instanceof Unread) return '';
     throw error;

@@ -10,10 +10,10 @@ import { exprOf } from '../ladder/execute';
 import { isField, typeOf } from '../ladder/instructions';
 import { devicesOf, type PlacedDevice, sheetsOf } from '../project';
 import type { TagNames } from '../tags/names';
-import { isBitNumber, isSystem } from '../tags/refs';
+import { BOOL_MEMBERS, isBitNumber, isSystem } from '../tags/refs';
 import { naturalOrder } from '../../../base/names';
 import { entryOf } from '../tags/state';
-import type { ControlProject, Operand, SfcSheet, StSheet } from '../types';
+import type { ControlProject, FbdSheet, Operand, SfcSheet, StSheet } from '../types';
 import { inferBits, inferTexts } from './infer';
 import { namesOf } from './names';
 import { addressesOf } from './points';
@@ -118,6 +118,29 @@ class Gatherer {
     return !!tag && isBitKind(tag.kind);
   }
 
+  private kindOf(text: string): TagKind | undefined {
+    const ref = this.names.refOf(text);
+    if (!ref || ref.idx !== null) return 'number';
+    const kind = this.tags.get(ref.b)?.kind;
+    if (ref.m === null) return kind && (isBitKind(kind) ? 'bit' : kind === 'text' ? kind : 'number');
+    const type = membersOf(this.data, ref.b)?.find(({ n }) => n === ref.m)?.t;
+    if (type === 'STRING') return 'text';
+    return type === 'BOOL' || isBitNumber(ref.m) || BOOL_MEMBERS.has(ref.m.toLowerCase()) ? 'bit' : 'number';
+  }
+
+  diagrams(sheets: FbdSheet[]): void {
+    const uses = sheets.flatMap(sheet => fbdTags(sheet).map(use => ({ ...use, desc: sheet.name })));
+    for (const { name, kind, desc } of uses) if (kind) this.add(name, kind, { desc });
+    // What nothing tells of is what it gets from another tag, which may get that from a third.
+    const copies = uses.filter(({ name, copies }) => copies && !this.knows(name));
+    for (const _ of copies)
+      for (const { name, copies: source, desc } of copies) {
+        const kind = this.knows(name) ? undefined : this.kindOf(source!);
+        if (kind) this.add(name, kind, { desc });
+      }
+    for (const { name, desc } of uses) if (!this.knows(name)) this.add(name, 'bit', { desc });
+  }
+
   device({ e, line }: PlacedDevice): void {
     const { box, hasTag, fields = [] } = typeOf(e.type);
     const own = (kind: TagKind) => {
@@ -199,7 +222,7 @@ export function tagList(project: ControlProject): TagInfo[] {
     }));
   addAll(screensOf(false), screenTags);
   addAll(sheetsOf(project, 'machine'), machineTags);
-  addAll(sheetsOf(project, 'fbd'), fbdTags);
+  found.diagrams(sheetsOf(project, 'fbd'));
   addAll(screensOf(true), screen =>
     screenTags(screen).map(use => (found.isBit(use.name) ? { ...use, kind: 'bit' } : use)),
   );

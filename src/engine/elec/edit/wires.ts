@@ -1,7 +1,7 @@
 // Laying wires on the sheet.
 import type { Vec2 } from '../../../base/vec';
 import { add, mul, sub, unit } from '../../../base/vec2';
-import { addWire, newId } from '../document';
+import { drawWire, newId } from '../document';
 import { near, pointOnSeg, SCHEMATIC_GRID, snapPoint } from '../geometry';
 import { extractNets, islandsOf, ON_WIRE } from '../nets';
 import { partPins } from '../placement';
@@ -66,17 +66,33 @@ export function joinsMore(sch: Schematic, line: Vec2[]): boolean {
   );
 }
 
-/** A wire from pin to pin with one corner where that joins nothing else, or led round what is in its way. */
-export function connection(sch: Schematic, a: Vec2, b: Vec2, bend: boolean): Vec2[] | null {
+/** Cuts a wire in two, so that it joins what runs through the place. */
+function cutWire(sch: Schematic, p: Vec2): void {
+  const wire = sch.wires.find(({ a, b }) => pointOnSeg(p, a, b, ON_WIRE))!;
+  drawWire(sch, [p, wire.b], wire.net);
+  wire.b = [...p];
+}
+
+/**
+ * Joins two places by a wire with one corner where that joins nothing else, or led round what is in its way. False
+ * when there is no room for it.
+ */
+export function connect(sch: Schematic, a: Vec2, b: Vec2, bend = false): boolean {
+  const islands = islandsOf(sch);
+  const [from, to] = [islands.at(a)!, islands.at(b)!];
+  if (from === to) return true;
   const corners: Vec2[] = [
     [b[0], a[1]],
     [a[0], b[1]],
   ];
   if (bend) corners.reverse();
   const plain = corners.map(corner => [a, corner, b]).find(line => !joinsMore(sch, line));
-  const islands = islandsOf(sch);
-  const [from, to] = [islands.at(a)!, islands.at(b)!];
-  return plain ?? (from === to ? [a, b] : wireWay(sch, islands, new Set([from]), new Set([to])));
+  const line = plain ?? wireWay(sch, islands, new Set([from]), new Set([to]));
+  if (!line) return false;
+  // Where the two cross already, an end joins them.
+  if (line.length === 1) cutWire(sch, line[0]);
+  else drawWire(sch, line);
+  return true;
 }
 
 /** A label on a stub that sticks out of the pin; on the pin itself where the stub would meet something. */
@@ -86,7 +102,7 @@ export function nameAtPin(sch: Schematic, { p, b }: PlacedPin, net: string): voi
   const end = ends.find(
     end => !near(p, end) && islandsOf(sch).at(end) === undefined && !joinsMore(sch, [p, end]),
   );
-  if (end) addWire(sch, [p, end]);
+  if (end) drawWire(sch, [p, end]);
   const [x, y] = end ?? p;
   sch.labels.push({ id: newId('l'), net, x, y, rot: out[0] < -0.01 ? 180 : 0 });
 }

@@ -1,7 +1,7 @@
 // What a press on the schematic does, tool by tool.
 import type { Vec2 } from '../../../base/vec';
 import { dist, onSegment } from '../../../base/vec2';
-import { addPart, addWire, newId } from '../../../engine/elec/document';
+import { addPart, drawWire, newId } from '../../../engine/elec/document';
 import { renameNet, renamePart } from '../../../engine/elec/edit/names';
 import { joinsMore, lPath, meetsWire, netAt } from '../../../engine/elec/edit/wires';
 import { pointOnSeg, roundPoint } from '../../../engine/elec/geometry';
@@ -53,7 +53,7 @@ function layWire(ui: ElecUI, p: Vec2, sp: Vec2): void {
 
 function lay(ui: ElecUI, line: Vec2[]): void {
   const before = joinsMore(ui.sch, line) && structuredClone(ui.sch);
-  ui.edit(() => addWire(ui.sch, line));
+  ui.edit(() => drawWire(ui.sch, line));
   // A pin that nothing is wired to yet is no net.
   if (before && !ui.sayJoined(before))
     ui.hooks.toast('The wire joins the pins on its way, too (Ctrl+Z takes it back)');
