@@ -8,6 +8,8 @@ export interface Undoable<T> {
 
 /** Undo and redo by snapshots. The two lists may be an editor's own; they are changed in place. */
 export class UndoStack<T> {
+  private latest?: { by: unknown; step?: T };
+
   constructor(
     private readonly document: Undoable<T>,
     readonly history: T[] = [],
@@ -19,6 +21,14 @@ export class UndoStack<T> {
     this.history.push(before);
     if (this.history.length > this.document.limit) this.history.shift();
     this.future.length = 0;
+  }
+
+  /** The same, but all that one cause changes is one step, as long as no other follows it. */
+  pushFor(cause: unknown): void {
+    const { by, step } = this.latest ?? {};
+    if (by === cause && step !== undefined && step === this.history.at(-1)) return;
+    this.push();
+    this.latest = { by: cause, step: this.history.at(-1) };
   }
 
   /** False when there was nothing to undo. */

@@ -1,7 +1,7 @@
 // Every script runs here, whoever asked for it: as one undo step, with the panels drawn at its end.
 import { modelSettled } from '../app/document/background';
 import { kernelSettled } from '../app/document/fresh-kernel';
-import { scriptChanges } from '../app/script-services';
+import { scriptChanges, scriptRun } from '../app/script-services';
 import type { AppState } from '../app/state';
 import { nearest } from '../base/nearest';
 import type { BodyInfo } from '../engine/kernel/types';
@@ -131,6 +131,7 @@ async function runNow(
   await hooks.loadEditors();
   await modelSettled();
   stop.throwIfAborted();
+  scriptRun.number++;
   let forget: ((touched: boolean) => void) | undefined;
   const begin = () => {
     calls.refuseChange();

@@ -1,6 +1,6 @@
 // What scripts do to the circuit. It need not be on show. Numbers are checked here: they go into the design as they are.
 import { bodyName } from '../../app/document/names';
-import { scriptChanges } from '../../app/script-services';
+import { scriptChanges, scriptRun } from '../../app/script-services';
 import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import { addPart, addWire, newDocument, newId, type PartOptions } from '../../engine/elec/document';
@@ -83,7 +83,7 @@ const sync = () => syncBoard(A.elec.sch, A.elec.brd);
 /** Reports a change, also one that failed half way. */
 function changing<T>(change: () => T): T {
   scriptChanges();
-  ui.snapshotForScript();
+  ui.snapshotForScript(scriptRun.number);
   try {
     return change();
   } finally {
@@ -284,7 +284,7 @@ const onBoard = {
       size(given[key], key, undefined),
     );
     scriptChanges();
-    ui.snapshotForScript();
+    ui.snapshotForScript(scriptRun.number);
     return routeForScript({ pitch, width, viaCost }, !given.clear);
   },
 

@@ -332,13 +332,28 @@ test('a drawn outline stays where only the thickness is changed', () => {
   expect([brd.w, brd.h, brd.outline]).toEqual([70, 50, null]);
 });
 
-test('undo takes back what a script did, and not the edit before it as well', async () => {
+test('each run of a script is one step to undo, beside the edits by hand', async () => {
   const { ui, press } = editing(newDocument(), 'brd', 'hole');
+  const counts = () => [ui.brd.holes.length, ui.brd.vias.length];
+  const script = (run: number) => {
+    for (const x of [10, 20]) {
+      ui.snapshotForScript(run);
+      addVia(ui.brd, [x, 5 * run], null);
+    }
+  };
   await press([5, 5]);
-  for (const x of [10, 20]) {
-    ui.snapshotForScript();
-    addVia(ui.brd, [x, 5], null);
-  }
-  ui.undo();
-  expect([ui.brd.holes.length, ui.brd.vias.length]).toEqual([1, 0]);
+  script(1);
+  script(2);
+  await press([15, 5]);
+  script(2);
+  const seen = [counts()];
+  while (ui.undo()) seen.push(counts());
+  expect(seen).toEqual([
+    [2, 6],
+    [2, 4],
+    [1, 4],
+    [1, 2],
+    [1, 0],
+    [0, 0],
+  ]);
 });

@@ -97,8 +97,6 @@ export class ElecUI {
     restore: text => this.restore(text),
     limit: 100,
   });
-  /** The last undo step is a script's. */
-  private scripting = false;
 
   constructor(readonly hooks: ElecHooks) {}
 
@@ -121,13 +119,11 @@ export class ElecUI {
   /** Before every change. */
   snapshot(): void {
     this.steps.push();
-    this.scripting = false;
   }
 
-  /** Before a change by a script. All that scripts do between two edits by hand is one undo step. */
-  snapshotForScript(): void {
-    if (!this.scripting || !this.steps.history.length) this.steps.push();
-    this.scripting = true;
+  /** Before each change by a script, whose run is one undo step. */
+  snapshotForScript(run: number): void {
+    this.steps.pushFor(run);
   }
 
   /** After every change. */
@@ -181,7 +177,6 @@ export class ElecUI {
     const { sch, brd } = JSON.parse(text) as ElectronicsDocument;
     // What is shown is no part of an undo step.
     Object.assign(this.doc, { sch, brd: { ...brd, layers: this.brd.layers } });
-    this.scripting = false;
     this.letGo();
     this.hooks.changed();
     this.render();
