@@ -48,6 +48,23 @@ test('gears turn each other in the view and leave the model as it is', async () 
   expect(await shift(1)).toEqual([29.289, 70.711, 0]);
 });
 
+test('the centre of mass and the properties of a driven part are those of where it is shown', async () => {
+  await script(`${PARTS} kn.joint('B', [0, 0, 20], [100, 0, 0], { kind: 'slider', flip: true });`);
+  await command('com');
+  const marked = () =>
+    run(`__V.overlay.children.filter(mark => mark.userData.com).map(mark => {
+      const at = mark.geometry.attributes.position.array;
+      return __V.toScreen([0, 1, 2].map(q => mark.matrixWorld.elements[12 + q] + at[q])).slice(0, 2).map(Math.round);
+    })`);
+  await script('kn.driveJoint(__A.features.at(-1).id, 12.5)');
+  const [, box] = await marked();
+  expect(box).toEqual(await run('__V.toScreen([0, 0, 47.5]).slice(0, 2).map(Math.round)'));
+  await command('properties');
+  expect(await text('#modal')).toMatch(/0.00, 0.00, 10.00 mm.*0.00, 0.00, 47.50 mm/);
+  await program.page.keyboard.press('Escape');
+  await command('com');
+});
+
 test.each([
   ['on the flat face', [25.5, 0.5, 10]],
   ['on the wall', [15, 10, 9.7]],

@@ -15,15 +15,16 @@ import { bodyMass } from '../looks/mass';
 import { builtIn } from '../looks/materials';
 import { A } from '../state';
 import { centreOf } from './centre-of-mass';
-import { selectedOr, trianglesOf } from './shown';
+import { asSeen, selectedOr, trianglesOf } from './shown';
 
 const report = (title: string, content: unknown) =>
   modal(title, html`<div class="mbody scroll findings">${content}</div>`);
 
 function propertiesOf(body: BodyRecord) {
   const { material, density, mass } = bodyMass(body);
-  const info = bodyInfo(body);
-  const centre = centreOf(body)?.map(v => roundTo(v, 2).toFixed(2));
+  const seen = asSeen(body);
+  const info = bodyInfo(seen);
+  const centre = centreOf(seen)?.map(v => roundTo(v, 2).toFixed(2));
   const rows = [
     ['Physical Material', material],
     ['Density', `${density} g/cm³`],

@@ -7,8 +7,10 @@ import { attempt, centreOfMass } from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { afterBodies } from '../display/bodies';
+import { displayedBody } from '../display/displayed-body';
 import { dots } from '../display/dots';
 import { meshBody } from '../display/meshes';
+import { ride } from '../../viewer/place';
 import { A } from '../state';
 import { setMarks } from './shown';
 
@@ -30,8 +32,15 @@ function centreOfTriangles(body: BodyRecord): Vec3 | null {
 }
 
 function drawMarkers(): void {
-  const centres = (A.showCOM ? visibleBodies() : []).map(centreOf).flatMap(p => (p ? [{ p }] : []));
-  setMarks('com', centres.length ? [dots(centres, '#ffd23f', 14, 20)] : []);
+  const marks = (A.showCOM ? visibleBodies() : []).flatMap(body => {
+    const p = centreOf(body);
+    return p ? [{ body, mark: dots([{ p }], '#ffd23f', 14, 20) }] : [];
+  });
+  setMarks(
+    'com',
+    marks.map(({ mark }) => mark),
+  );
+  for (const { body, mark } of marks) ride(displayedBody(body.key), mark);
 }
 afterBodies.push(drawMarkers);
 

@@ -9,16 +9,15 @@ import {
   pairsThatMayMeet,
 } from '../../engine/inspect/interference';
 import type { BodyRecord } from '../../engine/kernel/types';
-import { attempt, moved } from '../../engine/kernel/occt';
+import { attempt } from '../../engine/kernel/occt';
 import { setStatus } from '../../ui/status';
 import { overlapSolid } from '../../viewer/analysis/marks';
 import { afterBodies } from '../display/bodies';
-import { displayedBody } from '../display/displayed-body';
 import { tessellate } from '../display/meshes';
 import { designChanged } from '../document/hooks';
 import { tellingBodyName } from '../document/names';
 import { A } from '../state';
-import { setMarks } from './shown';
+import { asSeen, setMarks } from './shown';
 
 const SLICE_MS = 50;
 
@@ -31,12 +30,6 @@ afterBodies.push(() => {
   compared = [];
   setMarks('interf');
 });
-
-/** A driven part is where it is shown. */
-function asSeen(body: BodyRecord): BodyRecord {
-  const away = displayedBody(body.key)?.away;
-  return away ? { ...body, shape: moved(body.shape, away) } : body;
-}
 
 /** The readout; null when `isWanted` has turned false meanwhile. */
 export async function computeInterference(

@@ -1,8 +1,10 @@
 // The bodies that an inspection is about, and the marks that it leaves in the view.
 import type { Triangles } from '../../engine/inspect/ray-tree';
+import { moved } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
 import type { Viewer } from '../../viewer';
+import { displayedBody } from '../display/displayed-body';
 import { clearGroup } from '../display/groups';
 import { selectedBodies } from '../selection/bodies';
 import { A } from '../state';
@@ -12,6 +14,12 @@ import './state';
 export function selectedOr(others: BodyRecord[]): BodyRecord[] {
   const keys = selectedBodies();
   return keys.length ? A.result.bodies.filter(body => keys.includes(body.key)) : others;
+}
+
+/** A driven part is where it is shown. */
+export function asSeen(body: BodyRecord): BodyRecord {
+  const away = displayedBody(body.key)?.away;
+  return away ? { ...body, shape: moved(body.shape, away) } : body;
 }
 
 export const shownBodies = (): DisplayedBody[] => A.viewer.bodies.filter(body => body.mesh.visible);
