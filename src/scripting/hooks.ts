@@ -54,8 +54,12 @@ export const apiHooks = () => ({
   },
   fit: (): void => A.viewer.fit(),
   setView: (name: string): void => A.viewer.setView(name),
-  faceAt(point: Vec3) {
-    const item = faceItemAtPoint(point);
+  /** `isOn` tells by its component whether a body counts. */
+  faceAt(point: Vec3, isOn = (_comp: string | null) => true) {
+    const item = faceItemAtPoint(
+      point,
+      A.viewer.bodies.filter(({ comp }) => isOn(comp ?? null)),
+    );
     return item && { ...item, comp: A.result.bodies.find(b => b.key === item.body)?.comp ?? null };
   },
 });

@@ -65,6 +65,23 @@ test('the centre of mass and the properties of a driven part are those of where 
   await command('com');
 });
 
+test('a script constrains faces of two components, the moving one second', async () => {
+  const placed = (more: string) =>
+    script(`${PARTS} try { kn.constraint(${more}) } catch (error) { return error.message }
+      return kn.bodies()[1].min`);
+  const [top, post] = ['[0, 0, 20]', '[100, 0, 30]'];
+  expect(await placed(`'align', 'B', ${top}, ${post}`)).toEqual([95, -5, 20]);
+  // Where both parts touch, each point means the face on its own side.
+  expect(await script(`kn.constraint('center', 'B', [0, 0, 20], [100, 0, 20]); return kn.bodies()[1].min`)).toEqual([-5, -5, 20]); // biome-ignore format: a call
+  expect(await script(`kn.constraint('align', 'B', [0, 0, 20], [0, 0, 20], { offset: 3 }); return kn.bodies()[1].min`)).toEqual([-5, -5, 23]); // biome-ignore format: a call
+  const wrong = 'constraint: face1 has to be on another component than the one that moves';
+  expect(await placed(`'align', 'B', ${post}, ${top}`)).toBe(wrong);
+  expect(await placed(`'align', 'B', ${post}, [100, 0, 0]`)).toBe(wrong);
+  expect(await placed(`'align', 'B', ${top}, [0, 0, 0]`)).toContain(
+    'face2 has to be on the component that moves',
+  );
+});
+
 test.each([
   ['on the flat face', [25.5, 0.5, 10]],
   ['on the wall', [15, 10, 9.7]],

@@ -55,9 +55,11 @@ function shareDone(
   drives: JointDrives,
   { values }: Pose,
 ): number {
-  for (let led = stopped; led !== last; ) {
-    const link = links.findLast(({ j2 }) => j2 === led);
-    if (!link || link.kind === 'cam' || link.j1 === stopped) return 1;
+  // Gears that are linked both ways lead each other.
+  const passed = new Set([stopped]);
+  for (let led = stopped; led !== last; passed.add(led)) {
+    const link = links.findLast(({ j1, j2 }) => j2 === led && !passed.has(j1));
+    if (!link || link.kind === 'cam') return 1;
     led = link.j1;
   }
   const key = drives[stopped].angle ? 'angle' : 'dist';

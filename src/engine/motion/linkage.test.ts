@@ -131,8 +131,10 @@ test('gears that lead a press are not turned back, which is told', () => {
   expect([held.stopped, held.leader]).toEqual([{ joint: 'guide' }, links[0]]);
 });
 
-test('gears stop with the linkage that they drive', () => {
-  const links = [gears('pinion', 'idler', 17, 20), gears('idler', 'foot', 20, 43)];
+test.each(['one way', 'both ways'])('gears linked %s stop with the linkage that they drive', ways => {
+  const [first, second] = [gears('pinion', 'idler', 17, 20), gears('idler', 'foot', 20, 43)];
+  const back = [gears('idler', 'pinion', 20, 17), gears('foot', 'idler', 43, 20)];
+  const links = ways === 'one way' ? [first, second] : [first, back[0], second, back[1]];
   const pins = [...clamp, PINION, pin('idler', 'frame', 'between', [-20, 0, 0])];
   const { at, stopped } = drive(pins, { pinion: 400 }, links);
   const most = 133.55 - 70;

@@ -39,10 +39,22 @@ function tellOpenAir(id: string, origin1: number[], { A, flush, print }: Kit): v
   );
 }
 
-/** The faces at the two points; those of a width constraint come in two pairs. */
-function faces({ kind, face1, face2, face1b, face2b }: Given, { hooks }: Kit): Record<string, any> {
-  const at = (point?: Vec3) => (point ? hooks.faceAt(point) : null);
-  const [one, two] = [at(face1), at(face2)];
+/**
+ * The faces at the two points; those of a width constraint come in two pairs. Where parts touch, each point means the
+ * face on its own side.
+ */
+function faces({ kind, component, ...points }: Given, { hooks }: Kit): Record<string, any> {
+  const at = (name: string, moves: boolean) => {
+    const point: Vec3 | undefined = points[name];
+    if (!point) return null;
+    const found = hooks.faceAt(point, comp => (comp === component) === moves);
+    if (!found && hooks.faceAt(point))
+      throw new Error(
+        `constraint: ${name} has to be on ${moves ? 'the component that moves' : 'another component than the one that moves'}`,
+      );
+    return found;
+  };
+  const [one, two] = [at('face1', false), at('face2', true)];
   if (!one || !two) throw new Error('No face at one of the points');
   const record = {
     comp1: one.comp,
@@ -54,7 +66,7 @@ function faces({ kind, face1, face2, face1b, face2b }: Given, { hooks }: Kit): R
     n2: two.normal,
   };
   if (kind !== 'width') return record;
-  const [wall, other] = [at(face1b), at(face2b)];
+  const [wall, other] = [at('face1b', false), at('face2b', true)];
   if (!wall || !other) throw new Error('width needs face1b= and face2b= (the other wall and the other face)');
   return { ...record, p1b: wall.center, n1b: wall.normal, p2b: other.center, n2b: other.normal };
 }

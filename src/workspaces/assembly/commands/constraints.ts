@@ -74,7 +74,7 @@ function build(v: ConstraintValues, { record }: { record: FeatureRecord | null }
   const comp2 = movingComp(two);
   if (one.comp === comp2) throw new Error('Pick faces on two different components');
   const width = v.kind === 'width';
-  if (width && !(wall && other))
+  if (width && !(wall && wall.comp !== comp2 && other?.comp === comp2))
     throw new Error('Width needs two walls on component 1 and two faces on component 2');
   return made('constraint', {
     name: `${KINDS[v.kind][0]} Constraint`,
