@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { defaultsFor, TYPES } from '../controls/ladder/instructions';
 import { type LadderSheet, newFbSheet, newProject, newSheet, sampleStartStop } from '../controls';
 import { ladder, projectOf, running, text } from '../controls/ladders.test-kit';
 import { newSfcSheet } from '../sfc';
@@ -186,6 +187,29 @@ test.each([
   expect(notes).toEqual([`R, rung 1: not drawn (${reason}). Its text is kept as a comment.`]);
   expect(sheets[0].cells['0:0'].tag).toBe('FIX_ME');
 });
+
+test('every box that the file has a word for comes back with all its fields', () => {
+  const boxes = Object.entries(TYPES).filter(([, { box, mn }]) => box && mn);
+  const told = boxes.filter(([type, { kind, tag = '' }]) => {
+    const e = { type, tag: tag && `${tag}5`, ...defaultsFor(type) };
+    const project = projectOf(ladder(kind === 'in' ? { '0:1': e, '0:7': 'coil Y' } : { '0:7': e }));
+    const { differs, text } = writeL5X(project);
+    if (differs.some(what => what.includes('is written as') || what.includes('JSR'))) return true;
+    const devices = importL5X(text, newProject()).sheets.flatMap(sheet =>
+      Object.values((sheet as LadderSheet).cells),
+    );
+    expect(devices, text).toContainEqual(e);
+    return false;
+  });
+  expect(told.map(([type]) => type).join(' ')).toBe('sqo pid jsr tp fls fbc');
+});
+
+test.each([
+  ['COP(A[3],B[0],2)', 'A[3] is no array from its element 0 on'],
+  ['BSL(A[0],R1,X,?)', 'it does not say how long its array is'],
+])('%s is not read as something else', (rung, reason) =>
+  expect(imported(rung).notes[0]).toContain(`not drawn (${reason})`),
+);
 
 test('descriptions go through the tag CSV, and the project through its file', () => {
   const described = projectOf(

@@ -58,7 +58,7 @@ export function readL5X(text: string): L5XFile {
     // The routines of a user's instruction run only through it: none of them is the main one.
     else if (name === 'AddOnInstructionDefinition') [program, main] = [program + 1, name];
     else if (name === 'Tag') [tag, keepsCount] = [tagName(Name), RECORDS.includes(DataType)];
-    else if (name === 'DataValueMember' && tag && Name === 'PRE' && /^-?\d+$/.test(Value))
+    else if (name === 'DataValueMember' && tag && ['PRE', 'LEN'].includes(Name) && /^-?\d+$/.test(Value))
       file.presets.set(tag, Number(Value));
     else if (isStart(name, Name, Value) && tag && !keepsCount)
       file.starts.set(tag, name === 'DataValue' ? Value : '');

@@ -2,6 +2,7 @@
 import {
   BOOL_MEMBERS,
   baseTag,
+  type BoxKind,
   type ControlProject,
   dataOf,
   exprOf,
@@ -18,6 +19,38 @@ import {
 import { isNumeric } from '../plcst';
 
 export const mnemonic = (e: LadderDevice): string => typeOf(e.type).mn ?? e.type.toUpperCase();
+
+/**
+ * The fields that an instruction's operands are, in the order of rung text. "[0]" stands behind an array, and 0 is
+ * what a timer or a queue holds at the start.
+ */
+const ORDERS = new Map(
+  Object.entries({
+    'lbl jmp': 'label',
+    mcr: '',
+    lim: 'low a high',
+    clr: 'dest',
+    cpt: 'dest expr',
+    scp: 'a inMin inMax outMin outMax dest',
+    'mov neg abs sqr bnot': 'a dest',
+    'bsl bsr': 'dest[0] tag a preset',
+    'ffl lfl': 'a dest[0] tag preset 0',
+    'ffu lfu': 'a[0] dest tag preset 0',
+    cop: 'a[0] dest[0] preset',
+    fll: 'a dest[0] preset',
+  }).flatMap(([types, fields]) => types.split(' ').map(type => [type, fields] as const)),
+);
+const BOX_ORDERS: Partial<Record<BoxKind, string>> = {
+  cmp: 'a b',
+  math: 'a b dest',
+  timer: 'tag preset 0',
+  counter: 'tag preset 0',
+  seq: 'tag preset 0',
+};
+
+/** Undefined for what has its tag alone. */
+export const operandOrder = (type: string): string[] | undefined =>
+  (ORDERS.get(type) ?? BOX_ORDERS[typeOf(type).box!])?.split(' ').filter(Boolean);
 
 export const isInverted = ({ e }: RungCell): boolean => opensWhenOperated(e);
 
@@ -56,7 +89,8 @@ export function numberTest(project: ControlProject): (tag: string) => boolean {
 /** Whether executing `output` can change what `input` reads. */
 export function disturbs(output: LadderDevice, input: LadderDevice): boolean {
   if (output.type === 'jsr' || output.type === 'fbc') return true;
-  const written = [output.tag, output.dest].map(text => parseRef(text)?.b);
+  const emptied = ['ffu', 'lfu'].includes(output.type) ? output.a : undefined;
+  const written = [output.tag, output.dest, emptied].map(text => parseRef(text)?.b);
   const read = [input.tag, input.a, input.b, input.low, input.high].map(parseRef);
   return read.some(ref => ref && (written.includes(ref.b) || written.includes(parseRef(ref.idx)?.b ?? '')));
 }

@@ -1,6 +1,7 @@
 // Rung text to instructions and branches, and an instruction to a ladder device. Failures throw a reason.
 import { defaultsFor, type LadderDevice, type Operand, typeOf } from '../controls';
 import { isNumeric } from '../plcst';
+import { operandOrder } from './operands';
 
 /** `n` counts the instructions in reading order. */
 export interface Instruction {
@@ -66,8 +67,10 @@ export const instructionsIn = (items: RungItem[]): Instruction[] =>
 
 const TYPE_OF = new Map([
   ...Object.entries({ XIC: 'no', XIO: 'nc', AFI: 'no', OTE: 'coil', TON: 'tcoil' }),
-  ...'ONS EQU NEQ LES GRT LEQ GEQ LIM LBL OTL OTU TOF RTO CTU CTD RES ADD SUB MUL DIV MOD MOV CLR NEG ABS SQR CPT JSR JMP MCR'
-    .split(' ')
+  ...Object.entries({ AND: 'band', OR: 'bor', XOR: 'bxor', NOT: 'bnot' }),
+  ...`ONS EQU NEQ LES GRT LEQ GEQ LIM LBL OTL OTU TOF RTO CTU CTD RES ADD SUB MUL DIV MOD MOV CLR NEG ABS SQR CPT SCP
+      BSL BSR FFL FFU LFL LFU COP FLL JSR JMP MCR`
+    .split(/\s+/)
     .map(mn => [mn, mn.toLowerCase()] as const),
 ]);
 
@@ -89,41 +92,37 @@ function numOr(text = ''): Operand {
   return base ? Number.parseInt(digits.replaceAll('_', ''), Number(base)) | 0 : tagName(text);
 }
 
+/** Here an array is one from its first element on. */
+function arrayName(text = ''): string {
+  const [, name] = /^(.+)\[0\]$/.exec(text) ?? [];
+  if (!name) throw new Error(`${text || '?'} is no array from its element 0 on`);
+  return tagName(name);
+}
+
+const formulaOf = (operands: string[]) =>
+  operands
+    .join(',')
+    .toUpperCase()
+    .replace(/\b[A-Z_][\w:.]*/g, tagName);
+
 function fieldsOf(type: string, args: string[], presets: Map<string, number>): Partial<LadderDevice> {
-  const [a, b, c] = args;
-  const { box } = typeOf(type);
-  if (box === 'cmp') return { a: numOr(a), b: numOr(b) };
-  if (box === 'math') return { a: numOr(a), b: numOr(b), dest: tagName(c) };
-  switch (type) {
-    case 'lim':
-      return { low: numOr(a), a: numOr(b), high: numOr(c) };
-    case 'mov':
-    case 'neg':
-    case 'abs':
-    case 'sqr':
-      return { a: numOr(a), dest: tagName(b) };
-    case 'clr':
-      return { dest: tagName(a) };
-    case 'cpt':
-      return {
-        dest: tagName(a),
-        expr: args
-          .slice(1)
-          .join(',')
-          .toUpperCase()
-          .replace(/\b[A-Z_][\w:.]*/g, tagName),
-      };
-    case 'jsr':
-      return { routine: a ?? '' };
-    case 'jmp':
-    case 'lbl':
-      return { label: tagName(a) };
-    case 'mcr':
-      return {};
-  }
-  const tag = tagName(a);
-  const preset = b && isNumeric(b) ? Number(b) : presets.get(tag);
-  return box && preset !== undefined ? { tag, preset } : { tag };
+  if (type === 'jsr') return { routine: args[0] ?? '' };
+  const order = operandOrder(type) ?? ['tag'];
+  const tag = tagName(args[order.indexOf('tag')]);
+  const valueIn = (field: string, i: number) => {
+    if (field === 'expr') return formulaOf(args.slice(i));
+    if (field === 'preset') return isNumeric(args[i] ?? '') ? Number(args[i]) : presets.get(tag);
+    if (field.endsWith('[0]')) return arrayName(args[i]);
+    return ['tag', 'dest', 'label'].includes(field) ? tagName(args[i]) : numOr(args[i]);
+  };
+  const fields = order.flatMap((field, i) => {
+    const value = field === '0' ? undefined : valueIn(field, i);
+    // A timer has a usual preset, and an array no usual length.
+    if (field === 'preset' && value === undefined && typeOf(type).box === 'gen')
+      throw new Error('it does not say how long its array is');
+    return value === undefined ? [] : [[field.replace('[0]', ''), value]];
+  });
+  return Object.fromEntries(fields);
 }
 
 /** `presets` are those of the file's tags. */

@@ -8,7 +8,7 @@ import {
   type RungCell,
 } from '../controls';
 import { cellsIn, keyOf, type RungGraph, rungGraph, type Series, sharedStart } from './conditions';
-import { asName, contactTag, disturbs, isInverted, mnemonic } from './operands';
+import { asName, contactTag, disturbs, isInverted, mnemonic, operandOrder } from './operands';
 
 export interface RungContext {
   /** The name that the file gives the routine which a JSR calls. */
@@ -34,46 +34,12 @@ const STAND_INS: Record<string, string> = {
 
 const call = (name: string, ...operands: (Operand | undefined)[]) =>
   `${name}(${operands.map(operand => String(operand ?? '') || '?').join(',')})`;
-const first = (array: Operand | undefined) => `${array || '?'}[0]`;
-
-function operandsOf(e: LadderDevice, box: string | undefined): (Operand | undefined)[] | undefined {
-  switch (e.type) {
-    case 'mcr':
-      return [];
-    case 'lbl':
-    case 'jmp':
-      return [e.label];
-    case 'lim':
-      return [e.low, e.a, e.high];
-    case 'clr':
-      return [e.dest];
-    case 'cpt':
-      return [e.dest, e.expr];
-    case 'scp':
-      return [e.a, e.inMin, e.inMax, e.outMin, e.outMax, e.dest];
-    case 'mov':
-    case 'neg':
-    case 'abs':
-    case 'sqr':
-    case 'bnot':
-      return [e.a, e.dest];
-    case 'bsl':
-    case 'bsr':
-      return [first(e.dest), e.tag, e.a, e.preset];
-    case 'ffl':
-    case 'lfl':
-      return [e.a, first(e.dest), e.tag, e.preset, 0];
-    case 'ffu':
-    case 'lfu':
-      return [first(e.a), e.dest, e.tag, e.preset, 0];
-    case 'cop':
-      return [first(e.a), first(e.dest), e.preset];
-    case 'fll':
-      return [e.a, first(e.dest), e.preset];
-  }
-  if (box === 'cmp') return [e.a, e.b];
-  if (box === 'math') return [e.a, e.b, e.dest];
-  if (box === 'timer' || box === 'counter' || box === 'seq') return [e.tag, presetOf(e), 0];
+function operandOf(e: LadderDevice, field: string): Operand | undefined {
+  if (field === '0') return 0;
+  if (field === 'preset') return presetOf(e);
+  const [name, index] = field.split('[');
+  const value = e[name as 'a'];
+  return index ? `${value || '?'}[0]` : value;
 }
 
 function instructionText(cell: RungCell, context: RungContext): string {
@@ -85,8 +51,8 @@ function instructionText(cell: RungCell, context: RungContext): string {
   if (T.edge)
     return `${T.edge === 1 ? 'XIC' : 'XIO'}(${e.tag})ONS(${context.extraBit(`${asName(e.tag)}_${T.mn}`, true)})`;
   const name = standIn ?? T.mn ?? (T.kind === 'out' ? 'OTE' : isInverted(cell) ? 'XIO' : 'XIC');
-  const operands = operandsOf(e, T.box);
-  return operands ? call(name, ...operands) : `${name}(${contactTag(cell)})`;
+  const fields = operandOrder(e.type);
+  return fields ? call(name, ...fields.map(field => operandOf(e, field))) : `${name}(${contactTag(cell)})`;
 }
 
 interface Group {
