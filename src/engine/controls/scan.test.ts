@@ -136,6 +136,25 @@ test('a block that calls itself ends in a fault', () => {
   expect(sim.st.fbDepth).toBe(0);
 });
 
+test('a loop that calls a block is broken off, however short each call is', () => {
+  const block = text(`FUNCTION_BLOCK B
+VAR
+  I : INT;
+END_VAR
+FOR I := 1 TO 5000 DO END_FOR;
+END_FUNCTION_BLOCK`);
+  const project = {
+    ...projectOf(block, text('N := 0;\nWHILE TRUE DO N := N + 1; X(); END_WHILE;')),
+    dataText: 'VAR\nX : B;\nEND_VAR',
+  };
+  const { scan, st, num } = running(project);
+  scan();
+  expect(st.fault).toBe(
+    'ST 1, line 2: X did not finish its scan: it is called too often (a loop that never ends?)',
+  );
+  expect(num('N')).toBeLessThan(50);
+});
+
 test('the good lines of a data text count beside the bad ones', () => {
   const data = parseData("VAR\nURL : STRING := 'a//b'; // note\n(*\n*)S : INT\nF : BOOL := YES");
   expect(data.vars.get('URL')?.init).toBe('a//b');

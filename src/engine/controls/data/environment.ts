@@ -37,6 +37,8 @@ export const hasMemory = (call: string): boolean =>
   ST_BLOCKS.has(call) || ['R_TRIG', 'F_TRIG', 'ONS'].includes(call);
 
 const MAX_CALLS = 9;
+/** Of all the blocks that one routine calls in a scan, since each call has a budget of its own. */
+const MAX_STEPS = 200_000;
 
 function builtIn(
   st: PlcSimState,
@@ -57,7 +59,8 @@ function builtIn(
   return !!(name === 'TP' ? record.tt : record.dn);
 }
 
-export const envOf = (st: PlcSimState, dtMs: number): Required<TagEnv> => ({
+/** `spent` counts the steps of the function blocks that are called. */
+export const envOf = (st: PlcSimState, dtMs: number, spent = { steps: 0 }): Required<TagEnv> => ({
   num: ref => getNum(st, ref),
   bit: ref => getBit(st, ref),
   str: ref => getStr(st, ref),
@@ -70,7 +73,7 @@ export const envOf = (st: PlcSimState, dtMs: number): Required<TagEnv> => ({
   call: (name, args) => builtIn(st, dtMs, name, args),
   // `this` is the caller: inside a block, output bindings land in that block's own variables.
   fbCall(name, pins) {
-    return callFB(st, dtMs, name, pins, this);
+    return callFB(st, dtMs, name, pins, this, spent);
   },
 });
 
@@ -100,12 +103,21 @@ export function fbEnv(base: Required<TagEnv>, instance: string, def: FunctionBlo
   };
 }
 
-function runBody(st: PlcSimState, dtMs: number, instance: string, def: FunctionBlockDef): void {
+function runBody(
+  st: PlcSimState,
+  dtMs: number,
+  instance: string,
+  def: FunctionBlockDef,
+  spent: { steps: number },
+): void {
   if (st.fbDepth >= MAX_CALLS) throw new Error('Function blocks are calling each other in a circle');
+  if (spent.steps > MAX_STEPS)
+    throw new Error(`${instance} did not finish its scan: it is called too often (a loop that never ends?)`);
   st.fbDepth++;
-  const run = runST(def.ast, fbEnv(envOf(st, dtMs), instance, def));
+  const run = runST(def.ast, fbEnv(envOf(st, dtMs, spent), instance, def));
   st.fbDepth--;
   if (!run.ok) throw new Error(`in ${def.name} (${instance}), line ${run.line}: ${run.error}`);
+  spent.steps += run.steps;
 }
 
 /** Runs an instance and answers its first output; undefined when the name is no instance. Throws a sentence. */
@@ -115,6 +127,7 @@ export function callFB(
   name: string,
   named: PinValue[],
   caller?: TagEnv,
+  spent = { steps: 0 },
 ): Value | undefined {
   const instance = name.toUpperCase();
   const def = st.fbs.get(st.fbInst.get(instance) ?? '');
@@ -131,7 +144,7 @@ export function callFB(
     if (variable.t === 'STRING') setStr(st, `${instance}.${n}`, textForm(pin.v));
     else setNum(st, `${instance}.${n}`, numberOf(pin.v));
   }
-  runBody(st, dtMs, instance, def);
+  runBody(st, dtMs, instance, def, spent);
   for (const pin of named) {
     if (!('out' in pin)) continue;
     const value = read(pin.n);
