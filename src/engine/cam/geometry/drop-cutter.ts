@@ -141,25 +141,18 @@ function covers(d: ArrayLike<number>, t: number, x: number, y: number): boolean 
 /** The top edge of an upright triangle belongs to a lying one too. */
 function lyingTriangles(mesh: TriMesh): number[][] {
   const triangles: number[][] = [];
-  for (let t = 0; t < mesh.idx.length / 3; t++) {
-    const n = triangleNormal(mesh, t);
-    if (Math.abs(n[2]) < 1e-5) continue;
-    const [a, b, c] = [0, 1, 2].map(k =>
-      mesh.pos.subarray(3 * mesh.idx[3 * t + k], 3 * mesh.idx[3 * t + k] + 3),
-    );
-    const low = (i: number) => Math.min(a[i], b[i], c[i]);
-    const high = (i: number) => Math.max(a[i], b[i], c[i]);
-    triangles.push([
-      ...a,
-      ...b,
-      ...c,
-      ...n.map(v => v * Math.sign(n[2])),
-      low(0),
-      low(1),
-      high(0),
-      high(1),
-      high(2),
-    ]);
+  const { pos, idx } = mesh;
+  for (let t = 0; t < idx.length / 3; t++) {
+    const [u, v, w] = triangleNormal(mesh, t);
+    if (Math.abs(w) < 1e-5) continue;
+    const up = Math.sign(w);
+    const [a, b, c] = [3 * idx[3 * t], 3 * idx[3 * t + 1], 3 * idx[3 * t + 2]];
+    const [ax, ay, az] = [pos[a], pos[a + 1], pos[a + 2]];
+    const [bx, by, bz] = [pos[b], pos[b + 1], pos[b + 2]];
+    const [cx, cy, cz] = [pos[c], pos[c + 1], pos[c + 2]];
+    const [x0, y0] = [Math.min(ax, bx, cx), Math.min(ay, by, cy)];
+    const [x1, y1, top] = [Math.max(ax, bx, cx), Math.max(ay, by, cy), Math.max(az, bz, cz)];
+    triangles.push([ax, ay, az, bx, by, bz, cx, cy, cz, up * u, up * v, up * w, x0, y0, x1, y1, top]);
   }
   return triangles;
 }
