@@ -1,6 +1,7 @@
 // Scripts, and calls that replace or write the design, go one after the other: they share one design and
 // one interpreter. A Stop answers the one that is at work, which may never come back itself.
 import { kernelSettled, whenStopped } from '../app/document/fresh-kernel';
+import { finishCommand } from '../app/document/hooks';
 import { Queue } from '../base/queue';
 import { cancelFileDialog, fileDialogOpened, openFileDialog } from '../ui/filedialog';
 
@@ -38,7 +39,11 @@ export async function stoppable<T>(work: Work<T>, cancel?: AbortSignal): Promise
   atWork.add(own);
   try {
     // Begun a moment later: a function that is broken off never goes on, and this one has to.
-    return await Promise.race([stopping, Promise.resolve(signal).then(work)]);
+    const begun = Promise.resolve(signal).then(stop => {
+      finishCommand();
+      return work(stop);
+    });
+    return await Promise.race([stopping, begun]);
   } finally {
     cancel?.removeEventListener('abort', giveUp);
     atWork.delete(own);

@@ -20,6 +20,8 @@ export const previewBuilt = hook<(id: string) => void>(() => undefined);
 /** End the open command or sketch without keeping it, before another design comes. */
 export const dropCommand = silent();
 export const dropSketch = silent();
+/** Makes the feature whose dialog was confirmed with Enter a moment ago. */
+export const finishCommand = silent();
 
 /** The sketch that is being edited, as it stands; null when there is none or nothing was changed. */
 export const openSketch = hook<() => SketchFeature | null>(() => null);

@@ -1,6 +1,7 @@
 // Nothing that was made goes without a question. Scripts and the automation API are not asked.
 import { choose } from '../../ui/messages';
 import { saveDoc, savesDone } from './design-file/save';
+import { finishCommand } from './hooks';
 import { orSay } from './say';
 import { designUnsaved } from './design-file/unsaved';
 
@@ -16,6 +17,7 @@ export async function mayLeave(
   question: string,
   [save, discard] = ['Save first', 'Discard changes'],
 ): Promise<boolean> {
+  finishCommand();
   if (hasUnsavedWork()) await savesDone();
   if (!hasUnsavedWork()) return true;
   const text = `${question} Unsaved changes to the current design will be lost.`;
@@ -36,6 +38,7 @@ export function reloadPage(): void {
 /** Unsaved work holds the window open. The host takes the browser's question away, and has ours asked. */
 export function guardWindow(): void {
   addEventListener('beforeunload', event => {
+    finishCommand();
     if (!agreed && hasUnsavedWork()) event.preventDefault();
   });
   const host = globalThis.kelderonHost;

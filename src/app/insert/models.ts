@@ -9,7 +9,7 @@ import { read3mf } from '../../engine/importers/read-3mf.job';
 import { bounds, solidsOf } from '../../engine/kernel/occt';
 import type { FeatureRecord, KernelShape } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
-import { leaveCommand } from '../commands/dialog/open';
+import { closeCommand } from '../commands/dialog/open';
 import { modelSettled, readImport } from '../document/background';
 import { designSession, readDesign } from '../document/file';
 import { DamagedFile, showLosses } from '../document/design-file/losses';
@@ -31,7 +31,7 @@ const LARGEST = 25 * 1024 * 1024;
 export async function insertAndShow(...features: FeatureRecord[]): Promise<void> {
   // A file may arrive at any moment; what has been drawn or confirmed until then is kept.
   if (A.mode === 'sketch') A.sketcher.exit(true);
-  leaveCommand();
+  closeCommand(false);
   snapshot();
   for (const f of features) insertFeature(f);
   rebuild();

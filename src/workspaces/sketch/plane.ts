@@ -10,7 +10,7 @@ import {
   PlaneGeometry,
   Vector3,
 } from 'three';
-import { leaveCommand } from '../../app/commands/dialog/open';
+import { closeCommand } from '../../app/commands/dialog/open';
 import { itemBefore } from '../../app/commands/kit/before';
 import { refreshOverlay } from '../../app/display/overlay';
 import { clearGroup } from '../../app/display/groups';
@@ -46,7 +46,7 @@ const markPicking = (on: boolean): void =>
 
 export function startPlanePick(s: PlanePicker): void {
   const { A } = s;
-  leaveCommand();
+  closeCommand(false);
   A.mode = 'pickPlane';
   // The squares are small beside the grid of an empty design.
   comeClose();

@@ -4,7 +4,7 @@ import type { FeatureRecord, SketchFeature } from '../../../engine/kernel/types'
 import { crumb } from '../../../ui/errlog';
 import { notes, toast } from '../../../ui/messages';
 import { comeClose } from '../../display/first-part';
-import { dropCommand, finishForm, previewBuilt } from '../../document/hooks';
+import { dropCommand, finishCommand, finishForm, previewBuilt } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
 import { featureBehind, insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
@@ -32,12 +32,13 @@ closeDialog.fill(closeCommand);
 enterPressed.fill(commitSoon);
 previewBuilt.fill(id => setDialogError(previewText(id), A.result.errors[id] ? '' : 'warn'));
 dropCommand.fill(() => closeCommand(false));
+finishCommand.fill(finishPending);
 
 export function openCommand(id: string, record: FeatureRecord | null = null): void {
   const def = CMDS.get(id);
   if (!def) throw new Error(`There is no command "${id}"`);
   crumb(`open ${def.name ?? id}${record ? ` (edit ${record.name || record.type})` : ''}`);
-  leaveCommand();
+  closeCommand(false);
   const cmd = new LiveCommand(def, record);
   A.cmd = cmd;
   A.cmdId = id;
@@ -72,25 +73,27 @@ let pending: { cmd: Command; timer: ReturnType<typeof setTimeout> } | null = nul
 
 export function commitSoon(cmd: Command): void {
   if (pending) clearTimeout(pending.timer);
-  pending = { cmd, timer: setTimeout(finishPending, ENTER_MS) };
+  const commit = () => {
+    pending = null;
+    if (A.cmd === cmd) closeCommand(true);
+  };
+  pending = { cmd, timer: setTimeout(commit, ENTER_MS) };
 }
 
-/** Whoever pressed Enter meant this command, even when the next one is already being opened. */
+/** What was confirmed is made before anything else happens, such as the next key, a save or a script. */
 function finishPending(): void {
   if (!pending) return;
   const { cmd, timer } = pending;
   clearTimeout(timer);
   pending = null;
-  if (A.cmd === cmd) closeCommand(true);
+  if (A.cmd !== cmd) return;
+  cmd.announced = true;
+  closeCommand(true);
 }
 
-/** Makes room for what opens next. */
-export function leaveCommand(): void {
-  finishPending();
-  closeCommand(false);
-}
-
+/** Without `ok` it makes room for what comes next: only what nobody has confirmed is dropped. */
 export function closeCommand(ok: boolean): void {
+  if (!ok) finishPending();
   const { cmd } = A;
   if (!cmd) return;
   crumb(`${ok ? 'OK' : 'cancel'} ${cmd.def.name ?? A.cmdId}`);

@@ -7,7 +7,7 @@ import { choose, toast } from '../../../ui/messages';
 import { provided } from '../../shell/actions';
 import { A } from '../../state';
 import { designSession, docJSON, nextRev } from '../file';
-import { drawBrowser, noteRecent, shareAttach, shareSave } from '../hooks';
+import { drawBrowser, finishCommand, noteRecent, shareAttach, shareSave } from '../hooks';
 import { changeCount } from '../state';
 import { updateTitle } from '../title';
 import { noteSavedSketch, openSketchText } from './unsaved';
@@ -29,6 +29,7 @@ export const savesDone = (): Promise<unknown> => writes.idle;
  * the host's reason when the file could not be written.
  */
 export function saveDoc(as = false, path: string | null = null, careful = false): Promise<string | null> {
+  finishCommand();
   // A save asked for twice, as by a second press of the key, is one save.
   const what = JSON.stringify([as, path, designSession, changeCount(), openSketchText()]);
   if (latest?.what === what) return latest.done;

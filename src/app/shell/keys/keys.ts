@@ -8,6 +8,7 @@ import { closeCommand } from '../../commands/dialog/open';
 import { lastCommand } from '../../commands/last-command';
 import { newDesign, openDoc, saveDesign } from '../../document/commands';
 import { deleteFeature } from '../../document/features';
+import { finishCommand } from '../../document/hooks';
 import { mayLeave, reloadPage } from '../../document/leave';
 import { redo, undo } from '../../document/undo';
 import { deleteSelection, toggleVisSelected } from '../../selection/bodies';
@@ -34,6 +35,7 @@ let lastPressed: Element | null = null;
 
 export function bindKeys(): void {
   addEventListener('pointerdown', ({ target }) => (lastPressed = target as Element), true);
+  for (const type of ['pointerdown', 'keydown']) addEventListener(type, finishCommand, true);
   addEventListener('keydown', event => {
     if (event.defaultPrevented || event.isComposing) return;
     if ((event.ctrlKey || event.metaKey ? withControl : plain)(event)) event.preventDefault();

@@ -1,5 +1,5 @@
 // The dialogs for constraints and loads, new or edited.
-import { leaveCommand, openCommand } from '../../../app/commands/dialog/open';
+import { closeCommand, openCommand } from '../../../app/commands/dialog/open';
 import { check, choice, group, info, length, pickMany, plain } from '../../../app/commands/kit/rows';
 import { addCommands, command } from '../../../app/commands/table';
 import type { CommandDef, FieldOf } from '../../../app/commands/types';
@@ -29,7 +29,7 @@ type LoadValues = Values<StudyLoad>;
 let edited: StudyItem | null = null;
 
 export function editItem(id: 'sim_constraint' | 'sim_load', item: StudyItem): void {
-  leaveCommand();
+  closeCommand(false);
   A.selection = [];
   edited = item;
   openCommand(id);
