@@ -185,6 +185,19 @@ test('a table comes back from its own CSV, also with two columns of one body; a 
   expect(A.config).toEqual(before);
 });
 
+test.each([
+  ['1,250', '20'],
+  ['1.250', '33,5'],
+  ['2 * 1,500', '1,500.5'],
+])('sizes typed as %s and %s come back from the own CSV as they were', (...texts) => {
+  const rows = texts.map(w => ({ name: w, values: { 'param:w': w } }));
+  A.config = { items: [column('param', 'w', 'w')], rows, active: 0, sel: 0 };
+  rebuild();
+  const before = width();
+  configTableFromCSV(configTableCSV());
+  expect([A.config.rows, width()]).toEqual([rows, before]);
+});
+
 test('a damaged table in a file does not keep the design from opening', () => {
   const config = {
     items: [{ ...column('param', 'w', 'w'), kind: 'constructor' }],

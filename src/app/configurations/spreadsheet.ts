@@ -22,10 +22,8 @@ export function configTableFromCSV(text: string): number {
   const separators = separatorsOf(String(text));
   const [header, ...lines] = withoutEmptyColumns(parseCSV(String(text), separators));
   if (!lines.length) throw new Error('The spreadsheet needs a header row and at least one configuration');
-  const plain = ungrouped(
-    lines.flatMap(cells => cells.slice(1)),
-    separators,
-  );
+  const cells = lines.flatMap(line => line.slice(1));
+  const plain = isOwnTable(String(text)) ? (typed: string) => typed : ungrouped(cells, separators);
   const items = [...(A.config?.items ?? [])];
   const named: ConfigColumn[] = [];
   for (const title of header.slice(1)) named.push(columnFor(title, items, named));
@@ -42,6 +40,9 @@ export function configTableFromCSV(text: string): number {
   rebuild();
   return rows.length;
 }
+
+/** As `configTableCSV` writes it, with each cell in quotes: the numbers are as they were typed here, and 1,250 is 1.25. */
+const isOwnTable = (text: string) => !/[^,\s]/.test(text.replace(/"(?:[^"]|"")*"/g, ''));
 
 /** A spreadsheet also writes columns that were emptied or only coloured. */
 function withoutEmptyColumns(rows: string[][]): string[][] {
