@@ -15,6 +15,7 @@ beforeAll(async () => {
     'app/shell/interface-size',
     'app/shell/run',
     'app/shell/keys/search',
+    'app/shell/toolbar/toolbar',
     'app/shell/bars/view-settings',
     'app/workspace/add',
     'app/workspace/editors',
@@ -75,6 +76,21 @@ test('a narrow toolbar keeps a button of every panel, and the way out of the ske
   };
   expect(await resize(1920)).toEqual(wide);
   await page.setViewport({ width: 1280, height: 800 });
+});
+
+test('a toolbar that shows what it did is not measured again, which would lay out the whole window', async () => {
+  const measured = (code: string) =>
+    run(`(() => {
+      const row = document.getElementById('panels');
+      let times = 0;
+      Object.defineProperty(row, 'scrollWidth', { configurable: true, get: () => ++times });
+      ${code};
+      delete row.scrollWidth;
+      return times;
+    })()`);
+  expect(await measured(`setTabs('model'); setTabs('model')`)).toBe(0);
+  expect(await measured(`A.tab = 'SURFACE'; setTabs('model')`)).toBeGreaterThan(0);
+  await run(`A.tab = 'SOLID'; setTabs('model')`);
 });
 
 test('other tabs wait for the sketch to be finished', async () => {

@@ -16,7 +16,7 @@ import {
 } from '../../workspace/table';
 import { choose, cmdInfo } from '../run';
 import { DESIGN_PANELS, TAB_ORDER } from './design-tabs';
-import { fitToolbar } from './fit-toolbar';
+import { refitToolbar } from './fit-toolbar';
 import { type Panel, SELECTION } from './panels';
 import { selectMenuItems } from './select-menu';
 
@@ -68,7 +68,7 @@ export function setTabs(mode: ToolbarMode): void {
       @click=${() => clickTab(name)}>${name}</button>`;
   render([...names, ...(context ? [context] : [])].map(tab), row);
   drawPanels((manifestNow()?.tabs ?? DESIGN_PANELS)[active] ?? []);
-  fitToolbar();
+  refitToolbar();
   provided('placeChanged')?.();
 }
 
