@@ -146,6 +146,16 @@ test('cages from sketches and from a body', async () => {
   ]);
 });
 
+test('a converted body is hidden as long as its form is there, and seen again by each Undo', async () => {
+  await run(`A.features.push({ id: 'ball', type: 'sphere', radius: 10, at: [0, 0, 0] }); rebuild()`);
+  const seen = (after: string) => run(`${after}; A.viewer.bodies.find(b => b.key === 'ball').visible`);
+  await apply('fm_convert');
+  expect([await seen('0'), await seen('undo()'), await seen('redo()')]).toEqual([false, true, false]);
+  await run('runCommand("fm_uniform")');
+  await run('runCommand("fm_finish")');
+  expect([await seen('0'), await seen('undo()'), await seen('redo()')]).toEqual([false, true, false]);
+});
+
 test('a form is finished, edited again and undone; a save in between holds it', async () => {
   await run('runCommand("box")');
   expect(await said()).toBe('Finish the form first (Finish Form)');

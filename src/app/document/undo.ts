@@ -160,7 +160,8 @@ const timelineSteps = () => new UndoStack({ take, restore, limit: STEPS }, A.his
 function restore(shot: UndoSnapshot): void {
   const before = A.features;
   A.features = shot.f.map(unpack);
-  showUnusedSketches(before);
+  hideUsed('sketches', usedSketches(before), usedSketches(A.features));
+  hideUsed('bodies', wrappedBodies(before), wrappedBodies(A.features));
   A.marker = shot.m;
   for (const [i, state] of shot.beside?.entries() ?? []) besideTimeline[i].restore(state, before);
   A.selection = [];
@@ -170,13 +171,15 @@ function restore(shot: UndoSnapshot): void {
   rebuild();
 }
 
-/** A command hides the sketch that it builds on; without its feature there may be nothing else to see. */
-function showUnusedSketches(before: FeatureRecord[]): void {
-  const [then, now] = [usedSketches(before), usedSketches(A.features)];
-  for (const id of then) if (!now.includes(id)) A.hidden.sketches.delete(id);
-  if (A.autoHideSketch === false) return;
-  for (const id of now) if (!then.includes(id)) A.hidden.sketches.add(id);
+/** A command hides what it builds on; once that is undone, there may be nothing else to see. */
+export function hideUsed(kind: 'sketches' | 'bodies', then: string[], now: string[]): void {
+  for (const id of then) if (!now.includes(id)) A.hidden[kind].delete(id);
+  if (kind === 'sketches' && A.autoHideSketch === false) return;
+  for (const id of now) if (!then.includes(id)) A.hidden[kind].add(id);
 }
+
+/** The bodies that forms were made of. */
+const wrappedBodies = (features: FeatureRecord[]): string[] => features.flatMap(f => f.cage?.wraps ?? []);
 
 /** The sketches that features are built on, in whichever field each names them. */
 export function usedSketches(features: FeatureRecord[]): string[] {

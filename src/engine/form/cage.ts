@@ -9,6 +9,8 @@ export interface FormCage {
   creases: string[];
   /** Vertices that the editor's tools leave alone. */
   frozen?: number[];
+  /** Keys of the bodies that it was wrapped around. They are hidden when it comes, and seen again when it is undone. */
+  wraps?: string[];
 }
 
 export interface CageEdge {
@@ -36,6 +38,7 @@ export function appendCage(target: FormCage, source: FormCage): FormCage {
   for (const face of source.faces.slice()) target.faces.push(face.map(v => v + offset));
   for (const p of source.verts.slice()) target.verts.push([...p]);
   target.creases = [...(target.creases ?? []), ...creases];
+  if (source.wraps) target.wraps = [...new Set([...(target.wraps ?? []), ...source.wraps])];
   return target;
 }
 

@@ -1,7 +1,10 @@
 // The form editor as the window sees it.
 import { addDiagnostics } from '../../app/diagnostics';
 import { closeCommand } from '../../app/commands';
+import { displayBodies } from '../../app/display/bodies';
+import { drawBrowser } from '../../app/document/hooks';
 import { markChanged } from '../../app/document/title';
+import { hideUsed } from '../../app/document/undo';
 import { keyPlace } from '../../app/shell/keys/keymap';
 import { A } from '../../app/state';
 import type { Editor } from '../../app/workspace/types';
@@ -34,7 +37,12 @@ function travel(step: () => void): void {
   else if (formUI.base) return void closeCommand(false);
   const before = formUI.cage;
   step();
-  if (formUI.cage !== before) markChanged();
+  if (formUI.cage !== before) {
+    markChanged();
+    hideUsed('bodies', before.wraps ?? [], formUI.cage.wraps ?? []);
+    displayBodies();
+    drawBrowser();
+  }
   renderFormDialogSel();
 }
 

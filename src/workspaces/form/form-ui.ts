@@ -35,7 +35,9 @@ export class FormUI extends FormSession {
   /** One undo step. The selection is cleared unless one is given. */
   private edit<T>(change: (cage: FormCage) => T, sel: FormSelItem[] = []): T {
     this.snapshot();
+    const { wraps } = this.cage;
     const result = change(this.cage);
+    if (wraps) this.cage.wraps ??= wraps;
     this.sel = sel;
     this.render();
     return result;

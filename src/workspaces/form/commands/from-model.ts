@@ -64,7 +64,7 @@ const adding = <V>(done: string, def: CommandDef<V>, make: (values: V) => FormCa
 const unlessTooMany = (faces: number, make: () => FormCage) => (faces > MOST_FACES ? TOO_MANY : make());
 
 /** A box around the body, each vertex drawn towards its centre until it meets the body. */
-function wrapAround({ mesh }: DisplayedBody, n: number): FormCage {
+function wrapAround({ key, mesh }: DisplayedBody, n: number): FormCage {
   const box = new Box3().setFromObject(mesh);
   const [size, centre] = [box.getSize(new Vector3()), box.getCenter(new Vector3())];
   const cage = primBox(size.x, size.y, size.z, n, n, n, [centre.x, centre.y, box.min.z]);
@@ -77,7 +77,7 @@ function wrapAround({ mesh }: DisplayedBody, n: number): FormCage {
     const [hit] = new Raycaster(from, inwards.normalize(), 0, reach).intersectObject(mesh, false);
     return hit?.point.toArray() ?? p;
   });
-  return cage;
+  return { ...cage, wraps: [key] };
 }
 
 addCommands({
