@@ -204,6 +204,21 @@ test('every box that the file has a word for comes back with all its fields', ()
   expect(told.map(([type]) => type).join(' ')).toBe('sqo pid jsr tp fls fbc');
 });
 
+test('a number whose bits a program uses is whole in the file', () => {
+  const cells = {
+    '0:0': 'no N7.3',
+    '0:7': { type: 'bnot', a: 'N1', dest: 'N2' },
+    '1:7': { type: 'mov', a: 1, dest: 'N3' },
+  };
+  const types = [...exportL5X(projectOf(ladder(cells))).matchAll(/Tag Name="(N\d)".*?DataType="(\w+)"/g)];
+  expect(types.map(([, name, type]) => `${name} ${type}`)).toEqual([
+    'N1 DINT',
+    'N2 DINT',
+    'N3 REAL',
+    'N7 DINT',
+  ]);
+});
+
 test.each([
   ['COP(A[3],B[0],2)', 'A[3] is no array from its element 0 on'],
   ['BSL(A[0],R1,X,?)', 'it does not say how long its array is'],

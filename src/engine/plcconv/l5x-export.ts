@@ -72,6 +72,13 @@ function dataTypes(project: ControlProject): string[] {
   return types.length ? ['    <DataTypes Use="Context">', ...types, '    </DataTypes>'] : [];
 }
 
+/** Numbers of which the program reads or writes single bits; a REAL has none. */
+const withBits = (program: string): Set<string> =>
+  new Set([
+    ...[...program.matchAll(/\b([a-z_]\w*)\.\d/gi)].map(([, name]) => name),
+    ...[...program.matchAll(/\b(?:AND|OR|XOR|NOT)\(([\w.,]+)\)/g)].flatMap(([, names]) => names.split(',')),
+  ]);
+
 function tagLine(
   { name, kind, desc }: Pick<TagInfo, 'name' | 'kind' | 'desc'>,
   declared: string | undefined,
@@ -237,7 +244,8 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
   const { parts, knows } = programOf(given);
   const unwired = unwiredParts(parts.all.filter(knows), parts);
   for (const what of [...closedInputs(ioList(given)), ...unwired, ...unreadTexts(given)]) differs.add(what);
-  const { vars } = dataOf(project);
+  const [{ vars }, whole] = [dataOf(project), withBits(routineLines.join('\n'))];
+  const typeOf = (name: string) => vars.get(name)?.t ?? (whole.has(name) ? 'DINT' : undefined);
   const lines = [
     '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',
     '<!-- Exported from Kelderon. L5X-style program (rung text). Check it in your PLC software before using it. -->',
@@ -247,7 +255,7 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
     '    <Programs Use="Context">',
     `    <Program Use="Target" Name="${asName(project.name)}" MainRoutineName="${MAIN}">`,
     '    <Tags>',
-    ...[...tags.values()].flatMap(tag => tagLine(tag, vars.get(tag.name)?.t)),
+    ...[...tags.values()].flatMap(tag => tagLine(tag, typeOf(tag.name))),
     '    </Tags>',
     '    <Routines>',
     ...routineLines,
