@@ -81,6 +81,15 @@ test('design problems are named', () => {
   ]);
 });
 
+test.each([
+  ['K7.RUN := PB1; TR1.DN := K7.3;', 'K7 is a structure (RUN)'],
+  ['PUMP1.RUNN := PB1; PUMP1.RUN := PB1;', 'PUMP1 has no RUNN'],
+])('a member that nobody declared is named: %s', (code, words) => {
+  const dataText = 'TYPE MOTOR\nRUN : BOOL;\nEND_TYPE\nVAR\nPUMP1 : MOTOR;\nEND_VAR';
+  const { issues } = analyze({ ...projectOf(text(code)), dataText });
+  expect(issues.map(({ msg }) => msg)).toEqual([expect.stringContaining(words)]);
+});
+
 test('the meter finds an open contact and an open coil', () => {
   const { sheet, project } = sample();
   const sim = running(project);

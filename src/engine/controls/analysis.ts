@@ -3,7 +3,7 @@ import { addTo } from '../../base/maps';
 import { circuitOf, type LadderNet, numberWires, type WireLabel } from './ladder/circuit';
 import { type InstructionType, isField, PHYS_OUT, typeOf } from './ladder/instructions';
 import { wiringOf } from './ladder/wiring';
-import { lostNames } from './lists/lost-names';
+import { looseMembers, lostNames } from './lists/lost-names';
 import { namesOf } from './lists/names';
 import { nameIssues } from './lists/name-check';
 import { partsOf } from './lists/points';
@@ -156,6 +156,7 @@ export function analyze(project: ControlProject): LadderAnalysis {
   found.issues.push(
     ...nameIssues(project, names, [...found.byTag.keys(), ...written]),
     ...lostNames(project, names),
+    ...looseMembers(project, project.sheets, names).map(msg => ({ msg })),
   );
   return found;
 }

@@ -23,6 +23,7 @@ export * from './ladder/wiring';
 export { addressIssues, withoutInput, withoutInputText } from './lists/address-check';
 export * from './lists/addresses';
 export * from './lists/devices';
+export { looseMembers } from './lists/lost-names';
 export { deviceProblem } from './lists/name-check';
 export { isOfOtherKind, type Part, type Parts, partsOf } from './lists/points';
 export { type Program, programOf, wiredLines } from './lists/program';

@@ -121,7 +121,7 @@ test.each<[Parameters<typeof ladder>[0], string, string, string?]>([
 });
 
 test.each([
-  ['XIC(Pump.Ready)OTE(Pump.Run)', 'PUMP is a structure (READY, RUN)'],
+  ['XIC(Pump.Ready)OTE(Pump.Run)', 'PUMP is a structure (READY)'],
   ['MOV(Data[i+1],N)', 'Data[i+1] cannot be read here'],
   ['XIC(Zone[2].Full)OTE(Y)', 'ZONE[2].FULL cannot be read here'],
   ['MOV(5000,T1.PRE)', 'writing T1.PRE has no lasting effect'],

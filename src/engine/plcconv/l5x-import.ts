@@ -1,17 +1,14 @@
 // The routines of an L5X file as new sheets. A rung that cannot be drawn stays as a comment, with a note.
 import {
   type ControlProject,
-  dataOf,
   isBitNumber,
-  isRecordMember,
-  isSystem,
-  membersOf,
   stProgram,
   devicesOn,
   cellKey,
   exprOf,
   type LadderDevice,
   type LadderSheet,
+  looseMembers,
   ladders,
   namesOf,
   newSheet,
@@ -21,9 +18,7 @@ import {
   type StSheet,
   tagList,
 } from '../controls';
-import { addTo } from '../../base/maps';
 import { nameOrNext } from '../../base/names';
-import { tagsOf } from '../plcst';
 import { claim } from './l5x-export';
 import { type FileRoutine, type FileRung, type L5XFile, readL5X } from './l5x-file';
 import { layoutRung, prove, type RungPart } from './layout';
@@ -176,27 +171,6 @@ function resolveCalls(
   return called;
 }
 
-/** A member of a structure that is not declared reads off and is never written, however well its rung is drawn. */
-function undeclared(sheets: L5XImportResult['sheets'], project: ControlProject): string[] {
-  const refs = sheets.flatMap(sheet => {
-    if (sheet.kind !== 'st') return devicesOn(sheet).flatMap(({ e }) => namesIn(e).map(parseRef));
-    const program = stProgram(sheet);
-    return (program.ok ? tagsOf(program.ast) : []).map(use =>
-      'name' in use && !use.array ? { b: use.name, idx: null, m: use.mem } : null,
-    );
-  });
-  const [data, members] = [dataOf(project), new Map<string, string[]>()];
-  for (const ref of refs) {
-    if (!ref?.m || ref.idx !== null || isSystem(ref.b) || isRecordMember(ref.m)) continue;
-    if (!isBitNumber(ref.m) && !membersOf(data, ref.b)?.some(({ n }) => n === ref.m))
-      addTo(members, ref.b, ref.m);
-  }
-  return [...members].map(
-    ([name, used]) =>
-      `${name} is a structure (${[...new Set(used)].join(', ')}): its members stay off until you declare it in Data Types & Variables.`,
-  );
-}
-
 /** Gives the devices the names that they have on paper: those that the file tells, and those of the project. */
 function nameDevices(
   sheets: L5XImportResult['sheets'],
@@ -256,7 +230,8 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
     }
   }
   if (!result.sheets.length) throw new Error('No ladder or Structured Text routines were found in that file');
-  result.notes = result.notes.concat(undeclared(result.sheets, project));
+  const joined = { ...project, sheets: [...project.sheets, ...result.sheets] };
+  result.notes = result.notes.concat(looseMembers(joined, result.sheets));
   const used = new Set(tagList({ ...project, sheets: result.sheets }).map(({ name }) => name));
   const starts = [...file.starts]
     .filter(([tag]) => used.has(tag))

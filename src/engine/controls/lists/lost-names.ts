@@ -1,15 +1,39 @@
 // Names on screens, machines and in texts that nothing has, as a rename leaves them behind.
 import { someInWords } from '../../../base/words';
-import { dataOf } from '../data/apply';
+import { addTo } from '../../../base/maps';
+import { stepName } from '../../sfc/chart';
+import { dataOf, membersOf } from '../data/apply';
 import { typeOf } from '../ladder/instructions';
-import { devicesOf, isLadder } from '../project';
+import { devicesOf, isLadder, sheetsOf } from '../project';
 import type { TagNames } from '../tags/names';
-import { isSystem } from '../tags/refs';
+import { isBitNumber, isSystem } from '../tags/refs';
 import type { ControlProject } from '../types';
-import { isRecordMember } from './names';
+import { isRecordMember, namesOf } from './names';
 import { isBitKind, tagList } from './tag-list';
 import { referencesOn } from './uses';
 import { writtenElsewhere } from './written';
+
+/** A member that nobody declared reads off and is never written, wherever it is asked for. */
+export function looseMembers(
+  project: ControlProject,
+  sheets = project.sheets,
+  names = namesOf(project),
+): string[] {
+  const data = dataOf(project);
+  const steps = new Set(sheetsOf(project, 'sfc').flatMap(chart => chart.steps.map(stepName)));
+  const loose = new Map<string, string[]>();
+  for (const text of sheets.flatMap(referencesOn)) {
+    const ref = names.refOf(text);
+    if (!ref?.m || ref.idx !== null || isBitNumber(ref.m) || isRecordMember(ref.m)) continue;
+    const isKnown = membersOf(data, ref.b)?.some(({ n }) => n === ref.m!.toUpperCase());
+    if (!isKnown && !isSystem(ref.b) && !steps.has(ref.b)) addTo(loose, ref.b, ref.m.toUpperCase());
+  }
+  return [...loose].map(([name, used]) =>
+    data.vars.has(name)
+      ? `${name} has no ${someInWords([...new Set(used)])}: see Data Types & Variables`
+      : `${name} is a structure (${[...new Set(used)].join(', ')}): its members stay off until you declare it in Data Types & Variables.`,
+  );
+}
 
 /**
  * As long as the ladder is empty, inputs have no device that could carry their names; and a number may come from
