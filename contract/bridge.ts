@@ -13,6 +13,19 @@ export interface OpenedFile {
   path: string;
   text: string;
 }
+/** The design that a new page begins with. */
+export interface WaitingDesign {
+  /** Null when it lies in no file yet. */
+  path: string | null;
+  text: string;
+  rescued?: Rescued;
+}
+/** Of a design that comes from a page which hung and was loaded anew. */
+export interface Rescued {
+  name: string;
+  unsaved: boolean;
+  hungOnOpening: boolean;
+}
 export interface FileEntry {
   name: string;
   path: string;
@@ -121,7 +134,7 @@ export const OPERATIONS = {
   /** Only asks where a file is to go. */
   pickSave: ask<Pick<SaveOptions, 'defaultName' | 'filters'>, string | null>('pick-save'),
   openFile: ask<{ filters?: FileFilter[] } | void, OpenedFile | null>('open-file'),
-  takeOpenFile: ask<void, OpenedFile | null>('take-open-file'),
+  takeOpenFile: ask<void, WaitingDesign | null>('take-open-file'),
   openBinary: ask<{ filters?: FileFilter[] } | void, OpenedBinary | null>('open-binary'),
   readText: ask<string, string>('read-text'),
   readBinary: ask<string, string>('read-binary'),
@@ -173,6 +186,8 @@ export const OPERATIONS = {
   linkDir: ask<void, string>('link-dir'),
   /** `brokenOff`: the page's code was ended where it stood, and no `finally` has run. */
   onStopped: hear<{ reason: string; brokenOff: boolean }>('stopped'),
+  /** After a Stop that broke something off: whether the page has put itself in order. One that hangs again stays silent. */
+  afterStop: tell<boolean>('after-stop'),
   /** The user wants to close a window with unsaved work. It stays until its page calls `closeWindow`. */
   onCloseWanted: hear<void>('close-wanted'),
   closeWindow: tell<void>('close-window'),

@@ -26,7 +26,6 @@ export function receiver(handlers: Handlers): Receiver {
   };
 }
 
-/** Sends a message to the listeners of a window's page. */
-export function push<Op extends Heard>(to: ShellWindow, operation: Op, message: Pushed<Op>) {
+/** Sends a message to the listeners of a window's page, and settles once they have heard it. */
+export const push = <Op extends Heard>(to: ShellWindow, operation: Op, message: Pushed<Op>) =>
   to.push(OPERATIONS[operation].channel, message);
-}

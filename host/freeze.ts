@@ -1,14 +1,36 @@
-// The way out of a window that does not answer: Wait or Stop.
+// The way out of a window that does not answer: Wait or Stop. A page that hangs again after Stop is loaded anew,
+// and gets its design back.
+import { setTimeout as wait } from 'node:timers/promises';
+import type { WaitingDesign } from '../contract/bridge';
 import { push } from './bridge';
 import { log } from './log';
 import type { Shell } from './shell/shell';
 import type { ShellWindow } from './shell/window';
 
+/** Until it has started a fresh kernel and drawn a frame. */
+const IN_ORDER_MS = 4_000;
+
+/** The designs of pages that are being loaded anew. */
+export const rescued = new WeakMap<ShellWindow, WaitingDesign>();
+
+const stopping = new WeakMap<ShellWindow, Promise<void>>();
+
 /** Breaks off what the page is computing, and has it put itself in order. */
-export async function stopWork(window: ShellWindow, reason: string): Promise<void> {
-  const brokenOff = await window.breakOff();
+export function stopWork(window: ShellWindow, reason: string): Promise<void> {
+  const work = stopping.get(window) ?? stop(window, reason).finally(() => stopping.delete(window));
+  stopping.set(window, work);
+  return work;
+}
+
+async function stop(window: ShellWindow, reason: string): Promise<void> {
+  const answer = new Promise<boolean>(resolve => window.once('afterStop', resolve));
+  const brokenOff = await window.breakOff(broken => push(window, 'onStopped', { reason, brokenOff: broken }));
   log('work stopped:', reason, brokenOff ? '(broken off)' : '(it was waiting)');
-  push(window, 'onStopped', { reason, brokenOff });
+  if (!brokenOff || (await Promise.race([answer, wait(IN_ORDER_MS, false)])) || window.closed) return;
+  const design = await window.seize('globalThis.kelderonRescue?.() ?? null');
+  log('the page hangs again and is loaded anew', design ? 'with its design' : 'without its design');
+  if (design) rescued.set(window, design);
+  await window.loadAnew();
 }
 
 /** Asks each time that the window has been silent for long enough; a window that answers takes the question back. */

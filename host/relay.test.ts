@@ -33,10 +33,16 @@ test('calls are answered at once when the page has crashed, until it is loaded a
 
 test('the call at work is stopped when its time is up, and not for one that waits behind it', async () => {
   const heard: string[] = [];
-  const breakOff = vi.fn(async () => true);
+  const breakOff = vi.fn(async (tellPage: (brokenOff: boolean) => unknown) => {
+    await tellPage(true);
+    return true;
+  });
   const window: any = Object.assign(new EventEmitter(), {
     breakOff,
-    push: (channel: string) => heard.push(channel),
+    push(channel: string) {
+      heard.push(channel);
+      if (channel === 'stopped') window.emit('afterStop', true);
+    },
   });
   relayTo(window);
   relayHandlers.rendererReady(undefined, window);

@@ -21,11 +21,22 @@ const CRASHED =
 /** Why nobody can answer: the window is closed, or stands there without its page. */
 let gone: string | undefined;
 let last = 0;
-const waiting = new Map<number, (answer: RelayAnswer) => void>();
+const waiting = new Map<number, { kind: string; settle(answer: RelayAnswer): void }>();
 
 function answerAll(error: string): void {
-  for (const settle of [...waiting.values()]) settle({ error });
+  for (const { settle } of [...waiting.values()]) settle({ error });
 }
+
+const HUNG =
+  'The window of Kelderon does not answer, and no call is what it is busy with. Press Stop there, then call again. Where nobody sees the window, it is stopped after a minute.';
+const STARTED_OVER =
+  'The window of Kelderon hung, and was loaded anew with its design. Look at the design, then call again.';
+const UNSEEN_MS = 60_000;
+
+/** A long script may keep the page silent; the others only look. */
+const isWorking = () => [...waiting.values()].some(({ kind }) => !['state', 'view', 'frame'].includes(kind));
+/** Why a call would get no answer now. */
+const unanswered = () => gone ?? (first?.frozen && !isWorking() ? HUNG : undefined);
 
 /** Open once the page listens; a page that loads closes it again. */
 const gate = { open: false, queue: [] as (() => void)[] };
@@ -38,8 +49,8 @@ function release() {
   for (const go of gate.queue.splice(0)) go();
 }
 
-/** The window that takes automation calls. */
-export function relayTo(window: ShellWindow) {
+/** The window that takes automation calls. `unseen`: nobody could press Stop there. */
+export function relayTo(window: ShellWindow, unseen = false) {
   first = window;
   gone = undefined;
   window.on('closed', () => {
@@ -51,6 +62,12 @@ export function relayTo(window: ShellWindow) {
     answerAll(CRASHED);
     release();
   });
+  window.on('frozen', () => {
+    if (isWorking()) return;
+    answerAll(HUNG);
+    if (unseen) setTimeout(() => unanswered() === HUNG && stopWork(window, 'Stopped'), UNSEEN_MS).unref();
+  });
+  window.on('startedOver', () => answerAll(STARTED_OVER));
   let listened = false;
   window.on('loading', () => {
     gone = undefined;
@@ -65,8 +82,9 @@ export function relayTo(window: ShellWindow) {
 }
 
 export async function askRenderer(kind: string, payload: object, timeoutMs = CALL_MS): Promise<RelayAnswer> {
-  const listens = gone ? false : await pageListens();
-  if (gone) return { error: gone };
+  const listens = unanswered() ? false : await pageListens();
+  const why = unanswered();
+  if (why) return { error: why };
   if (!listens) return { error: 'Kelderon is still starting up. Try again in a moment.' };
   const id = ++last;
   return new Promise(resolve => {
@@ -83,7 +101,7 @@ export async function askRenderer(kind: string, payload: object, timeoutMs = CAL
       if (id === oldest && kind !== 'frame' && !asks) await stopWork(first!, 'Timed out');
       settle({ error: 'Timed out' });
     }, timeoutMs);
-    waiting.set(id, settle);
+    waiting.set(id, { kind, settle });
     push(first!, 'onApiCall', { id, kind, payload, until: Date.now() + timeoutMs });
   });
 }
@@ -103,17 +121,21 @@ function pageListens(): Promise<boolean> {
 export async function freshCapture(): Promise<Buffer> {
   await askRenderer('frame', {}, FRAME_MS);
   return new Promise((resolve, reject) => {
-    const giveUp = () => reject(new Error(gone));
-    if (gone) return giveUp();
-    const window = first!.once('crashed', giveUp).once('closed', giveUp);
-    const done = () => void window.off('crashed', giveUp).off('closed', giveUp);
+    const giveUp = () => {
+      const why = unanswered();
+      if (why) reject(new Error(why));
+      return !!why;
+    };
+    if (giveUp()) return;
+    const window = first!.on('crashed', giveUp).on('closed', giveUp).on('frozen', giveUp);
+    const done = () => void window.off('crashed', giveUp).off('closed', giveUp).off('frozen', giveUp);
     window.capture().then(resolve, reject).finally(done);
   });
 }
 
 export const relayHandlers = {
   apiReply({ id, result, error }: ApiCallReply) {
-    waiting.get(id)?.({ result, error });
+    waiting.get(id)?.settle({ result, error });
   },
   rendererReady(_, from) {
     if (from !== first) return;

@@ -5,7 +5,7 @@ import { OPERATIONS, type UiZoomState } from '../contract/bridge';
 import { type Handlers, push } from './bridge';
 import { hostReport } from './errorlog';
 import { readTextIn } from './filein';
-import { offerStop } from './freeze';
+import { offerStop, rescued } from './freeze';
 import { log } from './log';
 import { projectDir } from './place';
 import { relayTo } from './relay';
@@ -32,7 +32,7 @@ export async function createWindow(on: Shell, answers: Receiver, headless: boole
   if (!headless) await window.setBounds({ windowState: 'maximized' });
   follow(window);
   followFirst(window);
-  relayTo(window);
+  relayTo(window, headless);
   const design = process.argv.slice(2).find(arg => /\.kelderon$/i.test(arg));
   if (design) expectDesign(window, resolve(design));
   log('maximized, loading page');
@@ -120,10 +120,13 @@ async function uiZoom(value: unknown, from: ShellWindow): Promise<UiZoomState> {
 export const windowHandlers = {
   openWindow: path => openExtraWindow(path ? String(path) : null),
   takeOpenFile(_, from) {
+    const design = rescued.get(from);
+    if (rescued.delete(from)) return design!;
     const path = pendingOpen.get(from);
     pendingOpen.delete(from);
     return path ? { path, text: readTextIn(path) } : null;
   },
   uiZoom,
+  afterStop: (inOrder, from) => void from.emit('afterStop', inOrder),
   closeWindow: (_, from) => from.close(),
 } satisfies Partial<Handlers>;

@@ -8,9 +8,10 @@ import './app/display/face-groups';
 import { fetchFonts } from './app/document/background';
 import { loadDoc } from './app/document/file';
 import './app/document/file-menu';
-import { stopped } from './app/document/fresh-kernel';
+import { causeFound, stopped } from './app/document/fresh-kernel';
 import { guardWindow } from './app/document/leave';
 import { tellOfCrash } from './app/document/design-file/recovery';
+import { offerRescue, openRescued } from './app/document/rescue';
 import { orSay } from './app/document/say';
 import { rebuild } from './app/document/rebuild';
 import { loadCustomMats } from './app/looks/custom-materials';
@@ -93,16 +94,15 @@ export async function boot(): Promise<void> {
   movablePanels(byId('dialog'), byId('palette'));
   guardWindow();
   host?.onStopped(stopped);
+  offerRescue(() => causeFound || document.body.classList.contains('ready'));
   startSharing();
   loadCustomMats();
   startHome();
   rebuild();
   A.viewer.setView('home');
-  if (host) {
-    await openWaitingDesign();
-    await reopenAfterUpdate();
-  }
-  if (!A.path) await showHome();
+  const isOpen = host && (await openWaitingDesign());
+  if (host) await reopenAfterUpdate();
+  if (!A.path && !isOpen) await showHome();
   startUpdates();
   host?.onResize(fitWindow);
   fetchFonts(rebuild);
@@ -124,12 +124,14 @@ async function loadKernel(): Promise<void> {
   }
 }
 
-/** The file named on the command line, or the one an extra window was opened for. */
-async function openWaitingDesign(): Promise<void> {
+/** The file named on the command line, the one an extra window was opened for, or what this one held before it hung. */
+async function openWaitingDesign(): Promise<boolean> {
   const file = await orSay(host!.takeOpenFile(), 'Could not open the design: ');
-  if (file)
-    await orSay(
-      Promise.resolve().then(() => loadDoc(file.text, file.path)),
-      `Could not open ${file.path}: `,
-    );
+  if (!file) return false;
+  const open = async () => {
+    if (file.rescued) await openRescued(file, file.rescued);
+    else loadDoc(file.text, file.path);
+    return true;
+  };
+  return !!(await orSay(open(), `Could not open ${file.path ?? file.rescued?.name}: `));
 }

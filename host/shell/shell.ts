@@ -4,7 +4,7 @@ import { type Chromium, startChromium } from './devtools';
 import { askIn, type OpenQuestion, type Question } from './question';
 import { type FileServer, HOST, ORIGIN } from './server';
 import { openAddress } from './system';
-import { type PageOptions, type Rect, ShellWindow } from './window';
+import { BLANK, type PageOptions, type Rect, ShellWindow } from './window';
 
 export interface ShellOptions {
   /** The browser's own program. */
@@ -67,8 +67,6 @@ const SWITCHES = [
   // Machines without a graphics card draw in software.
   '--enable-unsafe-swiftshader',
 ];
-// Not about:blank: that would open an ordinary window with tabs.
-export const BLANK = 'data:text/html,<title>Kelderon</title><body style="background:%232e323f">';
 
 const switchesFor = (options: ShellOptions): string[] => [
   ...SWITCHES,

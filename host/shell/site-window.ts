@@ -5,7 +5,8 @@ import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Site } from '../../contract/parts';
 import { type Chromium, type Session, startChromium } from './devtools';
-import { BLANK, COMMON_SWITCHES, machineSwitches, quitChromium } from './shell';
+import { COMMON_SWITCHES, machineSwitches, quitChromium } from './shell';
+import { BLANK } from './window';
 import { type BarsAsk, type BarsState, drawBars } from './site-bars';
 
 export type StatusKind = 'busy' | 'ok' | 'err';

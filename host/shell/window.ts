@@ -21,6 +21,10 @@ export interface WindowEvents {
   resized: [];
   /** The user tried to close it, and its page has unsaved work. */
   closeWanted: [];
+  /** After work was broken off: whether the page has put itself in order. */
+  afterStop: [inOrder: boolean];
+  /** Its page hung for good, and is being loaded anew. */
+  startedOver: [];
   closed: [];
 }
 export type Rect = { left?: number; top?: number; width: number; height: number };
@@ -37,6 +41,8 @@ export interface PageOptions {
 const LIMIT = 1_000_000;
 const PING_MS = 500;
 const FROZEN_TICKS = 10_000 / PING_MS;
+/** Not about:blank: that would open an ordinary window with tabs. */
+export const BLANK = 'data:text/html,<title>Kelderon</title><body style="background:%232e323f">';
 const BACKGROUND = { r: 0x2e, g: 0x32, b: 0x3f, a: 1 };
 
 export class ShellWindow extends EventEmitter<WindowEvents> {
@@ -176,27 +182,28 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
   private async answer({ id, channel, message, address }: any, receive: Receiver) {
     try {
       if (channel === 'resized') return void this.emit('resized');
-      if (channel === 'address') return this.post({ id, message: this.files.take() });
+      if (channel === 'address') return void this.post({ id, message: this.files.take() });
       if (address) message = unpack(this.files.taken(address));
-      this.post({ id, message: await receive(channel, message, this) });
+      void this.post({ id, message: await receive(channel, message, this) });
     } catch (error) {
-      this.post({ id, error: (error as Error).message });
+      void this.post({ id, error: (error as Error).message });
     }
   }
 
   /** Hands a message to the listeners of the page. */
-  push(channel: string, message: unknown) {
-    this.post({ channel, message });
+  push(channel: string, message: unknown): Promise<unknown> {
+    return this.post({ channel, message });
   }
 
-  private post(reply: { id?: number; channel?: string; message?: unknown; error?: string }) {
+  /** Settles once the page has heard it. */
+  private async post(reply: { id?: number; channel?: string; message?: unknown; error?: string }) {
     if (reply.id === undefined && !reply.channel) return;
     const { text, bytes } = pack(reply.message);
     if (bytes.length || text.length > LIMIT) {
       const body = Buffer.concat([Buffer.from(text), Buffer.of(0), ...bytes]);
       reply = { ...reply, message: undefined, address: this.files.give(body) } as typeof reply;
     }
-    void this.tell('Runtime.callFunctionOn', {
+    await this.tell('Runtime.callFunctionOn', {
       functionDeclaration: 'function (reply) { kelderonReceive(reply) }',
       executionContextId: this.scope,
       arguments: [{ value: reply }],
@@ -232,16 +239,52 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     this.silentTicks = 0;
   }
 
-  /** Ends the code that the page is running, the kernel's included. False when it was running none. */
-  async breakOff(): Promise<boolean> {
+  /** Ends the code that the page is running, the kernel's included, and then tells the page: false when it was running none. */
+  async breakOff(tellPage: (brokenOff: boolean) => Promise<unknown>): Promise<boolean> {
     const answered = this.tell('Runtime.evaluate', { expression: '0' }).then(() => true);
-    if (!this.frozen && (await Promise.race([answered, setTimeoutAsync(PING_MS, false)]))) return false;
+    const brokenOff = this.frozen || !(await Promise.race([answered, setTimeoutAsync(PING_MS, false)]));
+    if (brokenOff) void this.endCode();
+    const told = tellPage(brokenOff).then(() => true);
+    // What had waited for its turn may come first and hang too, such as the rebuild of all that a script has made.
+    for (let patience = PING_MS; brokenOff && patience < 5_000; patience *= 2) {
+      if (await Promise.race([told, setTimeoutAsync(patience, false)])) break;
+      void this.tell('Runtime.terminateExecution');
+    }
+    return brokenOff;
+  }
+
+  private async endCode(): Promise<void> {
     // Should the page have just finished, the end falls on the next code that it runs: let that be ours.
     await Promise.all([
       this.tell('Runtime.terminateExecution'),
       this.tell('Runtime.evaluate', { expression: '0' }),
     ]);
-    return true;
+  }
+
+  /**
+   * Ends all code of the page for good, which may hang in every frame, and asks it for one last thing. Undefined when it
+   * hangs outside its code, as in the graphics, and can only be thrown away. `loadAnew` comes next.
+   */
+  async seize(expression: string): Promise<any> {
+    // From here on the page runs nothing but what it is asked.
+    await this.tell('Emulation.setScriptExecutionDisabled', { value: true });
+    for (let patience = PING_MS; patience < 10_000; patience *= 2) {
+      void this.endCode();
+      const asked = this.tell('Runtime.evaluate', { expression, returnByValue: true });
+      const answer = await Promise.race([asked, setTimeoutAsync(patience)]);
+      if (answer && !answer.exceptionDetails) return answer.result.value;
+    }
+    const gone = new Promise(resolve => this.once('crashed', resolve));
+    void this.tell('Page.crash');
+    await Promise.race([gone, setTimeoutAsync(PING_MS)]);
+  }
+
+  async loadAnew(): Promise<void> {
+    this.emit('startedOver');
+    // A page that began while code is held back would never run its own.
+    await this.tell('Page.navigate', { url: BLANK });
+    await this.tell('Emulation.setScriptExecutionDisabled', { value: false });
+    await this.load();
   }
 
   async bounds() {

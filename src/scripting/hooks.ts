@@ -9,7 +9,7 @@ import { drawBrowser, drawTimeline } from '../app/document/hooks';
 import { rebuild } from '../app/document/rebuild';
 import { saveDoc } from '../app/document/design-file/save';
 import { insertFeature } from '../app/document/timeline';
-import { snapshot, tentativeStep } from '../app/document/undo';
+import { snapshot, tentativeStep, undoLastStep } from '../app/document/undo';
 import { toast } from '../ui/messages';
 import { faceItemAtPoint } from '../app/selection';
 import { scriptServices } from '../app/script-services';
@@ -27,6 +27,7 @@ export const apiHooks = () => ({
   rebuild,
   snapshot,
   tentativeStep,
+  undoLastStep,
   newDoc,
   exportAs,
   saveDoc,

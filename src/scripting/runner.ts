@@ -1,6 +1,6 @@
 // Every script runs here, whoever asked for it: as one undo step, with the panels drawn at its end.
 import { modelSettled } from '../app/document/background';
-import { kernelSettled } from '../app/document/fresh-kernel';
+import { kernelSettled, scriptAtWork } from '../app/document/fresh-kernel';
 import { scriptChanges, scriptRun } from '../app/script-services';
 import type { AppState } from '../app/state';
 import { nearest } from '../base/nearest';
@@ -139,6 +139,7 @@ async function runNow(
     forget = () => undefined;
     const made = hooks.makeRoom();
     forget = hooks.tentativeStep();
+    scriptAtWork.takeBack = hooks.undoLastStep();
     return made;
   };
   const calls = new Calls(A, stop, log);
@@ -155,6 +156,7 @@ async function runNow(
     if (globalThis.kelderon === api) globalThis.kelderon = ofPage;
   };
   stop.onabort = () => {
+    scriptAtWork.takeBack = undefined;
     if (running && isPython(lang)) dropInterpreter();
     release();
   };
@@ -171,6 +173,7 @@ async function runNow(
         if (more) log.push(`Warning: ${name}: ${more}`);
       }
     } finally {
+      scriptAtWork.takeBack = undefined;
       forget?.(api._touched());
       hooks.flushPanels();
     }

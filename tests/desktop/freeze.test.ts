@@ -55,6 +55,41 @@ test('Stop ends a feature that hangs, keeps the work, and the saved design opens
   expect(result.bodies).toHaveLength(1);
 });
 
+test('Stop takes back what a script has piled up, and Redo brings it back', async () => {
+  await program.api('/new', {});
+  await run('kn.box(9, 8, 7)');
+  const hung = run('while (true) kn.box(3.7, 2.1, 1.3)');
+  await pressStop();
+  expect((await hung).error).toContain('What the script had made was taken back');
+  expect((await program.api('/state')).result).toMatchObject({
+    features: [{ type: 'box' }],
+    bodies: [{ volume_mm3: 504 }],
+  });
+  expect(await program.page.evaluate('__A.future.at(-1).f.length')).toBeGreaterThan(100);
+});
+
+const HANGS: [string, string][] = [
+  ['drawing', 'A.viewer.onAfterRender = () => { for (;;); }'],
+  ['each task', 'const hang = () => { setTimeout(hang); for (;;); }; hang()'],
+];
+test.each(HANGS)('a page in which %s hangs is loaded anew with its design', async (_, code) => {
+  await program.api('/new', {});
+  await run(`kn.box(9, 8, ${code.length})`);
+  const before = await program.page.evaluate('JSON.stringify(__A.features)');
+  void program.page.evaluate(`{ const A = __A; setTimeout(() => { ${code} }); 0 }`);
+  await windowBeside(program.page, /^data:/);
+  expect((await program.api('/state')).error).toContain('Press Stop there');
+  await pressStop();
+  await program.page.waitForSelector('.toast::-p-text(loaded anew)');
+  await program.page.waitForSelector('body.ready');
+  expect((await run('return 6 * 7')).result.result).toBe(42);
+  expect(await program.page.evaluate('[JSON.stringify(__A.features), __A.dirty, __A.home.on]')).toEqual([
+    before,
+    true,
+    false,
+  ]);
+});
+
 test('a page that crashes answers those who wait, and the next ones once it is loaded again', async () => {
   const waiting = run('globalThis.waits = true; await new Promise(() => {})');
   await program.page.waitForFunction('globalThis.waits');

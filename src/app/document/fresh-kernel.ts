@@ -5,6 +5,7 @@ import { giveUpKernel, onKernelCrash, replaceKernel } from '../../engine/kernel/
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { report } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
+import { drawNow } from '../display/draw-now';
 import { A } from '../state';
 import { isRebuilding, rebuild, resetRebuild } from './rebuild';
 import { autosaveTick } from './design-file/recovery';
@@ -27,19 +28,51 @@ export async function kernelSettled(): Promise<void> {
 
 const nameOf = (f: FeatureRecord): string => f.name ?? f.type;
 
+/** Takes back what the script at work has made, which may be without end. Filled by whoever runs it. */
+export const scriptAtWork: { takeBack?: () => void } = {};
+
+/** Whether the last Stop has found what hung, so that it does not hang again. */
+export let causeFound = false;
+/** When something hung of which nothing is known. It may do so again in a moment. */
+let unknownAt = Number.NEGATIVE_INFINITY;
+const SOON_MS = 60_000;
+
 /** The host has ended what the page was doing. */
 export function stopped({ reason, brokenOff }: { reason: string; brokenOff: boolean }): void {
   let why = reason;
   if (brokenOff) {
-    const work = workInHand();
-    if (work && work.ms >= GUILTY_MS) {
-      markStopped(work.f);
-      why += `: ${nameOf(work.f)} took too long, and is marked as failed`;
-    } else if (isRebuilding() && !A._scripting) why += `. ${rollBack(work?.f)}`;
-    startAfresh();
+    giveUpKernel();
+    const cause = endCause();
+    causeFound = !!cause;
+    why += cause;
+    const again = !cause && performance.now() - unknownAt < SOON_MS;
+    if (!cause) unknownAt = performance.now();
+    // A start that was broken off never comes to its end.
+    if (again || !document.body.classList.contains('ready')) {
+      kelderonHost!.afterStop(false);
+      return;
+    }
+    startAfresh(async () => {
+      await drawNow();
+      kelderonHost!.afterStop(true);
+    });
   }
   for (const end of whenStopped) end(why);
   toast(why, 'err');
+}
+
+/** Sees to it that the fresh kernel does not meet what hung. The answer says how, or is empty where nothing was found. */
+function endCause(): string {
+  const work = workInHand();
+  const isGuilty = !!work && work.ms >= GUILTY_MS;
+  if (isGuilty) markStopped(work.f);
+  const marked = isGuilty ? `: ${nameOf(work.f)} took too long, and is marked as failed` : '';
+  if (scriptAtWork.takeBack && (!isGuilty || work.f.id !== A.features.at(-1)?.id)) {
+    scriptAtWork.takeBack();
+    return `${marked}. What the script had made was taken back; Redo brings it back`;
+  }
+  if (isGuilty) return marked;
+  return isRebuilding() && !A._scripting ? `. ${rollBack(work?.f)}` : '';
 }
 
 /** The way out where no one feature is at fault: less of the timeline is built. */
@@ -58,9 +91,9 @@ onKernelCrash(() => {
   startAfresh();
 });
 
-function startAfresh(): void {
+function startAfresh(beforeBuilding?: () => Promise<void>): void {
   giveUpKernel();
-  const own: Promise<void> = replace()
+  const own: Promise<void> = replace(beforeBuilding)
     .catch(error => {
       report('kernel', error);
       toast(
@@ -76,7 +109,7 @@ function startAfresh(): void {
   replacing = own;
 }
 
-async function replace(): Promise<void> {
+async function replace(beforeBuilding?: () => Promise<void>): Promise<void> {
   await null; // a call that has crashed is still on its way out
   // What lies under the pointer is found by the kernel.
   const page = globalThis.document?.body.style;
@@ -84,6 +117,7 @@ async function replace(): Promise<void> {
   try {
     await autosaveTick();
     await replaceKernel();
+    await beforeBuilding?.();
   } finally {
     page?.removeProperty('pointer-events');
   }

@@ -60,12 +60,16 @@ export async function tellOfCrash(): Promise<void> {
 export async function autosaveTick(): Promise<void> {
   if (!hasUnsavedWork()) return;
   unsavedHere(A.docName);
+  await keepCopy(A.docName, docJSON);
+}
+
+export async function keepCopy(name: string, write: () => string): Promise<void> {
   try {
     const entry: RecoveryEntry = {
       session: designSession,
-      name: A.docName,
+      name,
       t: Date.now(),
-      doc: docJSON(),
+      doc: write(),
       window: WINDOW_LOCK,
     };
     await inStore('readwrite', store => store.put(entry));
