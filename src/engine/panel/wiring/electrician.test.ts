@@ -13,7 +13,7 @@ import {
 } from '../../controls';
 import { ladder, running } from '../../controls/ladders.test-kit';
 import { easyHTML, writeL5X } from '../../plcconv';
-import { wireList, wireListHTML, wiringIssues } from '..';
+import { terminalPlan, wireList, wireListHTML, wiringIssues } from '..';
 import { withMotors } from '../panels.test-kit';
 import { buildPanel, withFile, withSheet } from './electrician.test-kit';
 
@@ -218,16 +218,37 @@ test('every wire number on the schematic is in the wire list', () => {
   expect(strange).toEqual([]);
 });
 
-test('the rails run through all sheets, whatever feeds them', () => {
-  const rowsOf = (project: ControlProject) =>
-    wireList(project).flatMap(({ wire, from, to }) =>
-      /^(T1|FU-X1|PS1):/.test(from) ? [] : `${wire} ${from} ${to}`,
-    );
+/** The ladder on two sheets, with the line numbers that it had on one. */
+function split(project: ControlProject): ControlProject | undefined {
+  const whole = ladders(project)[0];
+  const isFree = (r: number) => !whole.links.some(link => link.r === r - 1);
+  const cut = devicesOf(project).find(({ r }) => r > 2 && isFree(r))?.r;
+  if (!cut) return undefined;
+  const part = (name: string, from: number, to: number) => ({
+    ...whole,
+    ...{ id: name, name, start: whole.start + from },
+    links: whole.links.flatMap(({ r, b }) => (r >= from && r < to ? [{ r: r - from, b }] : [])),
+    cells: Object.fromEntries(
+      devicesOf(project).flatMap(({ r, c, e }) => (r >= from && r < to ? [[`${r - from}:${c}`, e]] : [])),
+    ),
+  });
+  const others = project.sheets.filter(sheet => sheet !== whole);
+  return { ...project, sheets: [...others, part('One', 0, cut), part('Two', cut, whole.rows)] };
+}
+
+test('a ladder on two sheets is wired as on one, whatever feeds its rails', () => {
+  const paper = (project: ControlProject) => [
+    wireList(project).map(({ wire, from, to, line }) => `${line} ${wire} ${from} ${to}`),
+    terminalPlan(project),
+    saidOf(project),
+  ];
+  let compared = 0;
   for (const seed of seeds) {
     const project = randomProject(seed);
-    project.sheets.push(ladder({ '0:0': 'lsno LS1', '0:7': 'sol SOL1' }, '', { start: 300 }));
-    const fed = rowsOf(project);
-    sheetsOf(project, 'power')[0].xfmr.on = false;
-    expect(rowsOf(project), String(seed)).toEqual(fed);
+    sheetsOf(project, 'power')[0].xfmr.on = seed % 2 > 0;
+    const two = split(project);
+    if (two) expect(paper(two), String(seed)).toEqual(paper(project));
+    if (two) compared++;
   }
+  expect(compared).toBeGreaterThan(COUNT / 2);
 });
