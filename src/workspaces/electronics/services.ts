@@ -13,7 +13,7 @@ import {
   setRectangle,
   tracesAlong,
 } from '../../engine/elec/edit/board';
-import { connect, nameAtPin } from '../../engine/elec/edit/wires';
+import { connection, drawConnection, nameAtPin } from '../../engine/elec/edit/wires';
 import { erc } from '../../engine/elec/erc';
 import { netlist } from '../../engine/elec/fab/lists';
 import { roundPoint } from '../../engine/elec/geometry';
@@ -151,9 +151,9 @@ const onSchematic = {
 
   connect(a: string, b: string, { bend }: Given<'bend'> = {}): true {
     if (a === b) throw new Error(`${a} is one pin: a wire needs two`);
-    const [from, to] = [pinPos(a).p, pinPos(b).p];
-    if (!syncing(() => connect(A.elec.sch, from, to, !!bend)))
-      throw new Error(`There is no room for a wire from ${a} to ${b}`);
+    const line = connection(A.elec.sch, pinPos(a).p, pinPos(b).p, !!bend);
+    if (!line) throw new Error(`There is no room for a wire from ${a} to ${b}`);
+    if (line.length) syncing(() => drawConnection(A.elec.sch, line));
     return true;
   },
 

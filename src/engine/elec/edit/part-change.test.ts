@@ -6,7 +6,7 @@ import { type Placing, partPins } from '../placement';
 import { drawnNets, randomSheet } from '../sheets.test-kit';
 import type { Schematic } from '../types';
 import { changedPart } from './part-change';
-import { connect, nameAtPin } from './wires';
+import { connection, drawConnection, nameAtPin } from './wires';
 
 const changed = (sch: Schematic, ref: string, placing: Partial<Placing>, drops = false) => {
   const part = sch.parts.find(part => part.ref === ref)!;
@@ -96,6 +96,6 @@ test('a name at a pin and a wire between two pins join nothing in their way', ()
   nameAtPin(sch, pin('C1', '2'), 'A');
   nameAtPin(sch, pin('C2', '1'), 'B');
   expect(netsOf(sch)).toEqual(['A C1.2', 'B C2.1']);
-  expect(connect(sch, pin('C1', '1').p, pin('C2', '2').p)).toBe(true);
+  drawConnection(sch, connection(sch, pin('C1', '1').p, pin('C2', '2').p)!);
   expect(netsOf(sch).sort()).toEqual(['A C1.2', 'B C2.1', 'N$1 C1.1 C2.2']);
 });

@@ -3,7 +3,7 @@ import { dice } from '../../../base/dice.test-kit';
 import { deviceById } from '../library/registry';
 import { partPins } from '../placement';
 import { drawnNets, randomSheet } from '../sheets.test-kit';
-import { connect } from './wires';
+import { connection, drawConnection } from './wires';
 
 test('a connection joins the nets of its two pins and nothing else, also of parts that lie askew', () => {
   const counts = { joined: 0, already: 0 };
@@ -20,7 +20,9 @@ test('a connection joins the nets of its two pins and nothing else, also of part
       const nets = drawnNets(sch).map(net => net.split(' '));
       const own = nets.filter(net => net.includes(a.name) || net.includes(b.name));
       const drawn = sch.wires.length;
-      if (!connect(sch, a.p, b.p, !below(2))) continue;
+      const line = connection(sch, a.p, b.p, !below(2));
+      if (!line) continue;
+      drawConnection(sch, line);
       const both = [...new Set([a.name, b.name, ...own.flat()])].sort().join(' ');
       const others = nets.filter(net => !own.includes(net)).map(net => net.join(' '));
       if (a !== b) expect(drawnNets(sch), `sheet ${seed}, step ${step}`).toEqual([...others, both].sort());

@@ -66,33 +66,30 @@ export function joinsMore(sch: Schematic, line: Vec2[]): boolean {
   );
 }
 
-/** Cuts a wire in two, so that it joins what runs through the place. */
-function cutWire(sch: Schematic, p: Vec2): void {
-  const wire = sch.wires.find(({ a, b }) => pointOnSeg(p, a, b, ON_WIRE))!;
-  drawWire(sch, [p, wire.b], wire.net);
-  wire.b = [...p];
-}
-
 /**
- * Joins two places by a wire with one corner where that joins nothing else, or led round what is in its way. False
- * when there is no room for it.
+ * A wire from pin to pin with one corner where that joins nothing else, or led round what is in its way; null when
+ * there is no room for it. Empty where wires join them already, and one point where these only cross.
  */
-export function connect(sch: Schematic, a: Vec2, b: Vec2, bend = false): boolean {
+export function connection(sch: Schematic, a: Vec2, b: Vec2, bend = false): Vec2[] | null {
   const islands = islandsOf(sch);
   const [from, to] = [islands.at(a)!, islands.at(b)!];
-  if (from === to) return true;
+  if (from === to) return [];
   const corners: Vec2[] = [
     [b[0], a[1]],
     [a[0], b[1]],
   ];
   if (bend) corners.reverse();
   const plain = corners.map(corner => [a, corner, b]).find(line => !joinsMore(sch, line));
-  const line = plain ?? wireWay(sch, islands, new Set([from]), new Set([to]));
-  if (!line) return false;
-  // Where the two cross already, an end joins them.
-  if (line.length === 1) cutWire(sch, line[0]);
-  else drawWire(sch, line);
-  return true;
+  return plain ?? wireWay(sch, islands, new Set([from]), new Set([to]));
+}
+
+export function drawConnection(sch: Schematic, line: Vec2[]): void {
+  if (line.length !== 1) return void drawWire(sch, line);
+  // An end joins what only crosses.
+  const [p] = line;
+  const wire = sch.wires.find(({ a, b }) => pointOnSeg(p, a, b, ON_WIRE))!;
+  drawWire(sch, [p, wire.b], wire.net);
+  wire.b = [...p];
 }
 
 /** A label on a stub that sticks out of the pin; on the pin itself where the stub would meet something. */
