@@ -14,7 +14,15 @@ import {
 import { dist, normAng } from '../../../base/vec2';
 import { groupBy } from '../../../base/maps';
 import { isRounding, sameEdge } from '../../kernel/picks';
-import { boxAround, facesViewer, type ModelEdge, sidesOf, toView, type ViewFrame } from '../../hlr';
+import {
+  boxAround,
+  facesViewer,
+  type EdgeName,
+  type ModelEdge,
+  sidesOf,
+  toView,
+  type ViewFrame,
+} from '../../hlr';
 import { cornerOf, facesAt, facesLeft, namesAt, ontoFlat, shareWall } from './corners';
 import { besideOf, isBeside, isCoaxial, isOneFace, renamed, settled, sharesFace } from './renewed';
 import { isOn, landmarksOf, pairLandmarks, SAME } from './landmarks';
@@ -221,15 +229,18 @@ function resized(alike: Anchor[], old: EdgeRef): Anchor | undefined {
     : undefined;
 }
 
-/** Those that end at the most of these faces. */
-function betweenSame(all: Anchor[], faces: string[]): Anchor[] {
-  const counts = all.map(({ ref, edges }) => {
+/** Those that end at the most of these faces, and at the fewest others. */
+function betweenSame(all: Anchor[], { w, v = [] }: EdgeName): Anchor[] {
+  const faces = v.flatMap(names => names.split('|'));
+  const fits = all.map(({ ref, edges }) => {
     const { pts } = edges[ref.edge];
-    const there = [pts[0], pts.at(-1)!].flatMap(end => namesAt(edges, end));
-    return faces.filter(face => there.some(name => isOneFace(face, name))).length;
+    const there = new Set([pts[0], pts.at(-1)!].flatMap(end => namesAt(edges, end)));
+    const isOther = (name: string) => ![...w, ...faces].some(face => isOneFace(face, name));
+    const same = faces.filter(face => [...there].some(name => isOneFace(face, name))).length;
+    return same - [...there].filter(isOther).length / 100;
   });
-  const most = Math.max(...counts);
-  return all.filter((_, i) => counts[i] === most);
+  const best = Math.max(...fits);
+  return all.filter((_, i) => fits[i] === best);
 }
 
 /** The same point of the edge with the same names; null when there are no names to go by. */
@@ -246,7 +257,7 @@ function byName(
   // Of several with one name, any may have been joined to another face since.
   const named = scored.filter(({ score }) => (name.v ? score : score === best)).map(({ one }) => one);
   if (old.at === 'middle' && !name.v && named.length > 1 && inLine(named)) return whole(named);
-  return resized(name.v ? betweenSame(named, name.v) : named, old);
+  return resized(name.v ? betweenSame(named, name) : named, old);
 }
 
 /** An edge that was the only one of its name has its middle where it had it, also when it is in pieces. */
