@@ -1,25 +1,26 @@
 // The faces that a cutting plane leaves, and the lines that fill them.
 import { addTo } from '../../../base/maps';
-import { dot as dot3, norm, sub, type Vec2, type Vec3 } from '../../../base/vec';
+import { dist, dot as dot3, norm, sub, type Vec2, type Vec3 } from '../../../base/vec';
 import { add, dot, mul, perp, polar } from '../../../base/vec2';
 import { toRadians } from '../../../base/numbers';
 import { PointTable } from '../../../base/weld';
-import type { ProjectionBody } from '../../hlr';
+import { boxAround, type ProjectionBody } from '../../hlr';
 import type { CuttingPlane } from '../types';
 
+/** Millimetres; of a long part, the step of the single precision in which its triangles are. */
 const IN_PLANE = 1e-3;
+const STEP = 2 ** -23;
 
 /** The borders of the triangles that lie in the plane, each walked from end to end. */
-export function cutLoops(
-  { meshData: { vertices, triangles } }: ProjectionBody,
-  plane: CuttingPlane,
-): Vec3[][] {
+export function cutLoops(body: ProjectionBody, plane: CuttingPlane): Vec3[][] {
+  const { vertices, triangles } = body.meshData;
   const n = norm(plane.n);
+  const fine = Math.max(IN_PLANE, STEP * dist(...(boxAround([body]) ?? [plane.o, plane.o])));
   const places = new PointTable(vertices.length / 3);
   const points: Vec3[] = [];
   const ids = Array.from({ length: vertices.length / 3 }, (_, v) => {
     const p: Vec3 = [vertices[3 * v], vertices[3 * v + 1], vertices[3 * v + 2]];
-    if (Math.abs(dot3(sub(p, plane.o), n)) > IN_PLANE) return -1;
+    if (Math.abs(dot3(sub(p, plane.o), n)) > fine) return -1;
     const id = places.id(vertices, v);
     points[id] = p;
     return id;

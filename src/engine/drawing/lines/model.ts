@@ -1,7 +1,21 @@
 // The one place where drawings ask the kernel: a shape becomes triangles and edges to project.
 import { SAME_IN_DRAWINGS } from '../../../base/same-point';
 import { addTo } from '../../../base/maps';
-import { cross, dist, dot, type Mat4, m4Dir, m4Pt, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import {
+  cross,
+  dist,
+  dot,
+  len,
+  type Mat4,
+  m4Dir,
+  m4Move,
+  m4Pt,
+  mid,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../../base/vec';
 import { toRadians } from '../../../base/numbers';
 import { normAng, TAU } from '../../../base/vec2';
 import type { Arc, ModelEdge, ProjectionBody } from '../../hlr';
@@ -9,6 +23,7 @@ import { CREASE } from '../../hlr/silhouettes';
 import { halfSpace } from '../../kernel/bodies/cutting-tools';
 import {
   axisOfFace,
+  bounds,
   circleOf,
   cut,
   edgesOf,
@@ -25,6 +40,7 @@ import {
   segmentOf,
   surfaceKey,
   surfaceType,
+  translated,
   usualTolerance,
 } from '../../kernel/occt';
 import { isRounding, namesOfEdges } from '../../kernel/picks';
@@ -44,8 +60,17 @@ export function modelOf(shape: KernelShape, facets = false): ProjectionBody {
 
 const ofMesh = ({ pos, idx }: TriMesh): ProjectionBody => ({ meshData: { vertices: pos, triangles: idx } });
 
-/** As fine as the 3D view has it, whose triangles are so used again. */
+/** Millimetres. Triangles are in single precision, which leaves less of a part the farther it is from the origin. */
+const FAR = 500;
+
 function ofFaces(shape: KernelShape, facets: boolean): ProjectionBody {
+  const at = mid(...bounds(shape));
+  if (len(at) < FAR) return ofFacesHere(shape, facets);
+  return posed(ofFacesHere(translated(shape, scale(at, -1)), facets), m4Move(at));
+}
+
+/** As fine as the 3D view has it, whose triangles are so used again. */
+function ofFacesHere(shape: KernelShape, facets: boolean): ProjectionBody {
   const { meshData, edgeData } = meshShape(shape, usualTolerance(roughSize(shape)), 0.15);
   const faces = facesOf(shape);
   // Imported bodies have their cylinders in halves.

@@ -1,0 +1,28 @@
+// A part that was moved away is drawn as it was at the origin, with its hatching.
+import { beforeAll, expect, test } from 'vitest';
+import type { Vec3 } from '../../../base/vec';
+import { polyLength } from '../../../base/polygon';
+import { boxBetween, cut, cylinder, fuse, translated } from '../../kernel/occt';
+import { loadKernel } from '../../kernel/occt/node';
+import { sheetOf } from '../sheets.test-kit';
+import { sectionView } from '../views';
+
+beforeAll(loadKernel);
+
+test('a shaft with a flange is the same drawing at 9 m and at 50 m', () => {
+  const bar = fuse([cylinder(9, 60, [0, 0, 0], [1, 0, 0]), boxBetween([50, -15, -15], [57, 15, 15])]);
+  const part = cut(bar, [cylinder(4, 25, [30, 0, -12], [0, 0.3, 1])]);
+  const drawnAt = (by: Vec3) => {
+    const { sheet, front, put } = sheetOf([translated(part, by)]);
+    const section = put(sectionView(sheet, front, [-99, 2.3], [99, 2.3], [0, 200]));
+    return [front, section].map(view => {
+      const { visible, hidden, ends, hatch } = sheet.geom(view);
+      const lengths = [visible, hidden].map(all => all.reduce((sum, line) => sum + polyLength(line), 0));
+      const loops = hatch?.flat().map(({ length }) => length);
+      return [visible.length, hidden.length, ends.length, loops, lengths.map(length => length.toFixed(1))];
+    });
+  };
+  const here = drawnAt([0, 0, 0]);
+  expect(here[1][3]).toHaveLength(2);
+  for (const far of [9e3, 5e4]) expect(drawnAt([far + 0.37, -far, far / 3])).toEqual(here);
+});
