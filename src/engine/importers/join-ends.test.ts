@@ -82,3 +82,9 @@ test('what lies farther apart stays open, and so does a short piece', () => {
   joinEnds(ents);
   expect(ents).toEqual(before);
 });
+
+test('thousands of lines from one point, one of them a little beside it', () => {
+  const ents = Array.from({ length: 20_000 }, (_, i) => line(`${i}`, [i === 5 ? 0.01 : 0, 0], [i - 1e4, 50]));
+  joinEnds(ents);
+  expect(ents.every(e => e.t === 'line' && Math.hypot(...e.a) < 1e-9)).toBe(true);
+});

@@ -51,19 +51,32 @@ function endOf(e: SketchEntity, segment: CurveSegment, at: End['at']): End {
   return { e, at, p: segment[at], length: e.t === 'arc' ? Math.max(chord, e.r) : chord };
 }
 
+/** Each end with the nearest one that it can meet: it is joined to none that lies farther away. */
 function nearPairs(ends: End[]): { a: End; b: End; gap: number }[] {
   const cells = new Map<string, End[]>();
-  const pairs = [];
-  for (const b of ends) {
-    const [xs, ys] = b.p.map(v => cellsAround(v, REACH, 4 * REACH));
-    const near = new Set(xs.flatMap(x => ys.flatMap(y => cells.get(`${x} ${y}`) ?? [])));
-    for (const a of near) {
+  for (const end of ends) addTo(cells, end.p.map(v => Math.floor(v / (4 * REACH))).join(' '), end);
+  const order = new Map(ends.map((end, i) => [end, i]));
+  return ends.flatMap(end => {
+    const [xs, ys] = end.p.map(v => cellsAround(v, REACH, 4 * REACH));
+    const near = xs.flatMap(x => ys.flatMap(y => [cells.get(`${x} ${y}`) ?? []]));
+    const other = nearest(end, near);
+    if (!other) return [];
+    const [a, b] = order.get(other)! < order.get(end)! ? [other, end] : [end, other];
+    return [{ a, b, gap: dist(a.p, b.p) }];
+  });
+}
+
+function nearest(b: End, near: End[][]): End | undefined {
+  let [found, least] = [undefined as End | undefined, Math.min(REACH, SHARE * b.length)];
+  for (const ends of near)
+    for (const a of ends) {
       const gap = dist(a.p, b.p);
-      if (a.e !== b.e && gap < Math.min(REACH, SHARE * a.length, SHARE * b.length)) pairs.push({ a, b, gap });
+      if (gap >= least || gap >= SHARE * a.length || a.e === b.e) continue;
+      // Of thousands in one place, the first will do.
+      if (!gap) return a;
+      [found, least] = [a, gap];
     }
-    addTo(cells, b.p.map(v => Math.floor(v / (4 * REACH))).join(' '), b);
-  }
-  return pairs;
+  return found;
 }
 
 /** Where two ends meet without turning a line or changing a radius, as far as that can be. */

@@ -1,4 +1,5 @@
 // SVG path data as polylines. Glyph outlines come this way too.
+import { addTo } from '../../base/maps';
 import { clamp, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { dist, TAU } from '../../base/vec2';
@@ -8,7 +9,7 @@ export interface PathOptions {
   /** Negates y. */
   flipY?: boolean;
   scale?: number;
-  /** How finely curves are flattened, in path units. */
+  /** How finely curves are flattened, in path units: Infinity for those who go by `curves`. */
   tol?: number;
 }
 
@@ -78,8 +79,7 @@ function lineTo(pen: Pen, p: Vec2): void {
 /** Of the last `n` pieces that were drawn. */
 function noteCurve(pen: Pen, n: number, spans: BezierSpan[], centre?: Vec2): void {
   const to = pen.poly!.length - 1;
-  const known = pen.curves.get(pen.poly!) ?? [];
-  pen.curves.set(pen.poly!, [...known, { from: to - n, to, spans, centre }]);
+  addTo(pen.curves, pen.poly!, { from: to - n, to, spans, centre });
 }
 
 function cubicTo(pen: Pen, p1: Vec2, p2: Vec2, p3: Vec2): void {

@@ -243,3 +243,8 @@ describe('documents', () => {
     },
   );
 });
+
+test('thousands of very long curves', () => {
+  const curves = Array.from({ length: 5000 }, (_, i) => `C${i} 1e8 1e8 ${i} ${i % 2 ? 1e8 : 0} ${i}`);
+  expect(svgToEntities(`<svg><path d="M0 0${curves.join('')}"/></svg>`)).toHaveLength(5001); // with the line that closes it
+});

@@ -185,7 +185,7 @@ function shapes(
   const [sx, sy, slant] = [Math.hypot(m[0], m[1]), Math.hypot(m[2], m[3]), m[0] * m[2] + m[1] * m[3]];
   const keepsCircles = Math.abs(sx - sy) < 1e-6 * sx && Math.abs(slant) < 1e-6 * sx * sy;
   const path = (d: string) =>
-    svgPathOutlines(d, { flipY: false, tol: 0.3 }).flatMap(outline =>
+    svgPathOutlines(d, { flipY: false, tol: Infinity }).flatMap(outline =>
       outlineCurves(outline, outline.pts.length > 2 && (outline.closed || filled), place, keepsCircles),
     );
   switch (name) {

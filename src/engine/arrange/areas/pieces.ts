@@ -34,14 +34,21 @@ function eachPair(src: ArrangementSource[], visit: (i: number, j: number) => voi
   }
 }
 
+/** Rounding, as a part of a curve. */
+const AT_END = 1e-12;
+
 function cutParams(src: ArrangementSource[]): number[][] {
   const cuts: number[][] = src.map(s => (s.closed ? [] : [0, s.T]));
   const ends = src.map(s => (s.closed ? [] : [pointAt(s, 0), pointAt(s, s.T)]));
+  // Its ends are there already: of thousands of lines from one point, each would note all the others.
+  const cut = (s: number, t: number) => {
+    if (src[s].closed || (t > AT_END && t < src[s].T - AT_END)) cuts[s].push(t);
+  };
   const isText = (s: ArrangementSource) => s.k === 'P' && s.src.t === 'poly' && s.src.text;
   const endsOn = (a: number, b: number) => {
     for (const end of ends[a]) {
       const t = paramOn(src[b], end);
-      if (t >= 0) cuts[b].push(t);
+      if (t >= 0) cut(b, t);
     }
   };
   eachPair(src, (i, j) => {
@@ -49,8 +56,8 @@ function cutParams(src: ArrangementSource[]): number[][] {
     if (a.id === b.id && isText(a) && isText(b)) return;
     const pairs = crossings(a, b);
     for (let k = 0; k < pairs.length; k += 2) {
-      cuts[i].push(pairs[k]);
-      cuts[j].push(pairs[k + 1]);
+      cut(i, pairs[k]);
+      cut(j, pairs[k + 1]);
     }
     endsOn(i, j);
     endsOn(j, i);
