@@ -12,7 +12,7 @@ import {
   oneOf,
 } from '../../base/checks';
 import { Sieve } from '../../base/sieve';
-import { newDraft, newLayer, nid, own, present, settleLayers, UNITS } from './document';
+import { newDraft, newLayer, nid, openRings, own, present, settleLayers, UNITS } from './document';
 import type { Block, Draft, DraftLayer, Shape, Vertex } from './types';
 
 const point = isPoint(2);
@@ -146,5 +146,5 @@ export function readDraft(value: unknown): { draft: Draft | null; dropped: numbe
     dim: { ...fresh.dim, ...(isDimStyle(stored.dim) && present(stored.dim)) },
     ...(textStyles && { textStyles }),
   };
-  return { draft, dropped: sieve.dropped };
+  return { draft, dropped: sieve.dropped + openRings(draft.blocks) };
 }

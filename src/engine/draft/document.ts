@@ -111,6 +111,27 @@ export function dimensionOf(e: Shape): Dim | undefined {
   return e.isDim && e.dim ? present({ t: 'dim', id: e.id, ...styleOf(e), ...e.dim }) : undefined;
 }
 
+/** Takes out the inserts by which a block of a file would hold itself, and answers how many. */
+export function openRings(blocks: Draft['blocks']): number {
+  const [open, done] = [new Set<string>(), new Set<string>()];
+  let count = 0;
+  const look = (name: string) => {
+    const block = own(blocks, name);
+    if (!block || done.has(name)) return;
+    open.add(name);
+    block.ents = block.ents.filter(e => {
+      if (e.t !== 'insert') return true;
+      if (open.has(e.name)) count++;
+      else look(e.name);
+      return !open.has(e.name);
+    });
+    open.delete(name);
+    done.add(name);
+  };
+  for (const name of Object.keys(blocks)) look(name);
+  return count;
+}
+
 /** The blocks that these shapes place, directly or through other blocks. */
 export function blocksUsed(D: Draft, ents: Block['ents'], used = new Set<string>()): Set<string> {
   for (const e of ents) {

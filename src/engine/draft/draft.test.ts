@@ -113,6 +113,9 @@ test('100 × 50 at 1:2 is 141.7 × 70.9 points, and markup stays text', () => {
   const [a, , c] = [...text.matchAll(/([\d.]+) ([\d.]+) [ml] /g)].map(([, x, y]) => [+x, +y]);
   expect([c[0] - a[0], c[1] - a[1]]).toEqual([expect.closeTo(141.7, 1), expect.closeTo(70.9, 1)]);
   expect(svg(holding({ t: 'text', p: O, h: 1, s: '<&>' }))).toContain('>&lt;&amp;&gt;</text>');
+  const site = { ...holding({ t: 'line', a: O, b: [1.2345678, 0] }), units: 'm' as const };
+  const [, from, to] = svg(site).match(/points="([\d.]+),[\d.]+ ([\d.]+)/)!;
+  expect(Number(to) - Number(from)).toBeCloseTo(1.2345678, 5);
 });
 
 test('paper has narrow texts and scaled dashes as the screen has them', () => {

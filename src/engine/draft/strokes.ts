@@ -26,7 +26,7 @@ import { textBox } from './text';
 import type { Arc, Draft, DraftPrimitive, Line, Shape } from './types';
 
 const ring = (pts: Vec2[]) => [...pts, ...pts.slice(0, 1)];
-/** A block may insert itself. */
+/** Of blocks in blocks. */
 const DEEPEST = 6;
 
 export function strokes(e: Shape | DraftPrimitive, D: Draft, tol = 0.02, depth = 0): Vec2[][] {

@@ -40,6 +40,8 @@ export interface Line extends Common {
   b: Vec2;
   /** A construction line: neither framed nor printed. */
   inf?: boolean;
+  /** Of a construction line: it begins at `a`. */
+  ray?: boolean;
 }
 export interface Circle extends Common {
   t: 'circle';

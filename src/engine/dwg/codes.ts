@@ -27,7 +27,7 @@ export const mtextPlain = (text: string): string =>
     text.replace(MTEXT_CODE, code => {
       const letter = code[1];
       if (letter === 'U') return unescaped(code);
-      if (letter === 'S') return unescaped(code.slice(2, -1)).replace(/[#^]/g, '/');
+      if (letter === 'S') return unescaped(code.slice(2, -1)).replace(/#|\^ ?/g, '/');
       if (letter === 'P') return '\n';
       if (letter === '~') return ' ';
       return letter && '\\{}'.includes(letter) ? letter : '';

@@ -66,6 +66,9 @@ export class DxfRecord {
   }
 }
 
+/** A file has "^ " for a circumflex, since one with a letter stands for a control character. */
+const signs = (text: string): string => text.replace(/\^[ IJM]/g, code => (code === '^ ' ? '^' : ' '));
+
 const COMMENT = 999;
 const EMBEDDED = 101;
 const EXTENDED = 1000;
@@ -82,7 +85,7 @@ export function recordsOf(text: string): DxfRecord[] {
     if (code === 0) records.push(new DxfRecord(value.trim().toUpperCase()));
     // A second object inside the record has groups of the same codes.
     embedded = code === EMBEDDED || (embedded && code > 0 && code < EXTENDED);
-    if (code > 0 && code !== COMMENT && !embedded) records.at(-1)?.groups.push([code, value]);
+    if (code > 0 && code !== COMMENT && !embedded) records.at(-1)?.groups.push([code, signs(value)]);
   }
   return records;
 }

@@ -5,6 +5,7 @@ import type { Vec2 } from '../../base/vec';
 import { fitSpline, line, rectangle } from '../draft/curves';
 import { dimPrims } from '../draft/dimensions';
 import { newDraft, newLayer } from '../draft/document';
+import { flatten } from '../draft/flatten';
 import { hatchLines } from '../draft/hatch';
 import { measure } from '../draft/measure';
 import { moveM } from '../draft/matrix';
@@ -30,14 +31,14 @@ const square = [rectangle(O, [50, 50]).pts];
 
 // biome-ignore format: a table
 const KINDS: Shape[] = [
-  { t: 'line', a: O, b: [3, 4], layer: 'Wände Ω', color: 3, lt: 'DASHED' },
+  { t: 'line', a: O, b: [3, 4], layer: 'plan|Wände Ω=1', color: 3, lt: 'DASHED' },
   { t: 'circle', c: [1, 2], r: 3, color: 0 },
   { t: 'arc', c: [1, 2], r: 3, a0: 1, a1: 2 },
   { t: 'pline', pts: [[0, 0, 1], [20, 0, 0], [20, 10, -0.5]], closed: true, w: 2 },
   { t: 'ellipse', c: O, mx: [3, 4], ratio: 0.5, a0: 5, a1: 7 },
   { t: 'spline', deg: 2, ctrl: [[1, 0], [1, 1], [0, 1]], knots: [0, 0, 0, 1, 1, 1], w: [1, 0.7, 1] },
   { t: 'point', p: [5, 6] },
-  { t: 'text', p: [1, 1], h: 2, s: '⌀5 ±1° Ω − ä', rot: 0.5, ha: 1, va: 2, wf: 0.8 },
+  { t: 'text', p: [1, 1], h: 2, s: '⌀5 ±1° Ω − ä^2', rot: 0.5, ha: 1, va: 2, wf: 0.8 },
   { t: 'mtext', p: [1, 1], h: 2, s: `{a}\\P\n${'long '.repeat(80)}end`, w: 40, rot: 0.5, at: 5 },
   { t: 'hatch', loops: [[[0, 0, 1], [9, 0, 1]]], pat: 'SOLID' },
   { t: 'dim', k: 'lin', p1: O, p2: [30, 40], loc: [60, 40], ang: Math.PI / 2, txt: 'high' },
@@ -46,24 +47,29 @@ const KINDS: Shape[] = [
   { t: 'dim', k: 'dia', c: [1, 0], p1: [5, 0], loc: [9, 0] },
   { t: 'leader', pts: [O, [5, 5]] },
   { t: 'insert', name: 'constructor', p: [3, 3], sx: 2, sy: -1, rot: 1 },
+  { t: 'line', a: [-99999, 2], b: [100001, 2], inf: true },
+  { t: 'line', a: [1, 2], b: [60001, -79998], inf: true, ray: true },
 ];
 
 test.each(['dxf', 'AC1015', 'AC1018', 'AC1024', 'AC1027', 'AC1032'])('every kind comes back from %s', as => {
-  const walls = { ...newLayer('Wände Ω', 3), lt: 'HIDDEN', on: false, lock: true };
+  const walls = { ...newLayer('plan|Wände Ω=1', 3), lt: 'plan|HIDDEN', on: false, lock: true };
   const block = { base: [1, 1] as Vec2, ents: [line(O, [1, 0])] };
   const tables = {
     units: 'ft',
     ltscale: 3,
+    ltypes: { 'plan|HIDDEN': [5, -2] },
     cur: walls.name,
     blocks: { constructor: block, spare: { ...block, base: [7, 8] as Vec2 } },
-  } as const;
+  } satisfies Partial<Draft>;
+  const notes = { name: 'plan|Notes', font: 'isocp.shx', h: 0, wf: 1, lean: 0 };
   const sector: Dim = { t: 'dim', k: 'ang', c: O, p1: [9, 0], p2: [0, 9], loc: [-5, -2] };
-  const D = drawing([...KINDS, sector], { ...tables, layers: [newLayer('0'), walls] });
+  const D = drawing([...KINDS, sector], { ...tables, layers: [newLayer('0'), walls], textStyles: [notes] });
   D.dim = { ...D.dim, h: 4, dec: 1 };
   const back = through(D, as);
   expect(rounded(back.ents.slice(0, -1))).toMatchObject(rounded(KINDS));
   expect(back).toMatchObject({ ...tables, dim: D.dim });
   expect(back.layers).toContainEqual(walls);
+  expect(back.textStyles).toContainEqual(notes);
   expect(dimPrims(back.ents.at(-1) as Dim, back).label).toBe('270°');
 });
 
@@ -233,6 +239,17 @@ test('what is damaged is counted, and costs nothing else', () => {
   expect([read.draft.ents.length, read.damaged]).toEqual([1, { ELLIPSE: 1 }]);
 });
 
+test('a block that holds itself, through another too, does so no more', () => {
+  const inserts = (name: string) =>
+    Array.from({ length: 40 }, () => `0 INSERT 2 ${name} 10 1 20 1`).join(' ');
+  const block = (name: string, held: string) =>
+    `0 BLOCK 2 ${name} 10 0 20 0 0 LINE 10 0 20 0 11 5 21 5 ${inserts(held)} 0 ENDBLK`;
+  const blocks = `0 SECTION 2 BLOCKS ${block('A', 'A')} ${block('B', 'C')} ${block('C', 'B')} 0 ENDSEC\n`;
+  const { draft, damaged } = readDxf(blocks.replaceAll(' ', '\n') + entities('0 INSERT 2 A 0 INSERT 2 B'));
+  expect(damaged).toEqual({ INSERT: 80 });
+  expect(flatten(draft)).toHaveLength(1 + 1 + 40);
+});
+
 test('a file that was cut short is refused', () => {
   const D = drawing(KINDS);
   expect(() => readDxf(writeDxf(D).bytes.slice(0, -3000))).toThrow();
@@ -243,5 +260,6 @@ test('a file that was cut short is refused', () => {
 test.each([
   ['\\A1;one\\Ptwo', 'one\ntwo'],
   ['{\\H2.5;big} \\S1#2; %%C10', 'big 1/2 ⌀10'],
+  ['\\S+0.1^ -0.2;', '+0.1/-0.2'],
   ['C:\\\\Plans\\~\\U+03A9', 'C:\\Plans Ω'],
 ])('the codes of %s', (stored, plain) => expect(mtextPlain(stored)).toBe(plain));

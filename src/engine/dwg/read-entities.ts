@@ -1,7 +1,7 @@
 // One entity of the library's document as drafting shapes.
 import * as cad from '@node-projects/acad-ts';
 import type { Vec2 } from '../../base/vec';
-import { add, dist, perp, TAU } from '../../base/vec2';
+import { dist, perp, TAU } from '../../base/vec2';
 import { rgbHex } from '../draft/colors';
 import {
   along,
@@ -22,6 +22,7 @@ import type { ImportContext } from './cad-file';
 import { mtextOut, mtextPlain, textOut, textPlain, unescaped } from './codes';
 import { dimensionIn } from './read-dimensions';
 import { hatchIn, xyOf } from './read-hatch';
+import { ENDLESS } from './types';
 
 export const DEFAULT_WEIGHT = cad.LineWeightType.Default;
 
@@ -182,11 +183,10 @@ function multiLeader({ contextData: data }: cad.MultiLeader): Made {
   return made.length ? made : undefined;
 }
 
-const ENDLESS = 100_000;
-
-function endless(base: cad.XYZ, direction: cad.XYZ, back: number): Shape {
+function endless(base: cad.XYZ, direction: cad.XYZ, ray: boolean): Shape {
   const [p, u] = [xyOf(base), xyOf(direction)];
-  return { ...line(along(p, u, -back), add(p, [u[0] * ENDLESS, u[1] * ENDLESS])), inf: true };
+  const ends = line(ray ? p : along(p, u, -ENDLESS), along(p, u, ENDLESS));
+  return { ...ends, inf: true, ...(ray && { ray }) };
 }
 
 function shapesOf(e: cad.Entity, context: ImportContext): Made {
@@ -232,8 +232,8 @@ function shapesOf(e: cad.Entity, context: ImportContext): Made {
         false,
       ) ?? undefined
     );
-  if (e instanceof cad.Ray) return endless(e.startPoint, e.direction, 0);
-  if (e instanceof cad.XLine) return endless(e.firstPoint, e.direction, ENDLESS);
+  if (e instanceof cad.Ray) return endless(e.startPoint, e.direction, true);
+  if (e instanceof cad.XLine) return endless(e.firstPoint, e.direction, false);
   return undefined;
 }
 

@@ -1,7 +1,16 @@
 // DWG and DXF files into a drafting document.
 import * as cad from '@node-projects/acad-ts';
 import { isShape } from '../draft/check';
-import { blockNames, blocksUsed, newDraft, present, sameName, settleLayers, UNITS } from '../draft/document';
+import {
+  blockNames,
+  blocksUsed,
+  newDraft,
+  openRings,
+  present,
+  sameName,
+  settleLayers,
+  UNITS,
+} from '../draft/document';
 import type { Draft, DraftEntity, DraftUnit } from '../draft/types';
 import { type CadFile, Damaged, type FileEntity, type ImportContext } from './cad-file';
 import { unescaped } from './codes';
@@ -66,6 +75,8 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
     return [unescaped(name), block] as const;
   });
   draft.blocks = Object.fromEntries(blocks);
+  const rings = openRings(draft.blocks);
+  if (rings) damaged.set('INSERT', (damaged.get('INSERT') ?? 0) + rings);
   draft.ents = file.model.flatMap(convert);
   const used = blocksUsed(draft, [
     ...draft.ents,

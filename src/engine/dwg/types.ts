@@ -3,6 +3,9 @@ import type { Draft } from '../draft/types';
 
 export type CadFormat = 'dwg' | 'dxf';
 
+/** How far a construction line reaches from its base point. */
+export const ENDLESS = 100_000;
+
 /** By label; the first is the default. */
 export const DWG_VERSIONS = {
   'DWG 2000 (opens everywhere)': 'AC1015',

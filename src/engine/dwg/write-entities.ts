@@ -2,7 +2,7 @@
 import * as cad from '@node-projects/acad-ts';
 import { clamp, roundTo, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { dist, mid, mul, normAng, perp, polar, sub, TAU } from '../../base/vec2';
+import { dist, mid, mul, normAng, perp, polar, sub, TAU, unit } from '../../base/vec2';
 import { ang, ellipseSpan, fitSpline, heading, isFullEllipse, splineBasis, straight } from '../draft/curves';
 import { dimensionLine, sectorOf } from '../draft/dimensions';
 import { familiesOf } from '../draft/hatch';
@@ -14,11 +14,12 @@ import type {
   Hatch,
   Insert,
   Leader,
+  Line,
   Shape,
   Spline,
 } from '../draft/types';
 import { mtextOut, mtextPlain, nameOut, textOut, textPlain } from './codes';
-import { type CadFormat, filled } from './types';
+import { type CadFormat, ENDLESS, filled } from './types';
 
 export interface Dialect {
   format: CadFormat;
@@ -28,6 +29,14 @@ export interface Dialect {
 
 export const xyz = ([x, y]: readonly number[]) => new cad.XYZ(x, y, 0);
 const xy = ([x, y]: readonly number[]) => new cad.XY(x, y);
+
+function endless({ a, b, ray }: Line): cad.Entity {
+  const direction = xyz(unit(sub(b, a)));
+  // Older designs do not tell the two kinds apart but by their length.
+  return ray || Math.abs(dist(a, b) - ENDLESS) < 1
+    ? filled(new cad.Ray(), { startPoint: xyz(a), direction })
+    : filled(new cad.XLine(), { firstPoint: xyz(mid(a, b)), direction });
+}
 
 /** Without fit points: with them a DWG loses the control points. */
 function spline(e: Spline, dialect: Dialect): cad.Entity {
@@ -89,6 +98,7 @@ export function entOut(
 ): cad.Entity {
   switch (e.t) {
     case 'line':
+      if (e.inf) return endless(e);
       return filled(new cad.Line(), { startPoint: xyz(e.a), endPoint: xyz(e.b) });
     case 'circle':
       return new cad.Circle(xyz(e.c), e.r);

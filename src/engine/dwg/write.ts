@@ -212,8 +212,15 @@ export function writeDwg(D: Draft, options?: WriteOptions): DraftWriteResult {
   return { bytes: cad.DwgWriter.writeToBuffer(doc), failed };
 }
 
+/** The library leaves out of a DXF what has a name such as "plan|walls", though files hold them. */
+function keepNames({ layers, lineTypes, textStyles, blockRecords }: cad.CadDocument): void {
+  for (const table of [layers, lineTypes, textStyles, blockRecords])
+    for (const entry of table!) entry.validate = () => [];
+}
+
 export function writeDxf(D: Draft, options?: WriteOptions): DraftWriteResult {
   const { doc, failed } = draftToCad(D, 'dxf', options);
+  keepNames(doc);
   // Into a buffer the library would write "?" for what its code page lacks.
   const parts: string[] = [];
   new cad.DxfWriter({ write: (text: string) => void parts.push(text) }, doc).write();
