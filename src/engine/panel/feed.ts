@@ -15,7 +15,7 @@ export interface Feed {
   supply?: string;
 }
 
-export const isDirect = ({ voltage }: ControlProject): boolean => /DC/i.test(voltage);
+export const isDirect = ({ voltage }: ControlProject): boolean => /DC|[=⎓]/i.test(voltage);
 
 export function feedOf(project: ControlProject): Feed {
   const [xfmr] = transformersOf(project);

@@ -7,6 +7,7 @@ export * from './build/heat';
 export * from './build/layout';
 export * from './build/parts';
 export * from './conductors';
+export { isDirect } from './feed';
 export * from './motors/cables';
 export * from './motors/motor';
 export * from './motors/rungs';

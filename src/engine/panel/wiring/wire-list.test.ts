@@ -328,6 +328,7 @@ test('labels: two markers for a wire, a plate for each door device', () => {
 test.each([
   ['120 VAC', '120', 'FU-X1:2', []],
   ['24 VDC', '120', 'PS1:+', []],
+  ['24 V=', '120', 'PS1:+', []],
   ['24 VAC', '120', 'FU-X1:2', ['T1 gives 120 V, and the control voltage is 24 VAC']],
   ['24 VDC', '24', 'PS1:+', ['T1 gives 24 V, and PS1 takes 100 to 240 V AC']],
 ])('rails of %s from a transformer of %s V come from %s', (voltage, sec, source, said) => {

@@ -2,6 +2,7 @@
 import { html, nothing, render } from 'lit-html';
 import { counted } from '../../../base/words';
 import { isLadder, lineNo } from '../../../engine/controls';
+import { isDirect } from '../../../engine/panel';
 import { ui } from '../core';
 import {
   bench,
@@ -56,7 +57,7 @@ export function renderMeter(): void {
         <b>${ts ? 'Troubleshooting practice' : 'Voltmeter'}</b>
         <button class="ibtn" title="Put the meter away" @click=${() => toggleMeter(false)}>✕</button>
       </header>
-      <output class=${reading?.volts ? 'lit' : nothing}>${reading ? Math.round(reading.volts) : '– – –'} <small>V ${/DC/i.test(ui.proj.voltage) ? 'DC' : 'AC'}</small></output>
+      <output class=${reading?.volts ? 'lit' : nothing}>${reading ? Math.round(reading.volts) : '– – –'} <small>V ${isDirect(ui.proj) ? 'DC' : 'AC'}</small></output>
       ${leads}
       ${reading?.short ? html`<p class="short">This rung has no load between the rails: a dead short.</p>` : nothing}
       ${!ts ? help(supplyVolts()) : ts.done ? outcome(ts) : searching(ts)}`,
