@@ -1,25 +1,13 @@
 // The middle of what is round, for fields that ask where parts are joined: it lies in the air or inside the part,
 // where nobody can click.
-import {
-  add,
-  cross,
-  dot,
-  len,
-  m4Dir,
-  m4Inverse,
-  m4Pt,
-  near3,
-  norm,
-  scale,
-  sub,
-  type Vec3,
-} from '../../base/vec';
+import { cross, dot, len, m4Dir, m4Inverse, m4Pt, near3, norm, scale, sub, type Vec3 } from '../../base/vec';
 import {
   type Arc,
   arcOf,
   axisOfFace,
   edgesOf,
   facesByEdge,
+  footOnAxis,
   isFlatFace,
   normalAt,
   outerWireOf,
@@ -45,10 +33,26 @@ const RIM_PIXELS = 12;
 const HALF_ROUND = 3;
 const ROUND = 6;
 
-/** The axis of a wall that runs at least half around it, as those of holes, pins and ends of slots do. */
-function wallAxis(face: KernelShape): RoundAxis | null {
-  const [from, to] = parameterRange(face).u;
-  return to - from > HALF_ROUND && surfaceType(face) !== 'SPHERE' ? axisOfFace(face) : null;
+/**
+ * The axis of a wall that runs at least half around it, as those of holes, pins and ends of slots do. In the whole
+ * shape, what lines of its sketch have parted counts together.
+ */
+function wallAxis(face: KernelShape, whole?: KernelShape): RoundAxis | null {
+  const axis = surfaceType(face) === 'SPHERE' ? null : axisOfFace(face);
+  if (!axis) return null;
+  const pieces = new Set([face]);
+  if (whole)
+    for (const piece of pieces)
+      for (const edge of edgesOf(piece))
+        for (const other of facesByEdge(whole).get(edge) ?? []) {
+          const own = axisOfFace(other);
+          if (isSameAxis(axis, own) && Math.abs(own!.r - axis.r) < 1e-3) pieces.add(other);
+        }
+  const sweep = [...pieces].reduce((sum, piece) => {
+    const [from, to] = parameterRange(piece).u;
+    return sum + to - from;
+  }, 0);
+  return sweep > HALF_ROUND ? axis : null;
 }
 
 /** Material lies around it, and not within. */
@@ -72,7 +76,7 @@ export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, on: S
       on === 'pins' && near(rims.filter(({ sweep, edge }) => sweep > ROUND || !isOutline(face, edge)));
     return seatOf(own || near(rims));
   }
-  const axis = wallAxis(face);
+  const axis = wallAxis(face, body.shape);
   if (!axis) return undefined;
   const ends = endsOf(body.shape, face, axis);
   const isPin = !isHollow(face, axis, p);
@@ -83,7 +87,13 @@ export function roundSeat(body: DisplayedBody, face: KernelShape, p: Vec3, on: S
   const open = ends.filter(({ up }) => dot(up, eye) > 0);
   // The floor looks the same way as the opening: it is meant only beside its rim.
   const found = near(open) ?? open.find(end => dot(end.up, sub(end.o, outlineCentre(face))) > 0) ?? open[0];
-  return seatOf(found) ?? onAxis(face, axis, eye);
+  // A hole across a round part opens at no circle.
+  return (
+    seatOf(found) ?? {
+      point: footOnAxis(face, outlineCentre(face))!,
+      normal: dot(axis.d, eye) < 0 ? scale(axis.d, -1) : axis.d,
+    }
+  );
 }
 
 /** Whether a hole in a flat face, or the rim of a slotted end, is less than so many pixels from a point on it. */
@@ -149,12 +159,6 @@ function endsOf(shape: KernelShape, wall: KernelShape, axis: RoundAxis): Rim[] {
         else if (isSameAxis(axis, axisOfFace(other))) walls.add(other);
       }
   return ends;
-}
-
-/** A hole across a round part opens at no circle. */
-function onAxis(face: KernelShape, { o, d }: RoundAxis, eye: Vec3): Seat {
-  const middle = add(o, scale(d, dot(sub(outlineCentre(face), o), d)));
-  return { point: middle, normal: dot(d, eye) < 0 ? scale(d, -1) : d };
 }
 
 /** As the body's own shape has it: a driven one is shown elsewhere. */

@@ -166,7 +166,8 @@ export interface SurfacePlace {
   hasTip?: true;
 }
 
-export type SeatPlace = 'rim' | 'middle' | 'corner' | 'half' | 'spot';
+/** `axis`: in the middle of a round wall, on its axis. */
+export type SeatPlace = 'rim' | 'axis' | 'middle' | 'corner' | 'half' | 'spot';
 
 export interface PiecePlace {
   /** Its least and its greatest corner. */

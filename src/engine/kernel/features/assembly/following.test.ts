@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { m4Pt, type Vec3 } from '../../../../base/vec';
-import { bounds, centreOfMass } from '../../occt';
+import { axisOfFace, bounds, centreOfMass, facesOf, footOnAxis, outlineCentre } from '../../occt';
 import type { JointDrives } from '../../../motion/types';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
@@ -72,6 +72,47 @@ test('a part that is held in the middle of its round side stays held when it gro
   ]); // biome-ignore format: records
   d.set('pinx', { height: 20 });
   expect([d.said, boxes(d).pin]).toEqual([{}, [[-3, -3, 5], [3, 3, 25]]]); // biome-ignore format: one box
+});
+
+test('a part goes with the cross hole of a tube, also while a line of its sketch parts the wall', () => {
+  const tube = (length: number, r: number, slope?: number) => [
+    { id: 'tube', type: 'component' },
+    ...[{ id: 's', type: 'sketch', plane: 'YZ', entities: [12, 9].map(r => ({ id: `${r}`, t: 'circle', c: [0, 0], r })) }], // biome-ignore format: short
+    { id: 't', type: 'extrude', sketch: 's', distance: length, op: 'new' },
+    {
+      ...{ id: 'across', type: 'sketch', plane: 'XY' },
+      entities: [
+        { id: 'c', t: 'circle', c: [length / 2, 0], r },
+        ...(slope === undefined ? [] : [{ id: 'l', t: 'line', a: [0, (-slope * length) / 2], b: [length, (slope * length) / 2] }]), // biome-ignore format: short
+      ],
+    },
+    { id: 'cut', type: 'extrude', sketch: 'across', distance: 40, op: 'cut' },
+  ];
+  const walls = facesOf(new KeptDesign(tube(90, 3, 0) as FeatureRecord[]).result.bodies[0].shape).filter(
+    face => Math.abs((axisOfFace(face)?.r ?? 0) - 3) < 1e-6,
+  );
+  expect(walls).toHaveLength(2);
+  for (const wall of walls) {
+    const d = new KeptDesign([
+      ...(tube(90, 3, 0) as FeatureRecord[]),
+      ...part('plate', [200, 0, 0], [10, 10, 4]),
+      {
+        ...{ id: 'j', type: 'joint', kind: 'rigid', comp1: 'tube', comp2: 'plate' },
+        ...{ origin1: footOnAxis(wall, outlineCentre(wall)), n1: [0, 0, 1], origin2: [200, 0, 0], n2: [0, 0, -1] }, // biome-ignore format: short
+      },
+    ]);
+    for (const [length, r, slope] of [
+      [131, 3, 0],
+      [111, 4.5, 0.3],
+      [70, 3],
+      [90, 3, 0],
+    ]) {
+      // biome-ignore format: a table
+      for (const f of tube(length, r, slope)) d.set(f.id, f);
+      const [low, high] = boxes(d).plate;
+      expect([d.said, (low[0] + high[0]) / 2, (low[1] + high[1]) / 2]).toEqual([{}, length / 2, 0]);
+    }
+  }
 });
 
 test('copies of a wheel stay at the wall as the wheel does, while the wall moves', () => {

@@ -177,6 +177,12 @@ export function axisOfFace(face: KernelShape): RoundAxis | null {
   return axis;
 }
 
+/** The nearest point on the axis of a round face; null for others. */
+export function footOnAxis(face: KernelShape, p: Vec3): Vec3 | null {
+  const axis = axisOfFace(face);
+  return axis && add(axis.o, scale(axis.d, dot(sub(p, axis.o), axis.d)));
+}
+
 function measureAxis(face: KernelShape): RoundAxis {
   const { v } = parameterRange(face);
   const inMiddle = circleAt(face, middle(v));

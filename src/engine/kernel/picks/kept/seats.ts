@@ -21,11 +21,13 @@ import {
 import { evaluation, warnLost } from '../../evaluation';
 import {
   attempt,
+  axisOfFace,
   centreOf,
   circleOf,
   curveType,
   edgesOf,
   faceCentre,
+  footOnAxis,
   facesByEdge,
   facesOf,
   groundOf,
@@ -151,7 +153,7 @@ function seatOnMesh(
 export function findSeat(
   bodies: readonly BodyRecord[],
   { p, n }: Seat,
-  finders = [rimAt, middleAt, cornerAt, spotAt],
+  finders = [rimAt, axisAt, middleAt, cornerAt, spotAt],
 ): Found | null {
   const near = bodies.filter(({ shape }) => !shape.faceted && around(shape, p));
   for (const find of finders) {
@@ -193,6 +195,17 @@ export const rimAcross: Finder = (shape, p, n) => {
   return rim && Math.abs(dot(circleOf(rim.edge!)!.n, n)) > 0.999 ? rim : null;
 };
 
+/** That of a hole across a round part, which opens at no circle. Lines of its sketch may have parted its wall. */
+const axisAt: Finder = (shape, p, n) => {
+  const isMiddle = (one: KernelShape) => {
+    const axis = axisOfFace(one);
+    if (!axis || Math.abs(dot(axis.d, n)) < 0.999) return false;
+    return near3(footOnAxis(one, outlineCentre(one))!, p, SAME);
+  };
+  const face = facesOf(shape).find(isMiddle);
+  return face ? { at: 'axis', face } : null;
+};
+
 const middleAt: Finder = (shape, p) => {
   const isMiddle = (one: KernelShape) =>
     near3(faceCentre(one), p, SAME) || near3(outlineCentre(one), p, SAME);
@@ -218,6 +231,7 @@ const spotAt: Finder = (shape, p, n) => {
 };
 
 const isAlong = (at: SeatPlace): boolean => at === 'corner' || at === 'half';
+const isMiddle = (at: SeatPlace): boolean => at === 'axis' || at === 'middle';
 
 function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   const [own] = edge ? facesByEdge(shape).get(edge)! : [face];
@@ -226,8 +240,9 @@ function noteOf({ at, face, edge, shape, p, n }: Found): PickFingerprint {
   const back = m4Inverse(frame);
   // A middle may lie beside its face, as that of a bore does.
   const print = printOf(spotOf(face, p), edge ?? face, shape, !!edge);
-  const place =
-    at === 'middle' ? m4Dir(back, sub(p, middleNow([face], [shape, face, frame], print.b))) : m4Pt(back, p);
+  const place = isMiddle(at)
+    ? m4Dir(back, sub(p, middleNow(at, [face], [shape, face, frame], print.b)))
+    : m4Pt(back, p);
   const side = edge && { side: printOf(spotOf(face, p), face, shape, false) };
   const ends = edge && isAlong(at) && { ends: endsSeen(shape, edge, p) };
   return { ...print, s: { at, p: place, n: m4Dir(back, n), ...side, ...ends } };
@@ -249,14 +264,14 @@ function middleOf(pieces: readonly KernelShape[], frame: Mat4): Vec3 {
 
 /** The same in space, of the face as it was before its edges were cut off. */
 function middleNow(
+  at: SeatPlace,
   pieces: readonly KernelShape[],
   [shape, face, frame]: [KernelShape, KernelShape, Mat4],
   was?: FaceStand,
 ): Vec3 {
-  const middle = m4Pt(frame, middleOf(pieces, frame));
-  return was
-    ? add(middle, cutFromMiddle(outlinePoints(pieces), [shape, face, groundOf(frame)], was))
-    : middle;
+  let middle = m4Pt(frame, middleOf(pieces, frame));
+  if (was) middle = add(middle, cutFromMiddle(outlinePoints(pieces), [shape, face, groundOf(frame)], was));
+  return (at === 'axis' && footOnAxis(face, middle)) || middle;
 }
 
 type Placed = Seat & {
@@ -270,7 +285,7 @@ type Placed = Seat & {
 
 function seatOf(bodies: readonly BodyRecord[], noted: Noted, seat: Seat, follows: boolean): Placed | null {
   const { at, ends } = noted.s;
-  if (at === 'middle' || at === 'spot') return seatOnFace(bodies, noted, seat, follows);
+  if (isMiddle(at) || at === 'spot') return seatOnFace(bodies, noted, seat, follows);
   const pieces = edgesOnBodies(bodies, noted, seat.p);
   const own = at === 'corner' && ends && pieces.find(({ body, edge }) => endNamed(body.shape, edge, ends[0]));
   const found = own || pieces[0];
@@ -322,16 +337,16 @@ function seatOnFace(
   const frame = frameOf(face, noted.w[0]) ?? m4I();
   const { at, p, n } = noted.s;
   // What a groove parts keeps its middle.
-  const named = at === 'middle' ? facesByName([body], noted, seat.p).map(piece => piece.face) : [];
+  const named = isMiddle(at) ? facesByName([body], noted, seat.p).map(piece => piece.face) : [];
   const pieces = named.length ? named : [face];
-  const middle = (home: Mat4, was?: FaceStand) => middleNow(pieces, [body.shape, face, home], was);
+  const middle = (home: Mat4, was?: FaceStand) => middleNow(at, pieces, [body.shape, face, home], was);
   const now = at === 'spot' ? point : add(middle(frame, noted.b), m4Dir(frame, p));
   const print = notedAt(spotOf(face, now), face, body.shape, noted);
   // An older name of the face may have had a frame of its own.
   const home = frameOf(face, print.w![0]) ?? frame;
   const into = (way: Vec3) => m4Dir(m4Inverse(home), way);
   if (home !== frame) print.s = { ...noted.s, p: into(m4Dir(frame, p)), n: into(m4Dir(frame, n)) };
-  if (at === 'middle') print.s = { ...print.s!, p: into(sub(now, middle(home, print.b))) };
+  if (isMiddle(at)) print.s = { ...print.s!, p: into(sub(now, middle(home, print.b))) };
   return {
     p: now,
     n: directed(m4Dir(frame, n), normalAt(face, spotOf(face, now))),
