@@ -3,7 +3,7 @@ import { evaluate } from '../../base/expr';
 import { getAt, setAt } from '../../base/path';
 import { deriveSizes } from '../../engine/kernel/derived-sizes';
 import type { FeatureRecord, SketchFeature } from '../../engine/kernel/types';
-import { refreshTextPaths, resize, type SketchEntity } from '../../engine/sketchcore';
+import { refreshTextPaths, type SizedSketch, sizeDrawn, type SketchEntity } from '../../engine/sketchcore';
 import { rebuild } from '../document/rebuild';
 import { activeFeatures } from '../document/timeline';
 import { A } from '../state';
@@ -58,14 +58,14 @@ function evaluateFields(record: DrivenRecord): boolean {
 const refused = new WeakMap<SketchEntity[], string>();
 
 /** A sketch follows all its parameters, or keeps its shape. True when it has changed. */
-export function evaluateDimensions(sketch: Pick<SketchFeature, 'entities' | 'constraints'>): boolean {
+export function evaluateDimensions(sketch: SizedSketch): boolean {
   const { entities, constraints } = sketch;
   const sizes = sizesToTake(sketch);
   if (!sizes.size || [...sizes.values()].some(size => !(size > 0))) return false;
   const asked = JSON.stringify([entities, constraints, [...sizes].map(([{ id }, size]) => [id, size])]);
   if (refused.get(entities) === asked) return false;
   try {
-    if (resize(entities, constraints, sizes).ok) {
+    if (sizeDrawn(sketch, sizes)) {
       refreshTextPaths(entities);
       return true;
     }

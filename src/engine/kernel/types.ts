@@ -8,7 +8,13 @@ import type { MeshTask, Segmentation, TriMesh } from '../meshops';
 import type { RuleTable } from '../sheetmetal/rules';
 import type { RouteInfo } from '../routing/tables';
 import type { WeldInfo } from '../weldments/cut-list';
-import type { KnownText, SketchConstraint, SketchEntity, SketchRegion } from '../sketchcore/types';
+import type {
+  DrawnShape,
+  KnownText,
+  SketchConstraint,
+  SketchEntity,
+  SketchRegion,
+} from '../sketchcore/types';
 
 /** A plane by origin, x direction and unit normal; its y direction is n x x. */
 export interface PlaneFrame {
@@ -252,6 +258,7 @@ export interface SketchFeature extends FeatureRecord {
   plane: SketchPlaneRef;
   entities: SketchEntity[];
   constraints: SketchConstraint[];
+  drawn?: DrawnShape;
   /** Its texts when it was last built. */
   texts?: KnownText[];
 }

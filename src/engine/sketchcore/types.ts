@@ -164,6 +164,14 @@ export interface SketchConstraint {
   [extra: string]: any;
 }
 
+/** What dimensions have changed of a sketch since it was last drawn by hand. */
+export interface DrawnShape {
+  /** Where its curves were, by their ids: the numbers that the solver may move. */
+  places: Record<string, number[]>;
+  /** The values of its dimensions, by their ids. */
+  sizes: Record<string, number>;
+}
+
 export interface SolveDrag {
   cons: SketchConstraint[];
   w: number;

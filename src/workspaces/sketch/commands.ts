@@ -8,6 +8,7 @@ import { sliceAtSketch } from '../../app/browser/hooks';
 import { alsoEvaluate, evaluateDimensions } from '../../app/params/propagate';
 import { A } from '../../app/state';
 import { sketchNow } from './enter-exit';
+import { asFinished } from './history';
 import { renderPalette } from './palette';
 import { setSlice } from './slice';
 import { addTool, TOOLS } from './tools/table';
@@ -49,8 +50,7 @@ addUndoEditor('sketch', {
 });
 alsoEvaluate.push(() => {
   if (A.mode !== 'sketch') return false;
-  const { ents: entities, cons: constraints } = A.sketcher;
-  if (!evaluateDimensions({ entities, constraints })) return false;
+  if (!asFinished(A.sketcher, evaluateDimensions)) return false;
   A.sketcher.analyze();
   A.sketcher.render();
   return true;

@@ -50,6 +50,7 @@ function takeCopies(s: SketchEditor, plane: SketchPlaneRef, feature: SketchFeatu
   s.editF = feature;
   s.ents = structuredClone(feature?.entities ?? []);
   s.cons = structuredClone(feature?.constraints ?? []);
+  s.drawn = structuredClone(feature?.drawn);
   for (const e of s.ents) e.id ||= nid();
   s.marksEnds = !!feature && endsMarked.has(feature.id);
   noteEntered(s);
@@ -125,23 +126,23 @@ function write(s: SketchEditor): void {
   const made = sketchNow(s);
   if (!made) return;
   snapshot();
-  const { id, entities, constraints } = made;
+  const { id, entities, constraints, drawn } = made;
   if (s.marksEnds) endsMarked.add(id);
   // An undone step of the timeline puts other records in its place.
   const feature = s.A.features.find(f => f.id === id);
-  if (feature) Object.assign(feature, { entities, constraints });
+  if (feature) Object.assign(feature, { entities, constraints, drawn });
   else insertFeature(made);
 }
 
 /** The open sketch as a feature; null when it has nothing new to keep. */
 export function sketchNow(s: SketchEditor): SketchFeature | null {
-  const { A, editF, ents: entities, cons: constraints } = s;
+  const { A, editF, ents: entities, cons: constraints, drawn } = s;
   if (A.mode !== 'sketch') return null;
-  if (editF) return isChanged(s) ? { ...editF, entities, constraints } : null;
+  if (editF) return isChanged(s) ? { ...editF, entities, constraints, drawn } : null;
   if (!entities.length) return null;
   const name = freeFeatureName('Sketch', 'sketch');
   s.newId ||= A.nid('sk');
-  return { id: s.newId, type: 'sketch', name, plane: s.plane!, entities, constraints };
+  return { id: s.newId, type: 'sketch', name, plane: s.plane!, entities, constraints, drawn };
 }
 
 /** Solving moves the last digits of a sketch that nobody touched; this much is no change. */

@@ -5,7 +5,13 @@ import type { LineMaterial } from 'three/addons/lines/LineMaterial.js';
 import type { AppState } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import type { PlaneFrame, SketchFeature, SketchPlaneRef } from '../../engine/kernel/types';
-import type { SketchConstraint, SketchEntity, SketchPointRef, TiedPart } from '../../engine/sketchcore';
+import type {
+  DrawnShape,
+  SketchConstraint,
+  SketchEntity,
+  SketchPointRef,
+  TiedPart,
+} from '../../engine/sketchcore';
 import type { Viewer } from '../../viewer';
 import { Layers } from './display/layers';
 import { NewShape } from './new-shape';
@@ -40,6 +46,7 @@ export abstract class SketchEditor {
   editF: SketchFeature | null = null;
   ents: SketchEntity[] = [];
   cons: SketchConstraint[] = [];
+  drawn?: DrawnShape;
   /** The sketch as it was when nobody had touched it. */
   entered: { ents: SketchEntity[]; cons: SketchConstraint[] } | null = null;
   /** The id that a new sketch will have. */

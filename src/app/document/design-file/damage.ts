@@ -175,6 +175,7 @@ const TYPES: Record<string, Fields> = {
     ...FEATURE,
     entities: each(isEntity),
     constraints: each(isConstraint),
+    drawn: is(having({ places: recordOf(listOf(isNumber)), sizes: recordOf(isNumber) })),
     texts: is(listOf(isKnownText)),
   },
   // Places, where other features name bodies.

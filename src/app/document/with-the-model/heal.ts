@@ -7,7 +7,7 @@ import { A } from '../../state';
 type Moves = [from: Vec3, to: Vec3][];
 
 /** Their points belong to a sketch's own plane, or are fingerprints. */
-const OWN_POINTS = new Set(['refs', 'entities', 'profilePts', 'pts', 'segs']);
+const OWN_POINTS = new Set(['refs', 'entities', 'drawn', 'profilePts', 'pts', 'segs']);
 const AXES = new Set(['x', 'n']);
 const FRAME = new Set(['o', ...AXES]);
 const SAME = 0.0005;

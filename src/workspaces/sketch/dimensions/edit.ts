@@ -1,10 +1,10 @@
 // The value of a dimension, typed beside its label.
 import { evaluate } from '../../../base/expr';
 import { A } from '../../../app/state';
-import { resize, type SketchConstraint } from '../../../engine/sketchcore';
+import { type SketchConstraint, sizeDrawn } from '../../../engine/sketchcore';
 import { toast } from '../../../ui/messages';
 import { tellConflict } from '../constraints/refusal';
-import { state } from '../history';
+import { asFinished, state } from '../history';
 import { showInline } from '../live';
 import type { SketchEditor } from '../sketch-editor';
 import type { Vec2 } from '../../../base/vec';
@@ -43,7 +43,7 @@ export function setDimension(s: SketchEditor, id: string, value: number, text: s
   const before = state(s);
   const { expr } = dim;
   setExpression(dim, named);
-  if (resize(s.ents, s.cons, new Map([[dim, value]])).ok) s.push(before);
+  if (asFinished(s, sketch => sizeDrawn(sketch, new Map([[dim, value]])))) s.push(before);
   else {
     setExpression(dim, expr);
     tellConflict(s, 'That dimension', dim, value);

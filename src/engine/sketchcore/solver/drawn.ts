@@ -1,0 +1,127 @@
+// Gives the dimensions of a sketch new values. They are always worked out from the shape in which it was last drawn by
+// hand, so that the same values give the same sketch, whatever came between.
+import { eachParam } from '../points';
+import type { DrawnShape, SketchConstraint, SketchEntity } from '../types';
+import { adapt } from './adapt';
+import { resize } from './resize';
+
+export interface SizedSketch {
+  entities: SketchEntity[];
+  constraints: SketchConstraint[];
+  drawn?: DrawnShape;
+}
+
+/** Solving leaves smaller differences in what nobody has moved. */
+const SAME = 1e-5;
+
+/** By the place of the constraint in its list. */
+type Values = readonly (number | undefined)[];
+
+/** False where the values do not fit together; then everything stays as it was. */
+export function sizeDrawn(sketch: SizedSketch, sizes: Map<SketchConstraint, number>): boolean {
+  const { entities, constraints } = sketch;
+  const wanted = constraints.map(c => sizes.get(c) ?? c.v);
+  for (const start of [asDrawn(sketch), sketch]) {
+    const made = start && withValues(start, wanted);
+    if (!made) continue;
+    sketch.drawn = difference(start, made);
+    for (const [i, e] of entities.entries()) setNumbers(e, numbersOf(made.entities[i]));
+    for (const [i, c] of constraints.entries()) if (c.v !== wanted[i]) c.v = wanted[i];
+    if (sketch.drawn) madeFrom.set(sketch.drawn, textOf(sketch));
+    else delete sketch.drawn;
+    return true;
+  }
+  return false;
+}
+
+const copyOf = ({ entities, constraints }: SizedSketch): SizedSketch =>
+  structuredClone({ entities, constraints });
+
+/** One by one in the order in which they were drawn, as most sketches get their sizes; else the other way round. */
+function withValues(start: SizedSketch, wanted: Values): SizedSketch | null {
+  for (const isTurned of [false, true]) {
+    const made = copyOf(start);
+    const give = (some: [SketchConstraint, number][]) =>
+      resize(made.entities, made.constraints, new Map(some)).ok;
+    const all = made.constraints.flatMap((c, i): [SketchConstraint, number][] => {
+      const to = wanted[i];
+      return to === undefined || to === c.v ? [] : [[c, to]];
+    });
+    let left = isTurned ? all.toReversed() : all;
+    for (let before = Infinity; left.length && left.length < before; ) {
+      before = left.length;
+      left = left.filter(one => !give([one]));
+    }
+    if (!left.length || (left.length > 1 && give(left))) return made;
+    if (all.length === 1) break;
+  }
+  return null;
+}
+
+/** What came of a shape, so that it need not be worked out again to tell that nobody has drawn since. */
+const madeFrom = new WeakMap<DrawnShape, string>();
+const textOf = ({ entities, constraints }: SizedSketch): string => JSON.stringify([entities, constraints]);
+
+/** The sketch as it was drawn; null where that does not lead to what it is now, because somebody has drawn since. */
+function asDrawn({ drawn, ...sketch }: SizedSketch): SizedSketch | null {
+  if (!drawn) return null;
+  const [now, then] = [{}, drawn.sizes].map(sizes =>
+    sketch.constraints.map(({ id, v }) => (Object.hasOwn(sizes, id) ? sizes[id] : v)),
+  );
+  const before = withPlaces(sketch, drawn, then);
+  if (!before || madeFrom.get(drawn) === textOf(sketch)) return before;
+  const leadsHere = (one: SizedSketch | null) => {
+    const made = one && withValues(one, now);
+    return !!made && looksSame(made, sketch);
+  };
+  if (leadsHere(before)) return before;
+  // What is new has to go back with the sizes, too.
+  const back = withValues(sketch, then);
+  const withNew = back && withPlaces(back, drawn, then);
+  return leadsHere(withNew) ? withNew : null;
+}
+
+/** Back where the curves were. What was tied or sized since may not hold there yet. */
+function withPlaces(sketch: SizedSketch, { places }: DrawnShape, values: Values): SizedSketch | null {
+  const before = copyOf(sketch);
+  for (const e of before.entities)
+    if (Object.hasOwn(places, e.id) && !setNumbers(e, places[e.id])) return null;
+  for (const [i, c] of before.constraints.entries()) if (c.v !== values[i]) c.v = values[i];
+  const fitted = copyOf(before);
+  if (!adapt(fitted.entities, fitted.constraints).ok) return null;
+  return looksSame(fitted, before) ? before : fitted;
+}
+
+function difference(start: SizedSketch, now: SizedSketch): DrawnShape | undefined {
+  const moved = start.entities.filter((e, i) => !isSame(e, now.entities[i], 0));
+  const sized = start.constraints.filter(({ v }, i) => v !== now.constraints[i].v);
+  if (!moved.length && !sized.length) return undefined;
+  return {
+    places: Object.fromEntries(moved.map(e => [e.id, numbersOf(e)])),
+    sizes: Object.fromEntries(sized.map(({ id, v }) => [id, v!])),
+  };
+}
+
+function numbersOf(e: SketchEntity): number[] {
+  const numbers: number[] = [];
+  eachParam(e, (o, k) => numbers.push(o[k] ?? 0));
+  return numbers;
+}
+
+const isSame = (one: SketchEntity, two: SketchEntity, within = SAME): boolean => {
+  const [a, b] = [numbersOf(one), numbersOf(two)];
+  return a.length === b.length && a.every((v, i) => Math.abs(v - b[i]) <= within);
+};
+const looksSame = (one: SizedSketch, two: SizedSketch): boolean =>
+  one.entities.every((e, i) => isSame(e, two.entities[i]));
+
+/** False where they are those of another kind of curve. */
+function setNumbers(e: SketchEntity, numbers: readonly number[]): boolean {
+  if (numbersOf(e).length !== numbers.length) return false;
+  let i = 0;
+  eachParam(e, (o, k) => {
+    const to = numbers[i++];
+    if ((o[k] ?? 0) !== to) o[k] = to;
+  });
+  return true;
+}
