@@ -5,8 +5,6 @@ import { add, crs, mid, mul, perp, sub, unit } from '../../../base/vec2';
 import type { Region } from '../types';
 import { densify, simplifyLine } from './regions';
 
-const SPACING = 0.5;
-
 interface Side {
   a: Vec2;
   b: Vec2;
@@ -16,10 +14,10 @@ interface Side {
   at: number;
 }
 
-function sidesOf(region: Region): Side[][] {
+function sidesOf(region: Region, spacing: number): Side[][] {
   let at = 0;
   return region.map(loop => {
-    const points = densify([...loop, loop[0]], SPACING);
+    const points = densify([...loop, loop[0]], spacing);
     return points.slice(1).map((b, i) => {
       const a = points[i];
       return { a, b, inwards: unit(perp(sub(b, a))), at: at++ };
@@ -43,11 +41,11 @@ function across(from: Side, sides: Side[], most: number): { far: number; at: num
 }
 
 /**
- * For regions of which no place that matters is narrower than `least` or wider than `most`. Each stretch comes
- * once, and a ring ends where it began.
+ * For regions of which no place that matters is narrower than `least` or wider than `most`, by points up to `spacing`
+ * apart. Each stretch comes once, and a ring ends where it began.
  */
-export function middleLines(region: Region, least: number, most: number): Vec2[][] {
-  const loops = sidesOf(region);
+export function middleLines(region: Region, [least, most]: [number, number], spacing: number): Vec2[][] {
+  const loops = sidesOf(region, spacing);
   const sides = loops.flat();
   return loops.flatMap(loop => {
     const met = loop.map(side => across(side, sides, most));

@@ -21,7 +21,7 @@ import { toolRadius } from '../tools';
 import type { CamFace, CamOperation, Loop, MachiningContext, Region } from '../types';
 import { keepOut, type Zone } from '../geometry/zone';
 import { cutSlot } from './clearing';
-import { isDrilled, narrowParts, SLACK, tooNarrow } from './narrow-floors';
+import { isDrilled, narrowParts, slackOf, tooNarrow } from './narrow-floors';
 import { addStrategies, type Strategy } from './table';
 import { sizeOf } from '../usual';
 
@@ -41,13 +41,13 @@ const pickedLoops = (op: CamOperation): Region => (pickedFaces(op) ?? []).flatMa
 function cutSlots(path: Path3, outlines: Region, ctx: MachiningContext): string | undefined {
   const { op, tool, heights: h } = path;
   const [r, leave] = [toolRadius(tool), op.stockToLeave || 0];
-  const part = outlines.filter(loop => loopArea(loop) > 0 || !isDrilled(loop, tool.dia + SLACK));
+  const part = outlines.filter(loop => loopArea(loop) > 0 || !isDrilled(loop, tool.dia + slackOf(r)));
   const { min, max } = grownBox(ctx.modelBox, 2 * tool.dia);
   const around = [rect(min[0], min[1], max[0], max[1])];
-  const [ground, free, slack] = [0, r + leave, r + leave - SLACK].map(distance =>
+  const [ground, free, slack] = [0, r + leave, r + leave - slackOf(r)].map(distance =>
     regionMinus(around, offsetRegion(part, distance)),
   );
-  const { slots, widths } = narrowParts({ ground, free, slack, r, leave });
+  const { slots, widths } = narrowParts({ ground, walls: part, free, slack, r, leave }, 3 * slackOf(r));
   const top = Math.min(h.top, ctx.stock.max[2]);
   const levels = op.multiDepth ? levelsOf(path) : zLevels(top, h.bottom, Math.max(1, r));
   for (const line of slots) cutSlot(path, line, top, levels);
