@@ -2,7 +2,7 @@
 import { add, cross, dist, len, scale, sub, type Vec3, mid } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { trianglesOf } from './triangles';
-import { compound, facesOf, isFlatFace, normalAt, surfacePoint } from '../shape';
+import { compound, facesOf, normalAt, surfacePoint } from '../shape';
 import { distanceTo, holdsPoint, isHair, roughBounds, roughSize } from '../measure';
 
 const widest = new WeakMap<KernelShape, Vec3[]>();
@@ -25,7 +25,8 @@ function findWidest(face: KernelShape, count: number): Vec3[] {
     return { middle: scale(add(add(a, b), c), 1 / 3), width };
   });
   const chosen = triangles.sort((a, b) => b.width - a.width).slice(0, count);
-  return chosen.map(({ middle }) => (isFlatFace(face) ? middle : surfacePoint(face, middle)));
+  // Corners of triangles are rounded, far from the origin by more than what counts as touching.
+  return chosen.map(({ middle }) => surfacePoint(face, middle));
 }
 
 /** A point well within a solid: right under its skin the kernel cannot tell. */

@@ -56,6 +56,14 @@ describe('an end with bevels around it is pushed in past them', () => {
     }
   });
 
+  test.each([1, 20])('a disc with a hole in line with the seam of its wall, %i times as large', k => {
+    const bevel = { id: 'f', type: 'chamfer', distance: 1.1 * k, edges: [[35 * k, 0, 12 * k]] };
+    const hole = rod('h', 2 * k, 90 * k, { op: 'cut', at: [24.7 * k, 0, -9 * k] });
+    const pushed = { id: 'p', type: 'presspull', face: { p: [0, 20 * k, 12 * k] }, distance: -2 * k };
+    const { volumes } = built(rod('s', 35 * k, 12 * k), bevel, hole, pushed);
+    expect(volumes.map(v => v / k ** 3)).toEqual([expect.closeTo((35 * 35 - 4) * 10 * PI, 2)]);
+  });
+
   test('but not past a shoulder, and that is said', () => {
     const bevel = { id: 'f', type: 'chamfer', distance: 2, edges: rim };
     const pushed = { id: 'p', type: 'presspull', face: { p: [0, 0, 40] }, distance: -25 };
