@@ -1,9 +1,11 @@
 // Bodies placed, repeated and joined.
 import { beforeAll, describe, expect, test } from 'vitest';
+import { toRadians } from '../../../../base/numbers';
 import { facesOf, fuse, mirrored, namesOf, trianglesOf, volume } from '../../occt';
 import { Skin } from '../../occt/meshing/membership';
 import { loadKernel } from '../../occt/node';
 import { block, built, cube } from '../built.test-kit';
+import { rod } from '../modify/curved.test-kit';
 
 beforeAll(loadKernel);
 
@@ -77,6 +79,29 @@ describe('a housing that is alike on both sides', () => {
     expect([volumes, warning]).toEqual([built(...housing.slice(0, 2)).volumes, '']);
   });
 });
+
+test.each([0, 33])(
+  'a bar whose belly leans to one side grows by its mirror image, turned by %i degrees',
+  rz => {
+    const belly = (z: number) => 0.5 * (1 - (z / 20) ** 2) ** 2;
+    const sections = [-20, -15, -10, -5, 0, 5, 10, 15, 20].map(z => ({
+      id: `s${z}`,
+      type: 'sketch',
+      plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+      entities: [{ id: 'c', t: 'circle', c: [belly(z), 0], r: 8 }],
+    }));
+    const ends = [-30, 20].map(z => rod(`e${z}`, 8, 10, { at: [0, 0, z], op: 'join' }));
+    const loft = { id: 'l', type: 'loft', sketches: sections.map(({ id }) => id) };
+    const bar = [...sections, loft, ...ends, { id: 't', type: 'move', rz, pivot: [0, 0, 0] }];
+    const [x, y] = [Math.cos(toRadians(rz)), Math.sin(toRadians(rz))];
+    const mirrored = (n: number[]) =>
+      built(...bar, { id: 'm', type: 'mirror', plane: { o: [0, 0, 0], n }, join: true });
+    const [before] = built(...bar).volumes;
+    // Twice the radius times the way between the two bellies.
+    expect(mirrored([x, y, 0]).volumes[0] - before).toBeCloseTo((4 * 8 * 0.5 * 40 * 8) / 15, 0);
+    expect(mirrored([-y, x, 0]).warning).toContain('alike on both sides');
+  },
+);
 
 describe('patterns', () => {
   const pattern = (fields: object, type = 'pattern') => built(cube, { id: 'p', type, ...fields });

@@ -1,6 +1,6 @@
 // A copy that lies where its solid does, as the mirror image of a part that is alike on both sides. The kernel may never find
 // an end when it is to join the two.
-import { near3 } from '../../../../base/vec';
+import { dist, near3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { areaOfFace } from '../measure';
 import {
@@ -10,7 +10,10 @@ import {
   facesOf,
   isFlatFace,
   isFreeFace,
+  isSameWall,
   liesOnSurfaceOf,
+  placesOn,
+  surfacePoint,
   turnAt,
 } from '../shape';
 import { giveOrigins, originsOf } from './origins';
@@ -31,9 +34,11 @@ export function isSameSolid(solid: KernelShape, copy: KernelShape): boolean {
   const pairs: [KernelShape, KernelShape][] = [];
   // Of most solids the first flat face tells that they are two. The middle of a free one takes long.
   for (const face of [...faces.filter(isFlatFace), ...faces.filter(face => !isFlatFace(face))]) {
-    if (isFreeFace(face) && !isBlend(copy, face)) return false;
-    const isAlike = isFreeFace(face) ? isAlikeBlend : isAlikeWall;
-    const twin = [...left].find(other => isAlike(other, face));
+    const around = isFreeFace(face) && wallsAround(copy, face);
+    if (around && !around.length) return false;
+    const near = around && around.length > 2 ? BULGE * Math.sqrt(areaOfFace(face)) : NEAR;
+    const isAlike = around ? isAlikeSkin : isAlikeWall;
+    const twin = [...left].find(other => isAlike(other, face, near));
     if (!twin) return false;
     left.delete(twin);
     pairs.push([twin, face]);
@@ -42,23 +47,30 @@ export function isSameSolid(solid: KernelShape, copy: KernelShape): boolean {
   return true;
 }
 
-const isAlikeWall = (a: KernelShape, b: KernelShape): boolean =>
-  isAsLarge(a, b, NEAR) && liesOnSurfaceOf(a, b, NEAR);
+const isAlikeWall = (a: KernelShape, b: KernelShape, near: number): boolean =>
+  isAsLarge(a, b, near) && liesOnSurfaceOf(a, b, near);
 
-/** What is around it is alike, and so are its edges. */
-const isAlikeBlend = (a: KernelShape, b: KernelShape): boolean =>
-  isFreeFace(a) && isAsLarge(a, b, BULGE * Math.sqrt(areaOfFace(b)));
+const isAlikeSkin = (a: KernelShape, b: KernelShape, near: number): boolean =>
+  isFreeFace(a) && isAsLarge(a, b, near) && placesOn(b).every(p => dist(surfacePoint(a, p), p) < 2 * near);
 
 const isAsLarge = (a: KernelShape, b: KernelShape, near: number): boolean =>
   near3(faceCentre(a), faceCentre(b), near) &&
   Math.abs(areaOfFace(a) - areaOfFace(b)) < near * Math.sqrt(areaOfFace(b));
 
-/** Whether a patch lies between walls and runs on into each of them. */
-function isBlend(solid: KernelShape, patch: KernelShape): boolean {
+/**
+ * The walls that a patch runs on into, if it does so all around. In a corner where rounded edges meet these are three or more;
+ * the belly of a bar lies between two, and may bulge as it likes.
+ */
+function wallsAround(solid: KernelShape, patch: KernelShape): KernelShape[] {
   const sides = facesByEdge(solid);
-  return edgesOf(patch).every(edge => {
+  const walls: KernelShape[] = [];
+  for (const edge of edgesOf(patch)) {
     const [a, b] = sides.get(edge) ?? [];
     // An edge without a length has nothing on its other side.
-    return !b || (!isFreeFace(a === patch ? b : a) && turnAt(edge, 0.5, [a, b]) > RUNS_ON);
-  });
+    if (!b) continue;
+    const wall = a === patch ? b : a;
+    if (isFreeFace(wall) || turnAt(edge, 0.5, [a, b]) <= RUNS_ON) return [];
+    if (!walls.some(other => isSameWall(other, wall))) walls.push(wall);
+  }
+  return walls;
 }
