@@ -59,7 +59,7 @@ import { lostCorner, swallowedCorner } from './swallowed';
  * What succeeds needs half of this patience at the most, and mostly far less.
  */
 const patiently = <T>(shape: KernelShape, count: number, work: (keep: Keep) => T): T =>
-  withPatience(patienceFor(shape, count), () => scoped(work));
+  withPatience(patienceFor(shape, count), () => scoped(work), true);
 
 /** Each of the edges that are worked on is compared with each other one: 256 rims take up to a million calls. */
 export const patienceFor = (shape: KernelShape, count: number): number =>

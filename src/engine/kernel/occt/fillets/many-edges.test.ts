@@ -1,9 +1,9 @@
 // The kernel's work on many edges at once grows with their square.
 import { beforeAll, expect, test } from 'vitest';
-import { circleOf, edgesOf } from '..';
+import { bounds, circleOf, edgesOf } from '..';
 import { regenerate } from '../..';
 import type { FeatureRecord } from '../../types';
-import { chamfer, patienceFor } from './fillets';
+import { chamfer, fillet, patienceFor } from './fillets';
 import { loadKernel } from '../node';
 import { withPatience } from '../runtime/patience';
 
@@ -34,4 +34,25 @@ test('324 chamfered rims need less than a third of the patience with them', () =
   expect(edgesOf(withPatience(patienceFor(shape, rims.length) / 3, work)).length).toBe(
     edgesOf(shape).length + 2 * 324,
   );
+});
+
+test('the upright edges of a rack need half of it at the most, whatever the memory has held before', () => {
+  const teeth = Array.from({ length: 20 }, (_, i) => [[0, 0], [1.6, 4], [3.2, 4], [4.8, 0]].map(([x, y]) => [x + 5.3 * i, y])).flat(); // biome-ignore format: a table
+  const outline = [...teeth, [106, 0], [106, -6.5], [0, -6.5]];
+  const lines = outline.map((a, i) => ({ id: `l${i}`, t: 'line', a, b: outline[(i + 1) % outline.length] }));
+  const rack = [
+    { id: 's', type: 'sketch', plane: 'XY', entities: lines },
+    { id: 'r', type: 'extrude', sketch: 's', distance: 7.7 },
+  ] as unknown as FeatureRecord[];
+  const block = { id: 'b', type: 'box', w: 30, d: 20, h: 10 } as FeatureRecord;
+  const kept = Array.from({ length: 3 }, () => {
+    const [{ shape }, other] = regenerate([...rack, block], undefined, { noCache: true }).bodies;
+    const upright = edgesOf(shape).filter(edge => bounds(edge)[1][2] - bounds(edge)[0][2] > 7);
+    const work = () => fillet(shape, upright, 0.21);
+    return [
+      fillet(other.shape, edgesOf(other.shape), 2),
+      withPatience(patienceFor(shape, upright.length) / 2, work),
+    ];
+  });
+  for (const [, rounded] of kept) expect(edgesOf(rounded).length).toBe(6 * outline.length);
 });

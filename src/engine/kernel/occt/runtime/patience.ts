@@ -2,7 +2,8 @@
 // the kernel does, though, it keeps asking for memory, and its allocator calls a function at every so
 // many requests if there is one; or it asks for points of curves, or for sections of a fillet. This one counts those
 // calls, and breaks off what takes too many. They are counted rather than timed, so that a design builds alike on every
-// machine.
+// machine. How many requests lie between two calls goes by what the memory held before, though: where many edges are
+// compared with each other, the same work makes 200,000 calls or 900,000. So there the entries of lists are counted.
 
 /** Where this build of the kernel has what is needed. Another build has another number of functions. */
 const PLACES = {
@@ -13,6 +14,8 @@ const PLACES = {
   pointOfCurve: 22_110,
   /** Turn a line about, on a face and in space. A piece of one whose end is no number is turned about for ever. */
   turnLine: [21_322, 21_792],
+  /** Gives an entry of a list its memory. */
+  entry: 27_865,
   /** Gives a section of a fillet. */
   section: 20_522,
   /** The allocator's function to call, 0 for none. */
@@ -34,13 +37,14 @@ const ADAPTER = new Uint8Array([
   ...[10, 10, 1, 8, 0, 0x10, 0, 4, 0x40, 0, 11, 11],
 ]);
 
-// Stands before a function that gives nothing back, such as (i32, i32, f64) -> (), and does the same one time in 100: some
-// loops ask for points for ever, and for no memory.
-const counted = (...takes: number[]) => {
+// Stands before a function, such as (i32, i32, f64) -> (), and does the same one time in 100: some loops ask for points for
+// ever, and for no memory.
+const counted = (takes: number[], gives: number[] = []) => {
   const values = takes.flatMap((_, i) => [0x20, i]);
   return new Uint8Array([
     ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
-    ...[1, 8 + takes.length, 2, 0x60, takes.length, ...takes, 0, 0x60, 0, 1, 0x7f],
+    ...[1, 8 + takes.length + gives.length, 2],
+    ...[0x60, takes.length, ...takes, gives.length, ...gives, 0x60, 0, 1, 0x7f],
     ...[2, 13, 2, 1, 0x6b, 1, 0x66, 0, 1, 1, 0x6b, 1, 0x70, 0, 0],
     ...[3, 2, 1, 0],
     ...[6, 7, 1, 0x7f, 1, 0x41, 0xe4, 0, 0x0b],
@@ -67,6 +71,8 @@ const LISTED = new Uint8Array([
 ]);
 /** Going through so many takes as long as one other call. */
 const SECTIONS_A_CALL = 1000;
+/** What an entry counts, and beside that a call for memory, which then only stops what would go on without any. */
+const ENTRY = 0.05;
 
 /** The kernel was broken off, and is as good as before. */
 export class TookTooLong extends Error {}
@@ -78,6 +84,7 @@ let allowance = Number.POSITIVE_INFINITY;
 const CLEARING_UP = 1000;
 let clearing = 0;
 let isHeld = false;
+let countsEntries = false;
 let isBroken = false;
 /** How often this has happened. */
 export let breaks = 0;
@@ -95,6 +102,7 @@ export function learnPatience(
 ): void {
   // Work that was stopped has not given back its limit.
   [left, allowance, isHeld] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, false];
+  countsEntries = false;
   halfDone.clear();
   if (functions.length !== PLACES.functions) return;
   memory = kernel.wasmMemory;
@@ -112,19 +120,21 @@ export function learnPatience(
     const k = { f, p: WebAssembly.Table.prototype.get.call(functions, place), m: memory! };
     functions.set(place, new WebAssembly.Instance(new WebAssembly.Module(code), { k }).exports.f);
   };
-  put(PLACES.spare, ADAPTER);
-  put(PLACES.pointOfCurve, counted(0x7f, 0x7f, 0x7c));
-  for (const place of PLACES.turnLine) put(place, counted(0x7f));
+  put(PLACES.spare, ADAPTER, () => count(countsEntries ? ENTRY : 1));
+  put(PLACES.entry, counted([0x7f, 0x7f], [0x7f]), () => countsEntries && count(100 * ENTRY));
+  put(PLACES.pointOfCurve, counted([0x7f, 0x7f, 0x7c]));
+  for (const place of PLACES.turnLine) put(place, counted([0x7f]));
   put(PLACES.section, LISTED, known => count(known / SECTIONS_A_CALL));
 }
 
 /**
  * Breaks the kernel off after `calls`: it makes about 100,000 of them in a second. Within other work that has a
- * limit, it has what is left of that at the most.
+ * limit, it has what is left of that at the most. `byEntries`: for work that goes through long lists again and again.
  */
-export function withPatience<T>(calls: number, work: () => T): T {
+export function withPatience<T>(calls: number, work: () => T, byEntries = false): T {
   if (allowance <= 0) throw new TookTooLong('too much has been tried');
-  const outer = left;
+  const [outer, countedEntries] = [left, countsEntries];
+  countsEntries = byEntries;
   const own = Math.min(calls, outer, allowance);
   left = own;
   clearing = 0;
@@ -132,6 +142,7 @@ export function withPatience<T>(calls: number, work: () => T): T {
   try {
     return work();
   } finally {
+    countsEntries = countedEntries;
     if (outer === Number.POSITIVE_INFINITY) allowance -= own - Math.max(0, left);
     left += outer - own;
     if (outer === Number.POSITIVE_INFINITY) setCallback(0);
