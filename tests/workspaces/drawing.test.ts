@@ -157,3 +157,23 @@ test('the parts list calls parts as the tree does: by their components, while th
   const list = await run(`__DWG.d.notes[0].text.split('\\n').slice(1).map(row => row.split('  ')[1])`);
   expect(list).toEqual(['Left post', 'Yoke', 'Feet Body3', 'Feet Body4']);
 });
+
+test('a view leaves out what was hidden also after the design was opened again, until that is hidden and shown', async () => {
+  const shown = () =>
+    run(
+      `(__DWG.catchUp(), __DWG.sheet.bodies(__DWG.d.views[0]).map(body => Math.max(...body.meshData.vertices)))`,
+    );
+  const lid = '__A.result.bodies[1].key';
+  await script(`kn.newDocument(); kn.box(40, 40, 10); kn.drawing({ size: 'A4' });
+    kn.drawingView({ x: 100, y: 120, dir: 'top' }); kn.box(80, 80, 5, { z: 20 }); kn.hide(kn.bodies()[1])`);
+  expect(await shown()).toEqual([20]);
+  await run('__T.loadDoc(__T.docJSON())');
+  await command('dwg_text');
+  expect(await shown()).toEqual([20]);
+  await see('.toast', 'hidden when the design was saved: 1 body');
+  await run('__T.loadDoc(__T.docJSON())');
+  await script(`kn.hide(${lid})`);
+  await script(`kn.show(${lid})`);
+  await command('dwg_text');
+  expect(await shown()).toEqual([20, 40]);
+});

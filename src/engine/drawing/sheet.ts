@@ -90,6 +90,7 @@ export class Sheet {
       plane: shown.section?.plane,
       flat: root.dir === 'flat',
       without,
+      absent: root.absent,
       stood: root.stood,
       short: v.tangent && (v.tangent === 'off' ? Infinity : TANGENT_GAP / this.viewScale(v)),
     };

@@ -261,5 +261,24 @@ test('a view never shows what was hidden when it was placed, nor pieces of it, b
   // A view does not go blank when its own parts are hidden.
   model.hidden = [lid.key, knob.key];
   expect(shown()).toEqual(['b1', 'b0,b2', 'b0,b2']);
-  expect(ui.d.views.map(v => ui.sheet.engine.hiddenSince(ui.sheet.sight(v)))).toEqual([2, 0, 0]);
+  const since = ui.d.views.map(v => ui.sheet.engine.hiddenSince(ui.sheet.sight(v)));
+  expect(since).toEqual([[lid.key, knob.key], [], []]);
+});
+
+test('a dimension on a hidden part is lost while that is hidden, and never jumps to one like it', () => {
+  const { ui, use, model } = board();
+  const [plate1, twin] = drawn(plate(), plate());
+  Object.assign(model, { bodies: [plate1, twin] });
+  ui.readModel();
+  use('linear', [-45, -20], [45, -20], [0, -40]);
+  const [dim] = ui.d.dims;
+  const on = () => dim.refs!.map(ref => ref && ref !== 'corner' && ref.body);
+  const before = on();
+  const look = (...hidden: string[]) => {
+    model.hidden = hidden;
+    ui.catchUp();
+    return [!!dim.lost, on()];
+  };
+  expect(look(before[0] as string)).toEqual([true, before]);
+  expect(look()).toEqual([false, before]);
 });

@@ -3,11 +3,12 @@ import { modelSettled } from '../../app/document/background';
 import { orSay } from '../../app/document/say';
 import { exportFile } from '../../app/document/write';
 import { saveDxfAsDwg } from '../../app/exporters/dwg';
+import { A } from '../../app/state';
 import { safeName } from '../../base/file-names';
+import { isOnHidden } from '../../engine/drawing/follow/follow';
 import type { Sheet } from '../../engine/drawing/sheet';
 import { outdatedWords } from '../../engine/drawing/measure';
 import { partsCSV } from '../../engine/drawing/parts';
-import type { Drawing } from '../../engine/drawing/types';
 import { offPaper } from '../../engine/drawing/views';
 import { sheetDXF } from '../../engine/drawing/write/dxf';
 import { sheetPDF, signsLost } from '../../engine/drawing/write/pdf';
@@ -28,29 +29,45 @@ const FORMATS = new Map<string, [filter: string, write: (sheet: Sheet) => Conten
   ['csv', ['CSV', ({ d }) => partsCSV(d, parts())]],
 ]);
 
-/** Empty while every dimension and symbol has its edge. */
-function lostWords({ dims, notes, marks }: Drawing): string {
-  const count = [...dims, ...notes, ...marks].filter(one => one.lost).length;
-  if (count === 1) return 'A dimension or symbol has lost its edge and is shown in red: place it anew';
-  return count
-    ? `${count} dimensions or symbols have lost their edges and are shown in red: place them anew`
-    : '';
+/** Empty while every dimension and symbol has its edge. Those of hidden parts have it again when these are shown. */
+function lostWords(sheet: Sheet): string {
+  const { dims, notes, marks } = sheet.d;
+  const lost = [...dims, ...notes, ...marks].filter(one => one.lost);
+  const gone = lost.filter(one => !isOnHidden(sheet, one)).length;
+  if (gone === 1) return 'A dimension or symbol has lost its edge and is shown in red: place it anew';
+  if (gone)
+    return `${gone} dimensions or symbols have lost their edges and are shown in red: place them anew`;
+  const saved = missing(sheet, false);
+  if (saved)
+    return `Missing from the views, because hidden when the design was saved: ${saved}. To bring one back, hide and show it in the model`;
+  if (lost.length < 2)
+    return lost.length
+      ? 'A dimension or symbol is shown in red, because its part is hidden: show the part to have it back'
+      : '';
+  return `${lost.length} dimensions or symbols are shown in red, because their parts are hidden: show the parts to have them back`;
+}
+
+/** The bodies that the views lack because they are hidden in the model now, or were so when it was saved. */
+function missing(sheet: Sheet, now: boolean): string {
+  const counts = sheet.d.views.map(
+    v => sheet.engine.hiddenSince(sheet.sight(v)).filter(key => A.hidden.bodies.has(key) === now).length,
+  );
+  const count = Math.max(0, ...counts);
+  if (!count) return '';
+  return count === 1 ? '1 body' : `${count} bodies`;
 }
 
 /** What is wrong on the sheet since the model has changed. */
 export const wrongWords = (sheet: Sheet): string[] => [
-  lostWords(sheet.d),
+  lostWords(sheet),
   outdatedWords(sheet.d.dims, sheet.d),
   offPaper(sheet),
 ];
 
 /** Empty while the views show all that they showed when they were placed. */
-function hiddenWords(sheet: Sheet): string | 0 {
-  const count = Math.max(0, ...sheet.d.views.map(v => sheet.engine.hiddenSince(sheet.sight(v))));
-  return (
-    count &&
-    `Missing from the views, because hidden in the model: ${count === 1 ? '1 body' : `${count} bodies`}`
-  );
+function hiddenWords(sheet: Sheet): string {
+  const bodies = missing(sheet, true);
+  return bodies && `Missing from the views, because hidden in the model: ${bodies}`;
 }
 
 /** Fails rather than have a view go to the shop with something missing. */

@@ -5,6 +5,7 @@ import { hiddenBodies } from '../../app/document/visible';
 import { currentUser, myCompany } from '../../app/project/user';
 import { regenerateFlat, sayWhatIsMissing } from '../../app/sheet-metal/flat-pattern';
 import { A } from '../../app/state';
+import { isHidden } from './state';
 import type { DrawnBody } from '../../engine/drawing/lines/engine';
 import type { FlatResult } from '../../engine/drawing/lines/flat';
 import { asDrawn, holesOf } from '../../engine/drawing/holes';
@@ -30,19 +31,25 @@ export const drawingOfDesign = (options: DrawingOptions, name?: string): Drawing
     ...options,
   });
 
-export function drawingBodies({ anim }: Drawing): DrawnBody[] {
+export function drawingBodies({ anim, views }: Drawing): DrawnBody[] {
   const bodies = A.result.bodies.map(({ key, shape, mesh, meshBody, comp, moves = [], piece, from }, i) => ({
     ...{ key, shape, comp, item: i + 1, cutFrom: piece && from },
     carried: along(moves.filter(move => !move.forgotten)),
     facets: mesh || meshBody,
   }));
   const board = anim && A.anim.storyboards.find(({ id }) => id === anim.sb);
-  const staged = bodies.map(({ key }) => ({ key, visible: !A.hidden.bodies.has(key) }));
+  const staged = bodies.map(({ key }) => ({ key, visible: !isHidden(anim ? views : [], key) }));
   const { state } = poseAt(board?.actions ?? [], anim?.t ?? animDuration(board ?? null), staged);
   return bodies.flatMap(body => {
     const { m, visible } = state.get(body.key)!;
     if (!visible && anim) return [];
-    return { ...body, pose: m, trail: anim?.trails !== false, hidden: !visible };
+    return {
+      ...body,
+      pose: m,
+      trail: anim?.trails !== false,
+      hidden: !visible,
+      toggled: !!anim || A.toggled.has(body.key),
+    };
   });
 }
 

@@ -142,7 +142,7 @@ export function followModel(sheet: Sheet): void {
   for (const v of views) {
     const parent = sheet.view(v.parent);
     const without = sheet.engine.leftOut(v);
-    if (without && v.without) v.stood ??= sheet.engine.standing(without);
+    if (without && v.without) v.stood ??= sheet.engine.standing({ without, absent: v.absent });
     if (!v.detail) v.origin ??= parent?.origin ?? sheet.centreOf(v);
     const successor = successors(v.landmarks, sheet.bodies(v));
     const detail = parent && v.detail && isDue(sheet, parent, v);
@@ -263,6 +263,12 @@ function nearestEdge(anchors: Anchor[], p: Vec2): EdgeRef | null {
   return refTo(anchors, nearest, sub(p, nearest.seen));
 }
 
+/** What is hidden is not looked for on other parts: it stays where it is until it is shown again. */
+const foundIn = (sheet: Sheet, v: DrawingView, anchors: Anchor[], ref: EdgeRef, successor: Successor) =>
+  sheet.engine.hiddenSince(sheet.sight(v)).includes(ref.body)
+    ? undefined
+    : findAgain(anchors, ref, sheet.frame(v), false, successor);
+
 /** A detail stays on what it was drawn around. */
 function followDetail(
   sheet: Sheet,
@@ -278,7 +284,7 @@ function followDetail(
       anchors.filter(({ seen }) => dist(seen, c) < r),
       c,
     );
-  const found = ref && findAgain(anchors, ref, sheet.frame(parent), false, successor);
+  const found = ref && foundIn(sheet, parent, anchors, ref, successor);
   if (!found) return;
   detail.ref = refTo(anchors, found, ref.off, ref);
   detail.c = add(found.seen, ref.off ?? [0, 0]);
@@ -303,7 +309,7 @@ function moveLine(sheet: Sheet, parent: DrawingView, section: NonNullable<Drawin
     return;
   }
   const frame = sheet.frame(parent);
-  const found = ref && findAgain(anchors, ref, frame, false, successor);
+  const found = ref && foundIn(sheet, parent, anchors, ref, successor);
   if (!found) return;
   section.ref = refTo(anchors, found, undefined, ref);
   section.landmarks = landmarksUnder(bodies, [section.ref]);
@@ -363,7 +369,20 @@ function offNow({ off, r }: EdgeRef, now: EdgeRef): Vec2 | undefined {
   return isOnRim ? mul(off, now.r! / r) : off;
 }
 
+/** True when a part that it holds on to is hidden: it has its edge again once that is shown. */
+export function isOnHidden(sheet: Sheet, a: Annotation): boolean {
+  const v = sheet.view(a.view);
+  const hidden = v ? sheet.engine.hiddenSince(sheet.sight(v)) : [];
+  const refs = a.refs?.map(ref => (ref === 'corner' ? null : ref)) ?? [];
+  const bodies = [a.kind === 'balloon' ? a.body : a.spot?.body, ...refs.map(ref => ref?.body)];
+  return bodies.some(body => !!body && hidden.includes(body));
+}
+
 function follow(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[], successor: Successor): void {
+  if (isOnHidden(sheet, a)) {
+    a.lost = true;
+    return;
+  }
   const frame = sheet.frame(v);
   const points = pointsOf(a);
   const old = structuredClone(points);

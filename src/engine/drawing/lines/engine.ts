@@ -45,6 +45,8 @@ export interface DrawnBody {
   trail?: boolean;
   /** Left out, but not of a view that would stay empty: that shows this part alone. */
   hidden?: boolean;
+  /** It has been hidden since the design was opened: from then on only `hidden` tells, and not the `absent` of a view. */
+  toggled?: boolean;
 }
 
 export interface ViewBody extends ProjectionBody, Pick<DrawnBody, 'key' | 'item' | 'cutFrom'> {
@@ -64,6 +66,7 @@ export interface Sight {
   flat?: boolean;
   /** Bodies that it leaves out. */
   without?: string[];
+  absent?: string[];
   stood?: DrawingView['stood'];
   /** See `ProjectOptions`. */
   short?: number;
@@ -112,6 +115,7 @@ export class DrawingEngine {
       a.item === b.item &&
       a.trail === b.trail &&
       a.hidden === b.hidden &&
+      a.toggled === b.toggled &&
       `${a.pose}` === `${b.pose}`;
     if (bodies.length === this.model.length && bodies.every((body, i) => same(body, this.model[i])))
       return false;
@@ -134,8 +138,8 @@ export class DrawingEngine {
     return flat && remember(this.flats, `${without}`, this.limit, () => flatPatternOf(flat, without));
   }
 
-  sig({ basis, origin, plane, flat, without, stood, short }: Sight): string {
-    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat} ${without} ${stood?.at} ${short}`;
+  sig({ basis, origin, plane, flat, without, absent, stood, short }: Sight): string {
+    return `${this.revision} ${basis.dir} ${basis.up} ${origin} ${plane?.o} ${plane?.n} ${flat} ${without} ${absent} ${stood?.at} ${short}`;
   }
 
   has(sight: Sight): boolean {
@@ -163,16 +167,16 @@ export class DrawingEngine {
     return without ? this.model.filter(({ key }) => !without.includes(key)) : this.model;
   }
 
-  /** How many bodies a view lacks because they have been hidden since it was placed. */
-  hiddenSince({ without, flat }: Sight): number {
-    const own = this.own(without);
-    const count = own.filter(({ hidden }) => hidden).length;
-    return flat || count === own.length ? 0 : count;
+  /** The bodies that a view lacks because they have been hidden since it was placed. */
+  hiddenSince(sight: Sight): string[] {
+    if (sight.flat) return [];
+    const shown = new Set(this.shown(sight).map(({ key }) => key));
+    return this.own(sight.without).flatMap(({ key }) => (shown.has(key) ? [] : [key]));
   }
 
-  private shown({ without, stood }: Pick<Sight, 'without' | 'stood'>): DrawnBody[] {
+  private shown({ without, absent = [], stood }: Pick<Sight, 'without' | 'absent' | 'stood'>): DrawnBody[] {
     const own = this.own(without);
-    const seen = own.filter(({ hidden }) => !hidden);
+    const seen = own.filter(body => !body.hidden && (body.toggled || !this.isOf(absent, body)));
     const shown = seen.length ? seen : own;
     const lead = isOnePart(shown) && shown.find(({ key }) => key === stood?.body);
     if (!lead) return shown;
@@ -181,19 +185,19 @@ export class DrawingEngine {
   }
 
   /** Where the part stands that a view shows alone. */
-  standing(without: string[]): DrawingView['stood'] {
-    const shown = this.shown({ without });
+  standing(sight: Pick<Sight, 'without' | 'absent'>): DrawingView['stood'] {
+    const shown = this.shown(sight);
     return isOnePart(shown) ? { body: shown[0].key, at: shown[0].carried ?? m4I() } : undefined;
   }
 
-  private prepared({ plane, flat, without, stood }: Omit<Sight, 'basis'>) {
-    const key = `${plane?.o} ${plane?.n} ${!!flat} ${without} ${stood?.at}`;
+  private prepared({ plane, flat, without, absent, stood }: Omit<Sight, 'basis'>) {
+    const key = `${plane?.o} ${plane?.n} ${!!flat} ${without} ${absent} ${stood?.at}`;
     return remember(this.cuts, key, this.limit, () => {
       const item = (key: string) => this.model.find(body => body.key === key)?.item ?? 0;
       const sheets = () =>
         this.flatPattern({ without })?.bodies.map(({ key, shape }) => ({ key, shape, item: item(key) }));
       let failed = 0;
-      const bodies = (flat ? (sheets() ?? []) : this.shown({ without, stood })).flatMap(body =>
+      const bodies = (flat ? (sheets() ?? []) : this.shown({ without, absent, stood })).flatMap(body =>
         orElse(
           () => viewBody(body, plane),
           error => {
