@@ -55,6 +55,8 @@ test('a rung is drawn, named, dragged and run; a held button is let go with the 
   for (const loss of [
     `ui.el.dispatchEvent(new Event('pointercancel'))`,
     `dispatchEvent(new Event('blur'))`,
+    // A move without a button: the release was lost.
+    `ctSvg.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }))`,
   ]) {
     await page.mouse.move(...(await cell(0, 2)));
     await page.mouse.down();

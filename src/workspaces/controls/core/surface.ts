@@ -40,6 +40,8 @@ export class Surface {
   private readonly root = svgElement('g');
   /** The point of the sheet that a pan holds. */
   private held: Vec2 | null = null;
+  /** The left button was pressed on the sheet. */
+  private pressed = false;
 
   constructor(private readonly ui: SurfaceOwner) {
     const { el, svg, root } = this;
@@ -100,6 +102,7 @@ export class Surface {
 
   private letGo(): void {
     this.held = null;
+    this.pressed = false;
     tell(on.letGo);
   }
 
@@ -112,21 +115,24 @@ export class Surface {
       event.preventDefault();
       this.held = this.view.toSheet(pixelIn(this.el, event));
       this.el.setPointerCapture(event.pointerId);
-    } else if (left) kind.press?.(event, sheet);
+    } else if (left) {
+      this.pressed = true;
+      kind.press?.(event, sheet);
+    }
   }
 
   private onMove(event: PointerEvent): void {
     const { held, ui, view } = this;
-    // With a second button down, lifting the left one comes as a move.
-    const lifted = event.button === 0 && event.buttons > 0 && !(event.buttons & 1);
-    if (held) {
+    // A release can be lost, and with a second button down it comes as a move.
+    if (held ? !event.buttons : this.pressed && !(event.buttons & 1)) this.onUp(event);
+    else if (held) {
       view.pan(held, pixelIn(this.el, event));
       this.place();
-    } else if (lifted) this.onUp(event);
-    else kindOf(ui.sheet).move?.(event, ui.sheet);
+    } else kindOf(ui.sheet).move?.(event, ui.sheet);
   }
 
   private onUp(event: PointerEvent): void {
+    this.pressed = false;
     if (this.held) this.held = null;
     else kindOf(this.ui.sheet).release?.(event, this.ui.sheet);
   }

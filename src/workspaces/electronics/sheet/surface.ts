@@ -145,6 +145,8 @@ export class Surface {
       if (this.held || ui.drag) root.setPointerCapture(event.pointerId);
     });
     root.addEventListener('pointermove', event => {
+      // A release can be lost, and with a second button down it comes as a move.
+      if (this.held ? !event.buttons : ui.drag && !(event.buttons & 1)) release();
       if (!this.held) return onMove(ui, world(event));
       ui.view.pan(this.held, pixel(event));
       this.draw('view');
