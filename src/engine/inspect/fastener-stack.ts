@@ -6,7 +6,8 @@ import type { FastenerInfo } from '../kernel/types';
 import type { RayTree } from './ray-tree';
 
 export const SCREWS = ['shcs', 'hex', 'flange', 'button', 'csk', 'setscrew'];
-export const NUTS = ['nut', 'nylock', 'washer', 'lockwasher'];
+/** What holds a screw: a washer does not. */
+export const NUTS = ['nut', 'nylock'];
 
 export interface Stack {
   /** How much material lies along the screw. */
@@ -20,6 +21,8 @@ export const nominalDiameter = (size: string): number =>
 
 type Layer = [start: number, end: number];
 
+/** Threads that lack no more than this are all there: the mesh of a nut is not exact. */
+const NEARLY = 0.05;
 /** Rays begin this far before the seat, so that they meet the face under the head. */
 const BEFORE = 0.01;
 
@@ -32,6 +35,18 @@ const layersAlong = (start: Vec3, d: Vec3, parts: RayTree[]): Layer[] =>
     const turns = hits.sort((a, b) => a.at - b.at).filter((hit, i) => hit.enters !== hits[i - 1]?.enters);
     return turns.flatMap((hit, i): Layer[] => (hit.enters ? [] : [[turns[i - 1]?.at ?? 0, hit.at]]));
   });
+
+function inNut([start, end]: Layer, length: number, within: number): Omit<Stack, 'within'> {
+  const [height, held] = [end - start, Math.min(length, end) - start];
+  if (held < NEARLY) {
+    const gap = Math.max(0, -held).toFixed(1);
+    return { verdict: `Ends ${gap} mm before its nut — use a longer screw`, warning: true };
+  }
+  const warning = held < height - NEARLY;
+  const advice = warning ? `, which is ${height.toFixed(1)} mm high — use a longer screw` : '';
+  const verdict = `Goes through ${within.toFixed(1)} mm and ${held.toFixed(1)} mm into the nut${advice}`;
+  return { verdict, warning };
+}
 
 export function stackOf(screw: FastenerInfo, parts: RayTree[], nuts: RayTree[]): Stack {
   const { length: L } = screw;
@@ -54,6 +69,13 @@ export function stackOf(screw: FastenerInfo, parts: RayTree[], nuts: RayTree[]):
   }
   const within = material(layers);
 
+  // Beside the bore of a nut, and within its flats. One further away than the screw is long belongs to another.
+  const [nut] = around(0.7)
+    .flatMap(start => layersAlong(start, d, nuts))
+    .filter(([start, end]) => end > 0 && start < 2 * L)
+    .sort((a, b) => a[0] - b[0]);
+  if (nut) return { within, ...inNut(nut, L, within) };
+
   const holding = layers.find(([start, end]) => start < L && end > L + 1e-4);
   if (holding) {
     const engaged = L - holding[0];
@@ -67,11 +89,7 @@ export function stackOf(screw: FastenerInfo, parts: RayTree[], nuts: RayTree[]):
     const verdict = `Ends inside a part — about ${engaged.toFixed(1)} mm of thread engagement${advice}`;
     return { within, verdict, warning: isShort || isClose };
   }
-  const through = `Goes through ${within.toFixed(1)} mm`;
-  // Between the hole of a washer and the flats of a nut.
-  const hasNut = around(0.7).some(start => nuts.some(nut => nut.cast(start, d, 0, L + 1) < Infinity));
-  if (hasNut) return { within, verdict: `${through} and into the nut`, warning: false };
   const out = L - Math.min(L, Math.max(0, ...layers.filter(([start]) => start < L).map(([, end]) => end)));
-  const verdict = `${through} and sticks out ${out.toFixed(1)} mm past the last part — add a nut and washer, or use a shorter screw`;
+  const verdict = `Goes through ${within.toFixed(1)} mm and sticks out ${out.toFixed(1)} mm past the last part — add a nut and washer, or use a shorter screw`;
   return { within, verdict, warning: out > 0.5 };
 }

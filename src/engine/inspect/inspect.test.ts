@@ -126,10 +126,14 @@ describe('fastener stack', () => {
     expect(stackOf(screw, parts, [])).toMatchObject({ verdict, warning });
   }); // biome-ignore format: a table
 
-  test('into a nut', () =>
-    expect(stackOf(screw, [layer(0, 12)], [layer(-12, 5, 5)]).verdict).toBe(
-      'Goes through 12.0 mm and into the nut',
-    ));
+  test.each<[number, string, boolean]>([
+    [15, 'Goes through 15.0 mm and 5.0 mm into the nut', false],
+    [12, 'Goes through 12.0 mm and 5.0 mm into the nut', false],
+    [19, 'Goes through 19.0 mm and 1.0 mm into the nut, which is 5.0 mm high — use a longer screw', true],
+    [23, 'Ends 3.0 mm before its nut — use a longer screw', true],
+  ])('through %d mm to a nut', (thick, verdict, warning) =>
+    expect(stackOf(screw, [layer(0, thick)], [layer(-thick, 5, 5)])).toMatchObject({ verdict, warning }),
+  );
 
   test('sizes', () =>
     expect(['M2.5', '1/4-20', '#10-24', '608'].map(size => nominalDiameter(size).toFixed(3))).toEqual([

@@ -27,6 +27,7 @@ function showWall(diameter: number, turn: number, hole: boolean): SelectionItem 
   geometry.setIndex(index);
   const pts = points.filter((_, i) => i % 2).map(p => new Vector3(...p));
   const edge = { id: 3, pts: pts.slice(1) };
+  A.result = { bodies: [] } as any;
   A.viewer = {
     bodies: [
       {
@@ -70,6 +71,12 @@ test.each([
   A.features = [{ id: 'h', type: 'hole', ...hole }];
   showWall(diameter, 360, true);
   expect(sizeForEdge(rim)).toBe(size);
+});
+
+test('a nut takes the size of the screw whose tip was picked, which is bevelled', () => {
+  showWall(5, 360, false);
+  A.result = { bodies: [{ key: 'b', fastenerInfo: { size: 'M6' } }] } as any;
+  expect([sizeForEdge(rim, 'nut'), sizeForEdge(rim, 'dowel')]).toEqual(['M6', '5']);
 });
 
 test.each([

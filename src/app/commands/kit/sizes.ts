@@ -120,8 +120,11 @@ function fitCircle(points: number[][]): { x: number; y: number; diameter: number
   return { x: x + mx, y: y + my, diameter: 2 * Math.sqrt(x * x + y * y + zz / points.length) };
 }
 
-/** The fastener for the hole whose rim was picked. */
+/** The fastener for the hole whose rim was picked; on a screw or a washer, the one that belongs to it. */
 export function sizeForEdge(edge: SelectionItem, type = 'shcs'): string | null {
+  const own =
+    edge.kind === 'edge' && A.result.bodies.find(({ key }) => key === edge.body)?.fastenerInfo?.size;
+  if (own && sizesFor(type).includes(own)) return own;
   const points = shownEdge(edge)?.pts.map(({ x, y, z }): Vec3 => [x, y, z]);
   if (!points || points.length < 3) return null;
   // By the circle through three of its points: the rim of an imported hole is often two halves.
