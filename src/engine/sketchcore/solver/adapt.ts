@@ -14,7 +14,9 @@ export function adapt(
 ): SolveResult {
   const before = structuredClone(ents);
   for (const line of LINES) solve(ents, cons, { cons: [...looks(before, line), ...keep], w: 1 });
-  solve(ents, cons, { cons: [...nearly(looks(before, LINES[0]), looks(ents, LINES[0])), ...keep], w: 1 });
+  // What gives way pulls a little at what stays, so that the second time tells the last digits.
+  for (let i = 0; i < 2; i++)
+    solve(ents, cons, { cons: [...nearly(looks(before, LINES[0]), looks(ents, LINES[0])), ...keep], w: 1 });
   const { ok, err } = solve(ents, cons);
   return { ok: ok && !turnedOver(before, ents, cons), err };
 }

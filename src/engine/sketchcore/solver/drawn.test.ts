@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import type { LineEntity, SketchConstraint, SketchEntity, Vec2 } from '..';
+import { type SizedSketch, sizeDrawn } from './drawn';
+
+/** Stairs of which only the overall sizes are given. */
+const CORNERS: Vec2[] = [[0, 0], [80, 0], [80, 12], [55, 12], [55, 30], [22, 30], [22, 60], [0, 60]]; // biome-ignore format: corners
+
+function stairs(): SizedSketch {
+  const next = (i: number) => (i + 1) % CORNERS.length;
+  const entities = CORNERS.map(
+    (a, i): SketchEntity => ({ id: `${i}`, t: 'line', a: [...a], b: [...CORNERS[next(i)]] }),
+  );
+  const constraints = entities.flatMap(({ id }, i): SketchConstraint[] => [
+    { id: `level ${i}`, t: i % 2 ? 'vertical' : 'horizontal', refs: [{ e: id }] },
+    { id: `joint ${i}`, t: 'coincident', refs: [{ e: id, k: 'b' }, { e: `${next(i)}`, k: 'a' }] }, // biome-ignore format: short
+  ]);
+  const length = (e: string, v: number): SketchConstraint => ({ id: `len ${e}`, t: 'len', refs: [{ e }], v });
+  return { entities, constraints: [...constraints, length('0', 80), length('7', 60)] };
+}
+
+const size = (s: SizedSketch, wide: number, high: number) =>
+  sizeDrawn(s, new Map([['len 0', wide], ['len 7', high]].map(([id, v]) => [s.constraints.find(c => c.id === id)!, Number(v)]))); // biome-ignore format: short
+const places = ({ entities }: SizedSketch) =>
+  entities.map(e => (e.t === 'line' ? e.a : e.t === 'circle' ? e.c : []).map(v => Math.round(v * 1e4) / 1e4));
+
+const EDITS: Record<string, (s: SizedSketch) => Vec2[] | undefined> = {
+  nothing: () => [],
+  'a hole by itself'(s) {
+    s.entities.push({ id: 'hole', t: 'circle', c: [10, 6], r: 2 });
+    return [[10, 6]];
+  },
+  'a hole 8 mm from the far end'(s) {
+    s.entities.push({ id: 'hole', t: 'circle', c: [123, 6], r: 2 });
+    for (const [e, v] of [['0', 6], ['1', 8]] as const) // biome-ignore format: pairs
+      s.constraints.push({ id: `from ${e}`, t: 'pldist', refs: [{ e: 'hole', k: 'c' }, { e }], v });
+    return [[72, 6]];
+  },
+  'a tread that was dragged'(s) {
+    const [under, tread, over] = s.entities.slice(3, 6) as LineEntity[];
+    for (const p of [under.b, tread.a, tread.b, over.a]) p[1] += 4;
+    return undefined;
+  },
+};
+
+test.each(Object.entries(EDITS))('sizes go there and back, with %s drawn in between', (_, edit) => {
+  const s = stairs();
+  size(s, 131, 47);
+  const drawn = edit(s);
+  const there = places(s);
+  expect(size(s, 80, 60)).toBe(true);
+  // What was drawn by hand counts from then on.
+  if (drawn) expect(places(s)).toEqual([...CORNERS, ...drawn]);
+  size(s, 131, 47);
+  expect(places(s)).toEqual(there);
+});
