@@ -2,14 +2,14 @@
 import { readNumber } from '../../base/typed-number';
 
 const VOLTS = { unit: 'V', above: 0, commas: 'thousands' } as const;
-const WITH_UNIT = /[\d.,]*\d\s*[km]?V(?=[AD]C|[^a-z]|$)/i;
+const WITH_UNIT = /(?:[1-9]\d{0,2}(?:\s\d{3})+|[\d.,]*\d)\s*[km]?V(?=[AD]C|[^a-z]|$)/i;
 /** Further on, a number without a unit is that of a sheet or a phase. */
 const FIRST = /(?<=^\s*(?:[AD]C\s*|[~=⎓]\s*)?)[\d.,]*\d(?=$|[\s,/])/i;
 
 /** The volts in "24 VDC", "AC 230 V" or "3-phase, 480 V"; undefined when there are none. */
 export function voltsIn(text: string): number | undefined {
   const [found] = WITH_UNIT.exec(text) ?? FIRST.exec(text) ?? [];
-  return found ? readNumber(found, VOLTS).value || undefined : undefined;
+  return found ? readNumber(found.replace(/\s/g, ''), VOLTS).value || undefined : undefined;
 }
 
 /** The amperes in "20 A", "20/3" or "FRS-R-20": what has the unit, else the largest that is no voltage. */

@@ -13,7 +13,7 @@ function read(text: string | undefined, otherwise: number): number {
 
 const AC_CLAUSE = /\bac\s+([^\s)]+)/i;
 const CALL = /\b(sine?|pulse|square)\s*\(([^)]*)\)/i;
-const steadyText = (text: string) => /\bdc\s*(\S+)/i.exec(text)?.[1] ?? text.replace(AC_CLAUSE, '');
+const steadyText = (text: string) => text.replace(AC_CLAUSE, '').replace(/^.*\bdc(?=\s*\S)/i, '');
 
 /** False for a text that says nothing about what the source gives. */
 export const isSource = (text: string): boolean =>

@@ -31,6 +31,7 @@ test.each([
 test.each([
   ['DC 5 AC 1', { type: 'dc', dc: 5, ac: 1 }],
   ['AC 1', { dc: 0, ac: 1 }],
+  ['AC 2 DC 1 000', { dc: 1000, ac: 2 }],
   ['sin(0, 2, 1k)', { type: 'sin', amp: 2, freq: 1000, ac: 2 }],
   ['SIN(2.5 1 1k) AC 0.5', { dc: 2.5, ac: 0.5 }],
   ['SIN(0 volts)', { amp: 1 }],
