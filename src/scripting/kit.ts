@@ -21,15 +21,22 @@ declare global {
   var __knPerf: PerfRecord;
 }
 
+/** They put parts together, and leave every body its name and key. */
+const KEEP_BODIES = ['component', 'joint'];
+
 export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: () => boolean) {
   globalThis.__knPerf ??= { rebuildMs: 0, rebuilds: 0, infoMs: 0, infoCalls: 0 };
   let dirty = false;
+  /** Bodies may have come, gone or changed their names since the last rebuild. */
+  let renamed = false;
+  let checks: (() => void)[] = [];
   let awaited = false;
   let touched = false;
 
   /** The design has changed: it is rebuilt once, when somebody looks or the script pauses. */
-  function mark(): void {
+  function mark(type?: string): void {
     dirty = touched = true;
+    renamed ||= !KEEP_BODIES.includes(type!);
     A.dirty = true; // unsaved work, also in a design that the script itself has begun
     if (awaited) return;
     awaited = true;
@@ -49,7 +56,8 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: (
     if (!dirty) return;
     const start = performance.now();
     hooks.rebuild();
-    dirty = false;
+    dirty = renamed = false;
+    for (const check of checks.splice(0)) check();
     const perf = globalThis.__knPerf;
     perf.rebuildMs += performance.now() - start;
     perf.rebuilds++;
@@ -65,7 +73,7 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: (
     const id = A.nid(fields.type.slice(0, 2));
     const record = { id, ...joins, ...plain(fields) } as FeatureRecord;
     hooks.insertFeature(record);
-    mark();
+    mark(record.type);
     return record;
   }
 
@@ -76,13 +84,18 @@ export function makeKit(A: AppState, hooks: ScriptHooks, log: string[], begin: (
     begin,
     mark,
     ensure,
+    /** For whoever only needs to know which bodies there are. */
+    ensureBodies: () => void (renamed && ensure()),
+    /** What the next rebuild will tell, of many calls at once. */
+    afterRebuild: (check: () => void) => void checks.push(check),
     flush,
     push,
     freeName: freeFeatureName,
     ...references(A, ensure, text => log.push(text)),
     /** Nothing is left to rebuild. */
     settled() {
-      dirty = false;
+      dirty = renamed = false;
+      checks = [];
       touched = true;
     },
     /** The script may have changed what the window shows. */

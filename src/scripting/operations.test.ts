@@ -33,6 +33,16 @@ test('a burst of calls costs one rebuild, and a 0 stands for the default where t
   expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
 });
 
+test('components and joints in a row cost one rebuild, also where one has to be warned of', () => {
+  for (let i = 0; i < 4; i++) kn.box(1, 1, 1, { x: 2 * i, op: 'new' });
+  kn.bodies();
+  const { rebuilds } = globalThis.__knPerf;
+  for (let i = 0; i < 4; i++) kn.joint(kn.component(`C${i}`, [i]), [9, 9, i], [2 * i, 0, 0]);
+  expect(kn.bodies().map(({ min }: any) => min[2])).toEqual([-1, 0, 1, 2]);
+  expect(globalThis.__knPerf.rebuilds).toBe(rebuilds + 1);
+  expect(log.filter(text => text.includes('nothing lies at origin1'))).toHaveLength(4);
+});
+
 test('a size of 0 that stands for the usual one is told', () => {
   kn.box(10, 10, 10, { x: 30 });
   kn.circularPattern(undefined, 3, { angle: 0 });

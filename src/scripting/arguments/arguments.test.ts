@@ -187,6 +187,7 @@ test.each([
   kn.cylinder(4, 5, { x: 30, op: 'cut' });
   kn.box(5, 5, 5, { x: 200, op: 'new' });
   kn.joint(kn.component('Clip', [1]), at, [200, 0, 0], { normal2: [0, 0, -1] });
+  kn._flush();
   expect(log).toEqual(said);
 });
 

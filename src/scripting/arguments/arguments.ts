@@ -291,6 +291,7 @@ const OWN: Record<string, Kinds> = {
   pcb: { profiles: USUAL.profiles },
 
   // Assemblies
+  component: { bodies: the.bodies(0, the.bodyByName) },
   activate: { component: the.component },
   jointOrigin: { component: ifKnown(the.component) },
   joint: {

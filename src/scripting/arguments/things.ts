@@ -4,6 +4,7 @@ import { arrange, profileRegions } from '../../engine/arrange';
 import { canMake, findFaceAt } from '../../engine/kernel';
 import type { BuiltSketch, FeatureRecord, SketchFeature } from '../../engine/kernel/types';
 import { direction, index, type Kind, listOf, type Place, refusal, several, textOr, xy, xyz } from './kinds';
+import type { Kit } from '../kit';
 import { idOf } from '../plain';
 import { insteadOf, shown } from '../wording';
 
@@ -76,20 +77,23 @@ export const curve: Kind = {
   },
 };
 
-export const body: Kind = {
+const bodyAfter = (bringUp: (kit: Kit) => void): Kind => ({
   says: 'name, key or number of a body; none means the newest',
   none: true,
   read(value, place) {
     const { kit } = place;
-    kit.ensure();
+    bringUp(kit);
     if (Array.isArray(value) || (value && typeof value === 'object' && !value.key && !value.id))
       throw refusal(place, 'the name, key or number of a body', value);
     kit.bodyNow(value);
     return value;
   },
-};
-export const bodies = (least = 1): Kind => {
-  const list = several(body, 'a body or a list of them', least);
+});
+export const body = bodyAfter(kit => kit.ensure());
+/** Where only its key is asked for. */
+export const bodyByName = bodyAfter(kit => kit.ensureBodies());
+export const bodies = (least = 1, one = body): Kind => {
+  const list = several(one, 'a body or a list of them', least);
   return {
     ...list,
     none: true,

@@ -29,8 +29,7 @@ function tellMissing({ kind, ratio, z1, z2, pitchDia, lead }: Given, { print }: 
 }
 
 /** A joint to the middle of nowhere holds, but goes with no part. */
-function tellOpenAir(id: string, origin1: number[], { A, flush, print }: Kit): void {
-  flush();
+function tellOpenAir(id: string, origin1: number[], { A, print }: Kit): void {
   const { errors, refs } = A.result;
   const isOnPart = ([key, noted]: [string, PickFingerprint]) => key.startsWith('origin1@') && !isFree(noted);
   if (errors[id] || Object.entries(refs[id] ?? {}).some(isOnPart)) return;
@@ -75,7 +74,6 @@ operations('Assemblies', {
   'component(name?, bodies=[] / activate=true)': {
     doc: 'Makes a component of bodies.',
     feature: 'component',
-    fresh: true,
     keep: 'activate',
     record: (p, kit) => ({
       name: p.name || 'Component',
@@ -106,7 +104,6 @@ operations('Assemblies', {
     {
       doc: 'Moves a component so that its point origin2 lies on origin1 and normal2 there points against normal1: (0, 0, -1) leaves a part upright that stands on the other, and none turns it over. Then lets it move: "rigid", "revolute", "slider", "cylindrical", "pinslot", "planar", "ball" or "path".',
       feature: 'joint',
-      fresh: true,
       keep: 'kind origin1 origin2 flip align limits',
       record(p, kit) {
         const path = p.path && { s: idOf(p.path.sketch ?? p.path), e: p.path.entity ?? null };
@@ -121,7 +118,8 @@ operations('Assemblies', {
         };
       },
       made: (id, p, kit) => {
-        if (Array.isArray(p.origin1) && p.origin1.some(Boolean) && !p.path) tellOpenAir(id, p.origin1, kit);
+        if (Array.isArray(p.origin1) && p.origin1.some(Boolean) && !p.path)
+          kit.afterRebuild(() => tellOpenAir(id, p.origin1, kit));
       },
     },
   'constraint(kind, component, face1, face2 / flip=false, offset=0, angle=0, face1b?, face2b?)': {
@@ -186,6 +184,7 @@ operations('Assemblies', {
   'joint_values()': {
     doc: 'How far each joint is turned and moved, after limits and links.',
     gives: 'data',
+    fresh: true,
     run(_, kit) {
       kit.service('applyDrive', 'joint_values')();
       return plain(kit.A._effDrive);
@@ -194,6 +193,7 @@ operations('Assemblies', {
   'drive_joint(joint, value)': {
     doc: 'Turns a joint to an angle, or moves it by a distance, on the screen: bodies() and files keep the parts as they were joined.',
     gives: 'data',
+    fresh: true,
     run({ joint: name, value }, kit) {
       const found = joint(kit, name);
       if (!found) throw new Error(`Unknown joint ${name}`);
