@@ -89,7 +89,7 @@ test('an entry of the title block stays in its cell, in Chinese too, where each 
 function awkward() {
   const made = sheetOf([]);
   made.d.notes.push(
-    { id: 't', kind: 'text', x: 50, y: 50, text: '<b>&(⌀5 −0.05)\r0\u0001' },
+    { id: 't', kind: 'text', x: 50, y: 50, text: '<b>&(⌀5 −0.05)\r0^J\u0001' },
     { id: 'f', kind: 'fcf', x: 50, y: 80, sym: '⌖', tol: '⌀0.1 Ⓜ' },
   );
   made.d.marks.push({ id: 'm', kind: 'mark', view: made.front.id, c: [0, 0], r: 3 });
@@ -99,11 +99,11 @@ function awkward() {
 test('each file has the signs in a form that its readers know', () => {
   const pdf = new TextDecoder('latin1').decode(sheetPDF(awkward()));
   expect(pdf).toContain('<b>&\\(\\3305 \\2260.05\\)');
-  expect(sheetSVG(awkward())).toContain('&lt;b&gt;&amp;(⌀5 −0.05) 0 <');
+  expect(sheetSVG(awkward())).toContain('&lt;b&gt;&amp;(⌀5 −0.05) 0^J <');
   expect(sheetSVG(awkward())).not.toMatch(/[⌖Ⓜ]/);
   const { ents } = readDxf(sheetDXF(awkward())).draft;
   expect(ents.filter(e => e.layer === 'Center')).toMatchObject([{ lt: 'DASHED' }, { lt: 'DASHED' }]);
-  expect(ents.find(e => e.layer === 'Text')).toMatchObject({ s: expect.stringContaining('5 −0.05) 0') });
+  expect(ents.find(e => e.layer === 'Text')).toMatchObject({ s: expect.stringContaining('5 −0.05) 0^J') });
 });
 
 test('what a file holds in place of numbers and pictures is left out', () => {

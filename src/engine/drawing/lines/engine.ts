@@ -176,7 +176,8 @@ export class DrawingEngine {
 
   private shown({ without, absent = [], stood }: Pick<Sight, 'without' | 'absent' | 'stood'>): DrawnBody[] {
     const own = this.own(without);
-    const seen = own.filter(body => !body.hidden && (body.toggled || !this.isOf(absent, body)));
+    const isAbsent = (body: DrawnBody) => absent.length > 0 && !body.toggled && this.isOf(absent, body);
+    const seen = own.filter(body => !body.hidden && !isAbsent(body));
     const shown = seen.length ? seen : own;
     const lead = isOnePart(shown) && shown.find(({ key }) => key === stood?.body);
     if (!lead) return shown;

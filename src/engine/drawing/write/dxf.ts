@@ -20,6 +20,7 @@ const xyz = (p: Vec2, code = 10) => [...xy(p, code), code + 20, 0];
 const coded = (text: string) =>
   text
     .replace(/\p{Cc}/gu, ' ')
+    .replaceAll('^', '^ ')
     .replace(/%(?=%)/g, '%%%')
     .replace(/⌀|Ø(?=\d)/g, '%%c')
     .replaceAll('°', '%%d')
