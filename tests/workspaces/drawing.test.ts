@@ -172,7 +172,6 @@ test('a view leaves out what was hidden also after the design was opened again, 
   expect(await shown()).toEqual([20]);
   await see('.toast', 'hidden when the design was saved: 1 body');
   await run('__T.loadDoc(__T.docJSON())');
-  await script(`kn.hide(${lid})`);
   await script(`kn.show(${lid})`);
   await command('dwg_text');
   expect(await shown()).toEqual([20, 40]);

@@ -97,7 +97,10 @@ operations('The design and its features', {
     gives: 'nothing',
     fresh: true,
     run(p, kit) {
-      kit.hooks.hidden.bodies.delete(kit.bodyNow(p.body).key);
+      const { key } = kit.bodyNow(p.body);
+      kit.hooks.hidden.bodies.delete(key);
+      // Also on sheets that have left it out since the design was saved.
+      kit.A.toggled.add(key);
       kit.mark();
     },
   },
