@@ -52,12 +52,12 @@ export function netAt(sch: Schematic, q: Vec2): string | null {
 
 const piecesOf = (line: Vec2[]) => line.slice(1).map((b, i): [Vec2, Vec2] => [line[i], b]);
 
-/** True when a wire along these points would join more than what is at its two ends. */
-export function joinsMore(sch: Schematic, line: Vec2[]): boolean {
+/** True when a wire along these points would join more than what is at its two ends, or at the `meant` places. */
+export function joinsMore(sch: Schematic, line: Vec2[], meant = [line[0], line.at(-1)!]): boolean {
   const islands = islandsOf(sch);
   const through = (p: Vec2) =>
     sch.wires.flatMap(({ a, b }, i) => (pointOnSeg(p, a, b, ON_WIRE) ? islands.ofWire(i) : []));
-  const ends = new Set([line[0], line.at(-1)!].flatMap(p => [islands.at(p), ...through(p)]));
+  const ends = new Set(meant.flatMap(p => [islands.at(p), ...through(p)]));
   const pieces = piecesOf(line);
   return (
     islands.joints.some(
@@ -96,9 +96,7 @@ export function drawConnection(sch: Schematic, line: Vec2[]): void {
 export function nameAtPin(sch: Schematic, { p, b }: PlacedPin, net: string): void {
   const out = unit(sub(p, b));
   const ends = [2, 1].map(steps => snapPoint(add(p, mul(out, steps * SCHEMATIC_GRID)), SCHEMATIC_GRID));
-  const end = ends.find(
-    end => !near(p, end) && islandsOf(sch).at(end) === undefined && !joinsMore(sch, [p, end]),
-  );
+  const end = ends.find(end => !near(p, end) && !joinsMore(sch, [p, end], [p]));
   if (end) drawWire(sch, [p, end]);
   const [x, y] = end ?? p;
   sch.labels.push({ id: newId('l'), net, x, y, rot: out[0] < -0.01 ? 180 : 0 });
