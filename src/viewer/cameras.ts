@@ -177,8 +177,8 @@ export function animateTo(v: Moving, dir: PointLike, up: PointLike, target?: Poi
   const t1v = target ? toVector(target) : now.target;
   const d = toVector(dir).normalize();
   let u1 = toVector(up).normalize();
-  // Straight down with up along the line of sight: the picture stays turned as it is.
-  if (isParallel(u1, d)) u1 = screenUp(camera).projectOnPlane(d);
+  // Straight down with up along the line of sight: the picture stays turned as it is, or will be after the move under way.
+  if (isParallel(u1, d)) u1 = (v.anim ? now.up : screenUp(camera)).projectOnPlane(d);
   if (u1.lengthSq() < 1e-6) u1.set(0, 1, 0).projectOnPlane(d);
   if (u1.lengthSq() < 1e-6) u1.set(0, 0, 1);
   const move: CameraMove = {
@@ -231,6 +231,13 @@ export function stepMove(v: Moving): void {
     v.camera.lookAt(v.target);
   }
   if (t === 1) v.anim = null;
+}
+
+/** What takes the view over in the middle of a move finds it where it was going, not turned halfway. */
+export function endMove(v: Moving): void {
+  if (!v.anim) return;
+  v.anim.t0 = Number.NEGATIVE_INFINITY;
+  stepMove(v);
 }
 
 export function setView(v: Moving & { fit(dir: PointLike): void }, name: string): void {

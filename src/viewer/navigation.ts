@@ -1,7 +1,7 @@
 // Mouse and wheel on the main canvas: orbit, pan and zoom.
 import { type Group, Plane, Vector3 } from 'three';
 import { clamp } from '../base/numbers';
-import { distance, type Moving, pointOnTargetPlane, setRay } from './cameras';
+import { distance, endMove, type Moving, pointOnTargetPlane, setRay } from './cameras';
 import { nearestFace, type Pickable } from './picking';
 
 interface Steered extends Pickable, Moving {
@@ -108,7 +108,7 @@ export function bindNav(v: Steered): void {
     mode = v.navOverride ?? (e.shiftKey ? 'orbit' : 'pan');
     last = [e.clientX, e.clientY];
     canvas.setPointerCapture(e.pointerId);
-    v.anim = null;
+    endMove(v);
   });
   canvas.addEventListener('pointermove', e => {
     if (!mode) return;
@@ -129,7 +129,7 @@ export function bindNav(v: Steered): void {
     'wheel',
     e => {
       e.preventDefault();
-      v.anim = null;
+      endMove(v);
       const at = v.zoomToCursor ? ([e.clientX, e.clientY] as [number, number]) : centre();
       zoomAt(v, ...at, 1.0015 ** (e.deltaY * v.zoomDir));
     },

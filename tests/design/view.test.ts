@@ -148,6 +148,20 @@ test('a camera move never passes through the part or loses its up', async () => 
   expect(worst).toBeGreaterThan(0.5);
 });
 
+test.each(['v.fit()', "v.fitBody('b1')", 'wheel'])(
+  '%s in the middle of a move leaves no view turned halfway',
+  async next => {
+    await run(
+      `v.animDur = 0; v.setView('home'); v.tick(); v.animDur = 400; v.setView('top'); v.tick(); v.anim.t0 -= 150; v.tick()`,
+    );
+    if (next === 'wheel') await page.mouse.wheel({ deltaY: 100 });
+    else await run(`${next}; 0`);
+    await page.waitForFunction('!v.anim');
+    const axes = await run(`v.camera.updateMatrixWorld(), v.camera.matrixWorld.elements.slice(0, 11)`);
+    expect(axes.map((n: number) => +n.toFixed(3) + 0)).toEqual([1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1]);
+  },
+);
+
 test('mouse and wheel', async () => {
   const drag = async (button: 'left' | 'middle', dx: number, dy: number) => {
     await run(

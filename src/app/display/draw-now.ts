@@ -1,4 +1,5 @@
 import { wait } from '../../base/wait';
+import { endMove } from '../../viewer/cameras';
 import { A } from '../state';
 
 /** A window that delivers no animation frames is not waited for. */
@@ -6,7 +7,7 @@ const FRAMES_MS = 250;
 
 /** Ends any camera move and settles once the view has drawn the state that it is in. */
 export async function drawNow(): Promise<void> {
-  if (A.viewer?.anim) A.viewer.anim.t0 = Number.NEGATIVE_INFINITY;
+  if (A.viewer) endMove(A.viewer);
   drawFrame();
   const frame = () => new Promise(requestAnimationFrame);
   await Promise.race([frame().then(frame), wait(FRAMES_MS)]);
