@@ -93,7 +93,11 @@ function expectTyping(key: string): void {
 }
 
 function setValue(cmd: Command, key: string, value: number): void {
-  if (cmd.values[key] === value) return;
+  if (cmd.values[key] === value) {
+    // A slow preview waits until the pointer rests, and not only the value.
+    if (cmd.cancelPreview()) cmd.update();
+    return;
+  }
   cmd.values[key] = value;
   cmd.fields.find(field => field.key === key)?.onChange?.(value, cmd);
   renderDialog();

@@ -16,6 +16,10 @@ import type { Command, CommandDef, DialogField, TypedText, Values } from '../typ
 
 /** Keystrokes closer together than this give one preview. */
 const QUIET_MS = 60;
+/** A preview that takes longer than this would hold the pointer up in each frame of a drag. */
+const SLOW_MS = 250;
+/** In a drag with slow previews the next one waits until the pointer has stood still for so long. */
+const REST_MS = 500;
 
 export class LiveCommand implements Command {
   editId: string | null;
@@ -38,6 +42,8 @@ export class LiveCommand implements Command {
   tone: Command['tone'] = '';
   _shown?: Values;
   private timer: ReturnType<typeof setTimeout> | null = null;
+  /** How long the last preview took. */
+  private took = 0;
   /** The pending frame of a drag; the end of the drag cancels it. */
   _raf: number | null = null;
   [scratch: string]: any;
@@ -121,20 +127,30 @@ export class LiveCommand implements Command {
 
   /** Asks for a preview of the latest values. */
   update(): void {
-    if (this.timer) clearTimeout(this.timer);
-    this.timer = null;
-    if (A.dragging) {
-      this._raf ??= requestAnimationFrame(() => {
-        this._raf = null;
-        this._run();
-      });
-    } else {
-      if (!this.announce()) setHeldUp('Building the preview…');
-      this.timer = setTimeout(() => {
-        this.timer = null;
-        this._run();
-      }, QUIET_MS);
+    if (A.dragging && this.took <= SLOW_MS) {
+      this.inNextFrame();
+      return;
     }
+    if (this._raf !== null) cancelAnimationFrame(this._raf);
+    if (this.timer) clearTimeout(this.timer);
+    this._raf = null;
+    if (!this.announce()) setHeldUp('Building the preview…');
+    this.timer = setTimeout(
+      () => {
+        this.timer = null;
+        // Moves of the pointer come with the frames, and may be late.
+        if (A.dragging) this.inNextFrame();
+        else this._run();
+      },
+      A.dragging ? REST_MS : QUIET_MS,
+    );
+  }
+
+  private inNextFrame(): void {
+    this._raf ??= requestAnimationFrame(() => {
+      this._raf = null;
+      this._run();
+    });
   }
 
   announce(): boolean {
@@ -154,9 +170,11 @@ export class LiveCommand implements Command {
   }
 
   _run(): void {
+    const start = performance.now();
     try {
       this.build();
     } finally {
+      this.took = performance.now() - start;
       setHeldUp(null);
     }
   }
