@@ -44,6 +44,7 @@ import { publishGlobals } from './scripting/globals';
 import { silenceBrowser } from './ui/browser-keys';
 import { install } from './ui/errlog';
 import { bindFileDialogs } from './ui/filedialog';
+import { noticeLostRelease } from './ui/lost-release';
 import { setStatus } from './ui/status';
 import { Viewer } from './viewer';
 import './workspaces';
@@ -74,6 +75,7 @@ export async function boot(): Promise<void> {
   install(errorContext, host && (entry => host.reportError(entry)));
   if (host) bindFileDialogs(host);
   silenceBrowser();
+  noticeLostRelease();
   const kernel = loadKernel(); // while the window is built
   buildChrome();
   coverWindow(true); // most starts end at home, and each new size of the view waits for the graphics

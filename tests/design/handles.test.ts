@@ -14,6 +14,7 @@ beforeAll(async () => {
     'app/commands/table',
     'app/manip/index',
     'engine/kernel/occt/index',
+    'ui/lost-release',
   );
   await run(`A.viewer.animDur = 0; A.viewer.setView('home');
     const o = [2, 3, 4], n = [0, 0, 1];
@@ -57,6 +58,22 @@ test('in a slanting view a handle follows the pointer, in steps unless Shift is 
   await drag('[2, 3, 4 + 35 * px]', '[2, 3, 4 + 65 * px]');
   expect(await value('factor')).toBe(1.5);
   expect(await run('[A.dragging, document.body.className]')).toEqual([false, 'app ready']);
+});
+
+test('a drag ends with a release that was never reported', async () => {
+  await run('noticeLostRelease()');
+  const [x, y] = await run(
+    '(px => A.viewer.toScreen([2, 3, 14 + 50 * px]).slice(0, 2))(A.viewer.pixelSize())',
+  );
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x, y - 60, { steps: 3 });
+  const dragged = await value('arrow');
+  const session = await page.createCDPSession();
+  for (const dy of [90, 120])
+    await session.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y: y - dy, buttons: 0 });
+  expect([await run('A.dragging'), await value('arrow')]).toEqual([false, dragged]);
+  await page.mouse.up();
 });
 
 test('a handle on what the preview makes goes with each preview', async () => {

@@ -213,3 +213,16 @@ test('the corner of a selected rectangle is dragged, not all that is selected', 
   const corners = s.ents.map(e => entPt(e, 'a')!);
   expect(corners).toEqual(([[0, 0], [27, 0], [27, 14], [0, 14]] as Vec2[]).map(near)); // biome-ignore format: corners
 });
+
+test('Escape in the middle of a drag puts back what was dragged, and the release then does nothing', () => {
+  const s = openSketch([line([0, 0], [10, 0])]);
+  s.tool = 'select';
+  s.onMove(over([10, 0]));
+  s.onDown(over([10, 0]));
+  s.onMove(over([15, 5]));
+  expect(s.ents[0]).toMatchObject({ b: [expect.closeTo(15), expect.closeTo(5)] });
+  s.escape();
+  s.onMove(over([20, 9]));
+  s.onUp(over([20, 9]));
+  expect([s.ents[0].b, s.hist]).toEqual([[10, 0], []]);
+});

@@ -1,7 +1,9 @@
 // Which tool is active: chosen by the user, or given up step by step with Escape.
 import { displaySketches } from '../../app/display/sketches';
+import { hideAreas } from '../../app/pointer';
 import { markTool } from '../../app/shell/toolbar/toolbar';
 import { toast } from '../../ui/messages';
+import { drop } from './history';
 import { hideInline, inlineOpen } from './live';
 import { renderPalette } from './palette';
 import { toggleConstruction } from './select';
@@ -50,7 +52,8 @@ function asPick(key: string): PickItem {
 
 /** One step back with each press; never out of the sketch. */
 export function stepBack(s: SketchEditor): void {
-  if (s.skDialog) {
+  if (s.down?.moved && s.tool === 'select') dropDrag(s);
+  else if (s.skDialog) {
     s.skDialog.cancel();
     setTool(s, 'select');
   } else if (inlineOpen()) {
@@ -66,4 +69,12 @@ export function stepBack(s: SketchEditor): void {
     s.sel.clear();
     s.render();
   } else toast(HOW_TO_FINISH);
+}
+
+/** Ends what is being dragged as if it had never begun. */
+function dropDrag(s: SketchEditor): void {
+  const drag = s.down?.drag;
+  s.down = null;
+  hideAreas();
+  if (drag) drop(s);
 }
