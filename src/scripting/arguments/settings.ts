@@ -34,7 +34,7 @@ export const SCENE: Kinds = {
   projection: choice(['perspective', 'orthographic']),
   brightness: strength,
   exposure: strength,
-  focal: size,
+  focal: upFrom0, // 0 leaves the view as it is
 };
 
 /** Bodies go by any of their names; a study keeps their keys. */

@@ -107,9 +107,12 @@ const DRAFT = /* glsl */ `
   else if (abs(abs(a) - uAngle) <= uTol) c = vec3(0.95, 0.85, 0.2);
   return c * (0.55 + 0.45 * max(0.0, dot(n, toEye)));`;
 
+/** Degrees. A face of exactly the wanted draft would be speckled with two colours. */
+const ROUNDING = 0.05;
+
 export const draftMaterial = ({ dir = [0, 0, 1], angle, tol = 0.5 }: DraftOptions): ShaderMaterial =>
   material(DRAFT, {
     uDir: new Vector3(...dir).normalize(),
     uAngle: toRadians(angle || 3),
-    uTol: toRadians(tol),
+    uTol: toRadians(Math.max(tol, ROUNDING)),
   });
