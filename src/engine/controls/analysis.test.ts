@@ -90,6 +90,14 @@ test.each([
   expect(issues.map(({ msg }) => msg)).toEqual([expect.stringContaining(words)]);
 });
 
+test('two coils may write two members of a structure, and not one member', () => {
+  const coils = { '0:7': 'coil P.A', '2:7': 'coil P.B', '4:7': 'coil P.B' };
+  const dataText = 'TYPE T\nA, B : BOOL;\nEND_TYPE\nVAR\nP : T;\nEND_VAR';
+  expect(analyze({ ...projectOf(ladder(coils)), dataText }).issues).toMatchObject([
+    { msg: expect.stringMatching(/^P.B has 2 output coils/) },
+  ]);
+});
+
 test('the meter finds an open contact and an open coil', () => {
   const { sheet, project } = sample();
   const sim = running(project);

@@ -1,5 +1,5 @@
 // The ladder sheets read as wiring diagrams: wire numbers, cross-references and design problems.
-import { addTo } from '../../base/maps';
+import { addTo, groupBy } from '../../base/maps';
 import { circuitOf, type LadderNet, numberWires, type WireLabel } from './ladder/circuit';
 import { type InstructionType, isField, PHYS_OUT, typeOf } from './ladder/instructions';
 import { wiringOf } from './ladder/wiring';
@@ -75,9 +75,15 @@ function crossReference(
   for (const coil of coils) xref.set(keyOf(coil), { kind: 'coil', items });
   if (coils.length)
     for (const contact of contacts) xref.set(keyOf(contact), { kind: 'contact', line: coils[0].line });
-  const count = coils.filter(({ T }) => T.coil).length;
-  if (count > 1)
-    issues.push({ msg: `${tag} has ${count} output coils (OTE) — a tag should be written by one coil` });
+  // The members of a structure are tags of their own: PUMP1.START, PUMP1.STOP.
+  for (const [written, { length }] of groupBy(
+    coils.filter(({ T }) => T.coil),
+    ({ e }) => e.tag,
+  ))
+    if (length > 1)
+      issues.push({
+        msg: `${written} has ${length} output coils (OTE) — a tag should be written by one coil`,
+      });
   const driven = written || coils.length || uses.some(({ e }) => isField(e.type) || PHYS_OUT.has(e.type));
   if (!driven && uses.some(({ T }) => T.contact)) {
     issues.push({
