@@ -14,7 +14,7 @@ import type { KeptItem } from '../document/types';
 import type { SelectionItem } from '../selection/types';
 import { showKind } from '../shell/bars/view-settings';
 import { A } from '../state';
-import { setMarks } from './shown';
+import { markBodies } from './shown';
 import { bodiesOf } from '../selection/bodies';
 import { isRolledBack } from '../selection/kept';
 import { isGone } from '../selection/pieces';
@@ -58,13 +58,18 @@ function directionOf(item: SelectionItem | undefined): Vec3 | undefined {
 }
 
 /** All pieces of a picked edge, on the bodies that are shown. Before it is kept, its number still holds. */
-function edgesNow(item: KeptItem): KernelShape[] {
+function edgesNow(item: KeptItem): { on: string; edge: KernelShape }[] {
   if (item.kind !== 'edge' || !item.body) return [];
   const bodies = (A.flatResult ?? A.result).bodies.filter(({ key }) => !A.hidden.bodies.has(key));
-  if (item.ref?.w) return findPieces(bodies, item.body, 'edge', item.mid, item.ref).map(({ part }) => part);
+  if (item.ref?.w)
+    return findPieces(bodies, item.body, 'edge', item.mid, item.ref).map(({ body, part }) => ({
+      on: body.key,
+      edge: part,
+    }));
   const own = bodies.filter(({ key }) => key === item.body);
   const same = own.flatMap(body => edgesOf(body.shape)).find(edge => hashOf(edge) === item.id);
-  return [same ?? attempt(() => findEdgeAt(own, item.mid))].flatMap(edge => edge ?? []);
+  const edge = same ?? attempt(() => findEdgeAt(own, item.mid));
+  return edge ? [{ on: item.body, edge }] : [];
 }
 
 let combs: AnalysisValues['comb'][] = [];
@@ -83,13 +88,13 @@ function drawCombs(wanted: AnalysisValues['comb'][]): void {
   combs = wanted;
   tellGone();
   const drawn = wanted.flatMap(({ curves, density, scale: gain }) =>
-    curves.flatMap(edgesNow).map(edge => comb(edge, density, gain)),
+    curves.flatMap(edgesNow).map(({ on, edge }) => ({ on, ...comb(edge, density, gain) })),
   );
-  const lines = drawn.flatMap(({ teeth, envelope }) => [
-    lineSet(teeth, '#6fd3ff', 19, false),
-    lineSet(envelope, '#ffb347', 19, false),
+  const lines = drawn.flatMap(({ on, teeth, envelope }) => [
+    { on, mark: lineSet(teeth, '#6fd3ff', 19, false) },
+    { on, mark: lineSet(envelope, '#ffb347', 19, false) },
   ]);
-  setMarks('comb', lines);
+  markBodies('comb', lines);
 }
 afterBodies.push(() => drawCombs(combs));
 

@@ -7,12 +7,10 @@ import { attempt, centreOfMass } from '../../engine/kernel/occt';
 import type { BodyRecord, KernelShape } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { afterBodies } from '../display/bodies';
-import { displayedBody } from '../display/displayed-body';
 import { dots } from '../display/dots';
 import { meshBody } from '../display/meshes';
-import { ride } from '../../viewer/place';
 import { A } from '../state';
-import { setMarks } from './shown';
+import { markBodies } from './shown';
 
 const known = new WeakMap<KernelShape, Vec3 | null>();
 
@@ -34,13 +32,9 @@ function centreOfTriangles(body: BodyRecord): Vec3 | null {
 function drawMarkers(): void {
   const marks = (A.showCOM ? visibleBodies() : []).flatMap(body => {
     const p = centreOf(body);
-    return p ? [{ body, mark: dots([{ p }], '#ffd23f', 14, 20) }] : [];
+    return p ? [{ on: body.key, mark: dots([{ p }], '#ffd23f', 14, 20) }] : [];
   });
-  setMarks(
-    'com',
-    marks.map(({ mark }) => mark),
-  );
-  for (const { body, mark } of marks) ride(displayedBody(body.key), mark);
+  markBodies('com', marks);
 }
 afterBodies.push(drawMarkers);
 

@@ -3,7 +3,7 @@ import type { Triangles } from '../../engine/inspect/ray-tree';
 import { moved } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
 import type { DisplayedBody } from '../../viewer/types';
-import type { Viewer } from '../../viewer';
+import { ride, type Viewer } from '../../viewer';
 import { displayedBody } from '../display/displayed-body';
 import { clearGroup } from '../display/groups';
 import { selectedBodies } from '../selection/bodies';
@@ -40,4 +40,13 @@ export function setMarks(tag: Tag, marks: Mark[] = []): void {
     mark.userData[tag] = true;
     A.viewer.overlay.add(mark);
   }
+}
+
+/** Marks that belong to bodies go along when those are driven. */
+export function markBodies(tag: Tag, marks: { on: string; mark: Mark }[]): void {
+  setMarks(
+    tag,
+    marks.map(({ mark }) => mark),
+  );
+  for (const { on, mark } of marks) ride(displayedBody(on), mark);
 }

@@ -11,7 +11,7 @@ import { orSay } from '../../../document/say';
 import { markChanged } from '../../../document/title';
 import { draftDir } from '../../../inspect/analyses';
 import { clearRayShading, setAccess, setThickness } from '../../../inspect/ray-shading';
-import { setMarks, shownBodies } from '../../../inspect/shown';
+import { markBodies, setMarks, shownBodies } from '../../../inspect/shown';
 import { bodiesOf } from '../../../selection/bodies';
 import type { PlasticRules, PullValues } from '../../../inspect/state';
 import type { SelectionItem } from '../../../selection/types';
@@ -96,18 +96,23 @@ async function reach(values: Bodies & PullValues, signal: AbortSignal) {
 type IsoValues = Bodies & { count: number; planar: boolean };
 
 async function drawIso({ bodies, count, planar }: IsoValues) {
-  const lines = shownBodies()
+  const marks = shownBodies()
     .filter(({ key, shape }) => covers(bodiesOf(bodies), key) && !shape.faceted)
-    .flatMap(({ shape }) => facesOf(shape))
-    .filter(face => planar || surfaceType(face) !== 'PLANE')
-    .flatMap(face => attempt(() => isocurves(face, count)) ?? []);
-  const drawn = (way: 'u' | 'v', colour: string) =>
-    lineSet(
-      lines.flatMap(face => face[way]),
-      colour,
-      5,
-    );
-  setMarks('iso', [drawn('u', '#d9534f'), drawn('v', '#2f8be0')]);
+    .flatMap(({ key, shape }) => {
+      const lines = facesOf(shape)
+        .filter(face => planar || surfaceType(face) !== 'PLANE')
+        .flatMap(face => attempt(() => isocurves(face, count)) ?? []);
+      const drawn = (way: 'u' | 'v', colour: string) => ({
+        on: key,
+        mark: lineSet(
+          lines.flatMap(face => face[way]),
+          colour,
+          5,
+        ),
+      });
+      return [drawn('u', '#d9534f'), drawn('v', '#2f8be0')];
+    });
+  markBodies('iso', marks);
   return null;
 }
 
