@@ -86,7 +86,8 @@ test.each([
   ['PUMP1.RUNN := PB1; PUMP1.RUN := PB1;', 'PUMP1 has no RUNN'],
 ])('a member that nobody declared is named: %s', (code, words) => {
   const dataText = 'TYPE MOTOR\nRUN : BOOL;\nEND_TYPE\nVAR\nPUMP1 : MOTOR;\nEND_VAR';
-  const { issues } = analyze({ ...projectOf(text(code)), dataText });
+  const loop = ladder({ '0:0': { type: 'grt', a: 'PID1.CV', b: 5 }, '0:7': 'pid PID1' });
+  const { issues } = analyze({ ...projectOf(text(code), loop), dataText });
   expect(issues.map(({ msg }) => msg)).toEqual([expect.stringContaining(words)]);
 });
 

@@ -3,7 +3,7 @@ import { someInWords } from '../../../base/words';
 import { addTo } from '../../../base/maps';
 import { stepName } from '../../sfc/chart';
 import { dataOf, membersOf } from '../data/apply';
-import { typeOf } from '../ladder/instructions';
+import { hasRecord, typeOf } from '../ladder/instructions';
 import { devicesOf, isLadder, sheetsOf } from '../project';
 import type { TagNames } from '../tags/names';
 import { isBitNumber, isSystem } from '../tags/refs';
@@ -20,13 +20,17 @@ export function looseMembers(
   names = namesOf(project),
 ): string[] {
   const data = dataOf(project);
-  const steps = new Set(sheetsOf(project, 'sfc').flatMap(chart => chart.steps.map(stepName)));
+  // Steps, timers and PID loops have their members without it.
+  const records = new Set([
+    ...sheetsOf(project, 'sfc').flatMap(chart => chart.steps.map(stepName)),
+    ...devicesOf(project).flatMap(({ e }) => (hasRecord(e.type) ? names.baseOf(e.tag) : [])),
+  ]);
   const loose = new Map<string, string[]>();
   for (const text of sheets.flatMap(referencesOn)) {
     const ref = names.refOf(text);
     if (!ref?.m || ref.idx !== null || isBitNumber(ref.m) || isRecordMember(ref.m)) continue;
     const isKnown = membersOf(data, ref.b)?.some(({ n }) => n === ref.m!.toUpperCase());
-    if (!isKnown && !isSystem(ref.b) && !steps.has(ref.b)) addTo(loose, ref.b, ref.m.toUpperCase());
+    if (!isKnown && !isSystem(ref.b) && !records.has(ref.b)) addTo(loose, ref.b, ref.m.toUpperCase());
   }
   return [...loose].map(([name, used]) =>
     data.vars.has(name)
