@@ -6,6 +6,7 @@ import { sideEffects } from '../app/commands/dialog/operation';
 import { exportAs, screenshotPNG } from '../app/exporters/export-as';
 import { newDoc } from '../app/document/file';
 import { drawBrowser, drawTimeline } from '../app/document/hooks';
+import { joinedAnew } from '../app/document/made-one';
 import { rebuild } from '../app/document/rebuild';
 import { saveDoc } from '../app/document/design-file/save';
 import { insertFeature } from '../app/document/timeline';
@@ -36,6 +37,7 @@ export const apiHooks = () => ({
   FORM,
   closeCommand,
   sideEffects,
+  joinedAnew,
   insertFeature: (record: Parameters<typeof insertFeature>[0]) => insertFeature(record),
   hidden: A.hidden,
   /** Draws the panels that rebuilds left as they were while scripts ran. */

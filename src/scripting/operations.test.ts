@@ -223,9 +223,6 @@ test('what is joined takes in what it touches, and not the battery between its p
     add();
     expect([kn.bodies()[0].volume_mm3 > 11_712, kn.bodies()[1]?.volume_mm3]).toEqual([true, 1000]);
   }
-  kn.box(1, 1, 1, { z: 30, op: 'join' });
-  expect(kn.bodies()).toHaveLength(3);
-  expect(kn.warnings()[last().id]).toMatch(/^It touches nothing /);
 });
 
 test('planes, bodies and what has no effect', () => {
@@ -380,6 +377,4 @@ test('what is extruded in an active component stays in it', () => {
   expect(kn.bodies()).toHaveLength(2);
   disc();
   expect(kn.bodies()).toHaveLength(2);
-  call('kn.extrude(kn.sketch("XY").circle(0, 0, 5), 30, { op: "join" })');
-  expect(kn.bodies()).toHaveLength(1);
 });

@@ -101,6 +101,16 @@ test('what a hole does to the part behind its own is told', async () => {
   expect(log).toEqual(['Warning: Hole: This also drills Body1 — give a depth to end it sooner']);
 });
 
+test('a script is told what it has joined, and what touches nothing', async () => {
+  const { log } = await javascript(
+    'kn.newDocument(); kn.box(9, 9, 2); kn.box(9, 9, 2, { z: 12 }); kn.cylinder(2, 4, { z: 2, op: "join" }); kn.cylinder(1, 4, { x: 50, op: "join" })',
+  );
+  expect(log).toEqual([expect.stringMatching(/: It touches nothing /)]);
+  expect((await javascript('kn.setParam(kn.features()[2].id, "height", 10)')).log).toEqual([
+    expect.stringMatching(/^Warning: .* makes Body1 and Body2 one body /),
+  ]);
+});
+
 test('a feature that fails is no failure of the script', async () => {
   const { ok, error, errors, result } = await javascript('kn.fillet(1); return kn.errors()');
   expect([ok, error, Object.keys(errors!)]).toEqual([false, undefined, [A.features[0].id]]);

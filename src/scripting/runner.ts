@@ -163,13 +163,17 @@ async function runNow(
   const show = async () => {
     release();
     try {
+      const joined = api._touched() && hooks.joinedAnew();
+      if (joined) log.push(`Warning: ${joined}`);
       // A window that draws the same again keeps the next script waiting.
       if (api._touched()) hooks.rebuild();
       await kernelSettled();
       await modelSettled();
       // Dialogs say it of their preview, which a script has not seen.
       for (const { id, type, name = type } of A.features) {
-        const more = !before.has(id) && !A.result.errors[id] && hooks.sideEffects(id);
+        // All others only join where the script says so.
+        const isAsked = type !== 'extrude';
+        const more = !before.has(id) && !A.result.errors[id] && hooks.sideEffects(id, true, isAsked);
         if (more) log.push(`Warning: ${name}: ${more}`);
       }
     } finally {

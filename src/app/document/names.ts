@@ -3,6 +3,7 @@ import { freeName, nameKey } from '../../base/names';
 import { bodyInfo } from '../../engine/kernel';
 import type { BodyInfo, BodyRecord, FeatureRecord } from '../../engine/kernel/types';
 import { A } from '../state';
+import { featureBehind } from './timeline';
 
 /** The name the user gave the body, or the one that it got when it was made. */
 export const bodyName = ({ key, name }: Pick<BodyRecord, 'key' | 'name'>): string => A.names[key] || name;
@@ -46,6 +47,15 @@ export function tellingBodyName(body: BodyRecord): string {
   // Frames of one profile have bodies of the same names.
   const maker = isOnlyOne ? undefined : A.features.find(({ id }) => body.key.startsWith(`${id}#`));
   return maker ? `${name} of ${tellingName(maker)}` : name;
+}
+
+/** Also of a body that a later step has taken in or away. */
+export function bodyKnownAs(key: string): string {
+  const body = A.result.bodies.find(one => one.key === key);
+  if (body) return tellingBodyName(body);
+  const { gone } = Object.values(A.result.notes).findLast(note => note.gone?.[key]) ?? {};
+  const maker = featureBehind(key);
+  return A.names[key] || gone?.[key] || (maker ? tellingName(maker) : key);
 }
 
 /** For a new feature of the type. */

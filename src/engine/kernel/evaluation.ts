@@ -2,7 +2,7 @@
 // need not know regeneration itself. One feature is evaluated at a time.
 import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
-import type { BodyRecord, FeatureRecord, KernelShape, PickFingerprint } from './types';
+import type { BodyRecord, FeatureRecord, PickFingerprint } from './types';
 
 export interface CurrentFeature {
   f: FeatureRecord;
@@ -10,14 +10,10 @@ export interface CurrentFeature {
   refs: Record<string, PickFingerprint>;
   /** Picks that were found at another place than the record says: [old, new]. */
   remap: [Vec3, Vec3][];
-  /** Bodies that a new solid touches. */
-  touched?: string[];
-  /** Those to which it is joined only since an earlier join was edited. */
-  reachedAnew?: string[];
-  /** What a join adds to them. */
-  added?: KernelShape[];
-  /** The names of bodies that a new solid has made one. */
-  united?: string[];
+  /** The bodies that a join has taken in because it touches them. */
+  joined?: string[];
+  /** Those that it touches in other components. */
+  apart?: string[];
   /** Bodies that a cut met without taking anything away. */
   spared?: string[];
   /** The bodies that a hole was put on, or a sketch. */
@@ -44,8 +40,6 @@ export const evaluation = {
   CUR: null as CurrentFeature | null,
   /** The only bodies that the feature may cut; null for any. */
   opTargets: null as string[] | null,
-  /** What a join may take in, where the record says so. */
-  joins: undefined as FeatureRecord['joins'],
   /** New bodies go into this component. */
   component: null as string | null,
   bodyCounter: 0,

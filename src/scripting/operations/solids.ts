@@ -40,8 +40,6 @@ operations('Solids and surfaces from sketches', {
         ...(p.startFace && { startFace: { o: p.startFace } }),
         ...profArg(p.profiles),
         op: extrudeOp(p, kit),
-        // While a component is active, what nobody chose to join stays in it.
-        joins: !p.op && extrudeOp(p, kit) === 'join' ? 'own' : undefined,
         targets: p.targets && [p.targets].flat().map(body => String(kit.bodyKey(body))),
       }),
     },
@@ -78,14 +76,14 @@ operations('Solids and surfaces from sketches', {
     feature: 'rib',
     hides: ['sketch'],
     keep: 'sketch entity thickness depth symmetric flip',
-    record: p => ({ joins: 'own', ...(p.web && { type: 'web', name: 'Web' }) }),
+    record: p => (p.web ? { type: 'web', name: 'Web' } : {}),
   },
   'web(sketch, thickness=2, depth=10 / symmetric=true, flip=false)': {
     doc: 'Such walls along all open lines of a sketch.',
     feature: 'web',
     hides: ['sketch'],
     keep: 'sketch thickness depth symmetric flip',
-    record: p => ({ joins: 'own', entity: p.entity ?? null }),
+    record: p => ({ entity: p.entity ?? null }),
   },
   'emboss(sketch, depth=1 / deboss=false, profiles?)': {
     doc: 'Raises areas of a sketch on a body, or sinks them into it.',
@@ -96,7 +94,6 @@ operations('Solids and surfaces from sketches', {
       ...(p.deboss && { name: 'Deboss' }),
       ...profArg(p.profiles),
       depth: Math.abs(p.depth),
-      ...(!p.deboss && { onOne: true }),
     }),
   },
   'rest(sketch, depth=10 / flip=false, profiles?)': {

@@ -39,7 +39,6 @@ function change(field: DialogField, cmd: Command, value: unknown): void {
   // A box also tells of its text when it is taken away, in the middle of a drawing.
   if (A.cmd !== cmd) return;
   cmd.values[field.key] = value;
-  if (field.key === 'op') cmd.chosenOp = true;
   field.onChange?.(value, cmd);
   cmd.redraw();
   cmd.update();

@@ -10,7 +10,6 @@ import { bodiesBefore, valuesBefore, wayOf } from '../kit/before';
 import { edgeAxis } from '../kit/picks';
 import { keepWhole, stampProfiles } from '../kit/profiles';
 import type { Command } from '../types';
-import { joinsOf } from './joins';
 
 const TOUCH = 1e-3; // millimetres
 
@@ -32,7 +31,6 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   const made = cmd.def.build?.(values, cmd);
   if (!made) return null;
   const old = editedRecord(cmd);
-  cmd.isAsOpened = !!old?.joins && JSON.stringify(made) === JSON.stringify(cmd.asOpened);
   const record = { ...made } as FeatureRecord;
   if (old) {
     for (const [key, value] of Object.entries(old)) {
@@ -45,7 +43,6 @@ export function makeRecord(cmd: Command): FeatureRecord | null {
   }
   const touching = touchingRefs(values, cmd);
   if (touching) record.refs = { ...record.refs, ...touching };
-  record.joins = joinsOf(cmd, record, old);
   record.exprs = recordExprs(cmd, record, old);
   for (const key of Object.keys(record)) if (record[key] === undefined) delete record[key];
   const stamped = stampProfiles(record);

@@ -3,7 +3,7 @@
 import { bendLines, hasSheets } from '../../sheetmetal/context';
 import { runWithSheets } from '../../sheetmetal/unfolding/steps';
 import { emptySheetMetal, type SheetMetalState } from '../../sheetmetal/types';
-import { type CurrentFeature, evaluation, warn } from '../evaluation';
+import { calledBody, type CurrentFeature, evaluation, warn } from '../evaluation';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
 import { kernelLost, madeWithin, partsOf, solidsOf } from '../occt';
@@ -142,7 +142,7 @@ const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
 function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defer: boolean): void {
   const outer = evaluation.CUR;
   const current: CurrentFeature = { f, refs: {}, remap: [], since: performance.now() };
-  const before = new Map(result.bodies.map(body => [body.key, body.shape]));
+  const before = result.bodies.map(body => ({ ...body }));
   evaluation.CUR = current;
   evaluation.defer = defer;
   try {
@@ -175,19 +175,18 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
   }
 }
 
-function notesOf(
-  current: CurrentFeature,
-  before: Map<string, KernelShape>,
-  bodies: BodyRecord[],
-): FeatureNotes {
-  const now = new Map(bodies.map(body => [body.key, body.shape]));
-  const changed = [...before].flatMap(([key, shape]) =>
+function notesOf(current: CurrentFeature, before: BodyRecord[], bodies: BodyRecord[]): FeatureNotes {
+  const [were, now] = [before, bodies].map(list => new Map(list.map(({ key, shape }) => [key, shape])));
+  const changed = [...were].flatMap(([key, shape]) =>
     now.get(key) === shape || current.spared?.includes(key) ? [] : [key],
   );
-  const { pieces, touched, reachedAnew, added, united, home, walls, unasked } = current;
-  const hollows = countHollows(changed, now) - countHollows(changed, before);
-  const joined = { touched, reachedAnew, added, united };
-  return { lost: lostPicks(current), pieces, ...joined, changed, hollows, home, walls, unasked };
+  const gone = before.filter(({ key }) => !now.has(key)).map(body => [body.key, calledBody(body)]);
+  const { pieces, joined, apart, home, walls, unasked } = current;
+  const hollows = countHollows(changed, now) - countHollows(changed, were);
+  return {
+    ...{ lost: lostPicks(current), pieces, joined, apart, changed, hollows, home, walls, unasked },
+    ...(gone.length && { gone: Object.fromEntries(gone) }),
+  };
 }
 
 const countHollows = (keys: string[], shapes: Map<string, KernelShape>): number =>

@@ -34,9 +34,8 @@ export function runFeature(
   const record = f.type === 'pcb' ? boardAsExtrusion(f) : f;
   const before = new Set(bodies);
   const putBack = keepBodies(bodies, ctx);
-  const { opTargets, joins } = evaluation;
+  const { opTargets } = evaluation;
   evaluation.opTargets = bodiesKeptTo(f, bodies);
-  evaluation.joins = f.joins;
   evaluation.component = ctx.comps.active;
   const shapes = new Set(bodies.map(body => body.shape));
   const backToMeshes = traitsOf(record.type).wholeFaces ? withWholeFaces(bodies) : undefined;
@@ -56,7 +55,7 @@ export function runFeature(
     putBack();
     throw error;
   } finally {
-    Object.assign(evaluation, { opTargets, joins });
+    evaluation.opTargets = opTargets;
   }
 }
 

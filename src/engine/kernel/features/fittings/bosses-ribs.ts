@@ -1,8 +1,7 @@
 // What stands on a face or a sketch: posts with a bore, and walls along open curves.
 import { add, dot, scale, sub, type Vec2, type Vec3 } from '../../../../base/vec';
-import { listInWords } from '../../../../base/words';
 import { applyOp, strokePoly, turnsSharply } from '../../bodies';
-import { atLeast, evaluation, lengthOr, orNone, sizeOr, warn } from '../../evaluation';
+import { atLeast, lengthOr, orNone, sizeOr, warn } from '../../evaluation';
 import {
   attempt,
   circle,
@@ -75,10 +74,6 @@ const wall: FeatureCase = (f, bodies, sketches) => {
     warn(
       `The ${f.type} touches no body that it could be joined to, so it is one of its own — check its depth and direction`,
     );
-  const { CUR } = evaluation;
-  if (!CUR?.united) return;
-  warn(`The ${f.type} makes ${listInWords(CUR.united)} one body — end its lines sooner if that is not meant`);
-  CUR.united = undefined;
 };
 feature('rib', wall);
 feature('web', wall);
