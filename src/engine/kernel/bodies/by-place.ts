@@ -1,8 +1,26 @@
 // Pieces of meshes and bodies of free forms have no names to know them by, but a place and a size.
 import { roundTo } from '../../../base/numbers';
+import { dot, type Vec3 } from '../../../base/vec';
 import { keepInRecord } from '../evaluation';
 import { area, roughBounds } from '../occt';
 import type { FeatureRecord, KernelShape, PiecePlace } from '../types';
+
+/**
+ * What the side is called on which each piece lies, by the way to it from a flat cut; also when the plane is turned over.
+ * That tells pieces apart when the plane is moved over most of what they were known by.
+ */
+export const sidesOf = (ways: readonly (Vec3 | undefined)[]): string[] =>
+  ways.map(way => (way ? `@${way.map(v => roundTo(v, 2) + 0)}` : ''));
+
+/** A plane that was tilted since has the same two sides. */
+export function asBefore(sides: readonly string[], known: readonly string[]): string[] {
+  const wayOf = (side: string) => side.slice(1).split(',').map(Number) as Vec3;
+  const nearness = (a: string, b: string) => dot(wayOf(a), wayOf(b));
+  return sides.map(side => {
+    const [nearest] = side ? known.toSorted((a, b) => nearness(side, b) - nearness(side, a)) : [];
+    return nearest && nearness(side, nearest) > 0.5 ? nearest : side;
+  });
+}
 
 /** The number that each piece had when it was first met. */
 export function numbersByPlace(
@@ -10,8 +28,12 @@ export function numbersByPlace(
   pieces: readonly KernelShape[],
   sides: readonly string[] = [],
 ): number[] {
-  const now = pieces.map((piece, k) => ({ ...placeOf(piece), ...(sides[k] && { side: sides[k] }) }));
   const known: PiecePlace[] = f.piecePlaces ?? [];
+  const called = asBefore(
+    sides,
+    known.flatMap(({ side }) => side ?? []),
+  );
+  const now = pieces.map((piece, k) => ({ ...placeOf(piece), ...(called[k] && { side: called[k] }) }));
   const there = [...known.keys()].filter(i => !known[i].isGone);
   const found = bySide(now, known) ?? (isMoved(now, known) ? new Map(there.entries()) : alike(now, known));
   const all = known.map((place): PiecePlace => ({ ...place, isGone: true }));
@@ -49,7 +71,7 @@ const SAME = 0.95;
 /** Two halves, if there were two before: they stay on their sides of the plane, wherever that is. */
 function bySide(now: PiecePlace[], known: PiecePlace[]): Map<number, number> | undefined {
   const found = now.map(({ side }) => known.findIndex(old => side && !old.isGone && old.side === side));
-  return found.includes(-1) ? undefined : new Map(found.entries());
+  return found.includes(-1) || new Set(found).size < found.length ? undefined : new Map(found.entries());
 }
 
 /** Whether all of them were moved, turned or scaled together: their order is the same then. */
@@ -82,7 +104,8 @@ function alike(now: PiecePlace[], known: PiecePlace[]): Map<number, number> {
   const pairs = now.flatMap((place, k) =>
     known.flatMap((old, i) => {
       const shared = overlap(place.box, old.box);
-      const much = shared + (isAsLarge(place, old) ? 1 : 0) + (old.isGone ? 0 : 0.01);
+      const isBeside = !!place.side && place.side === old.side;
+      const much = shared + (isBeside ? 2 : 0) + (isAsLarge(place, old) ? 1 : 0) + (old.isGone ? 0 : 0.01);
       return shared > 0.1 ? { k, i, much } : [];
     }),
   );

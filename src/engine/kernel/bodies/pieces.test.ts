@@ -71,6 +71,27 @@ test.each<[string, object[]]>([
   }
 });
 
+test.each<[string, (plane: object) => object[]]>([
+  ['solid', plane => [{ id: 's', type: 'splitbody', body: 'a', ...plane }]],
+  ['mesh', plane => [{ id: 'm', type: 'tessellate', body: 'a' }, { id: 's', type: 'planecut', cutType: 'split', body: 'a', ...plane }]], // biome-ignore format: one line
+])('the foot of a slotted %s is not taken for its top when the plane comes into the slot', (_, split) => {
+  const up = (z: number, n = [0, 0, 1]) => ({ plane: { o: [0, 0, z], x: [1, 0, 0], n } });
+  const block = { ...bar, h: 20 };
+  const slot = { id: 'c', type: 'box', op: 'cut', w: 8, d: 50, h: 20, at: [4, 0, 10] };
+  const design = new KeptDesign([block, slot, ...split(up(8))] as FeatureRecord[]);
+  const foot = () => design.result.bodies.find(({ shape }) => roughBounds(shape)[0][2] < 0.5)!.key;
+  const first = foot();
+  for (const plane of [
+    up(15.5),
+    up(19.5),
+    up(16, [0.05, 0, Math.sqrt(1 - 0.05 ** 2)]),
+    up(15.5, [0, 0, -1]),
+  ]) {
+    expect(design.set('s', plane).result.bodies).toHaveLength(3);
+    expect(foot()).toBe(first);
+  }
+});
+
 test('also where a line of a sketch parts them', () => {
   const at = (x: number) => ({ ...sketch, entities: [{ ...line, a: [x, -60], b: [x, 60] }] });
   const split = { id: 's', type: 'splitbody', body: 'a', curve: { sketch: 'k', entity: 'l' } };

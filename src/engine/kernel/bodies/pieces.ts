@@ -1,10 +1,9 @@
 import { addTo } from '../../../base/maps';
 import { roundTo } from '../../../base/numbers';
-import type { Vec3 } from '../../../base/vec';
 import { keepInRecord, nextBodyName } from '../evaluation';
 import { facesOf, namesOf } from '../occt';
 import type { BodyRecord, FeatureRecord, KernelShape } from '../types';
-import { numbersByPlace } from './by-place';
+import { asBefore, numbersByPlace } from './by-place';
 
 /** What a copy is made as goes with it: a sheet, a bar of the frame, a screw, a mesh. */
 export const copyOfBody = (
@@ -48,13 +47,6 @@ const FEW = 8;
 const SIDE = 10;
 
 /**
- * What the sides of a plane are called, also when it is turned over. They tell two halves apart when the plane is moved
- * over most of what one was known by.
- */
-export const sidesOf = (n: Vec3 | undefined, pieces: readonly KernelShape[]): string[] =>
-  n && pieces.length === 2 ? [1, -1].map(way => `@${n.map(v => roundTo(way * v, 2) + 0)}`) : [];
-
-/**
  * The number that each piece of a split had when the feature was first built. The kernel lists them in another order as
  * soon as an edge is rounded or a post is gone, and what was done to one piece would be done to the next.
  */
@@ -90,7 +82,11 @@ export function numbersByNames(f: FeatureRecord, given: string[][], sides: reado
   for (const name of names.flat()) met.set(name, (met.get(name) ?? 0) + 1);
   const known = f.pieceNames ?? [];
   const first = f.firstPieces ?? known.length;
-  const sided = names.map((own, k) => (sides[k] ? [...own, sides[k]] : own));
+  const called = asBefore(
+    sides,
+    known.flat().filter(name => name.startsWith('@')),
+  );
+  const sided = names.map((own, k) => (called[k] ? [...own, called[k]] : own));
   // Of a body that was made anew no piece is known: they go by their order, if there are as many.
   const isAnew = !known.flat().some(name => met.has(name));
   const all = isAnew && names.length === known.length ? [] : [...known];

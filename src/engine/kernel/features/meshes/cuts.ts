@@ -64,6 +64,9 @@ function bothSides(body: BodyRecord, o: Vec3, n: Vec3, refusal: string): KernelS
   return sides;
 }
 
+const waysTo = (n: Vec3, sides: readonly KernelShape[][]): Vec3[] =>
+  sides.flatMap((pieces, k) => pieces.map(() => scale(n, k ? -1 : 1)));
+
 feature('planecut', (f, bodies, _sketches, _ctx, resolve) => {
   const body = existingBody(bodies, f.body);
   const { o, n } = resolve.planeOf(f.plane, 'plane');
@@ -71,7 +74,7 @@ feature('planecut', (f, bodies, _sketches, _ctx, resolve) => {
   const [above, below] = bothSides(body, o, towards, 'The plane does not cut through the mesh');
   const isSplit = f.cutType === 'split';
   const kept = isSplit ? [...above, ...below] : above;
-  const sides = isSplit ? sidesOf(towards, kept) : [];
+  const sides = isSplit ? sidesOf(waysTo(towards, [above, below])) : [];
   const flags = body.mesh || body.meshBody ? { mesh: true } : {};
   replaceByPieces(bodies, body, f.id, kept, flags, lastingNumbers(f, kept, body, sides));
 });
@@ -129,6 +132,6 @@ feature('silhouette', (f, bodies, _sketches, _ctx, resolve) => {
   const sides = bothSides(body, scale(d, height), d, 'The silhouette does not split this body');
   const pieces = sides.flat();
   const flags = body.shape.faceted && { mesh: true };
-  const numbers = lastingNumbers(f, pieces, body, sidesOf(d, pieces));
+  const numbers = lastingNumbers(f, pieces, body, sidesOf(waysTo(d, sides)));
   replaceByPieces(bodies, body, f.id, pieces, flags, numbers);
 });

@@ -92,7 +92,9 @@ feature('splitbody', (f, bodies, sketches, _ctx, resolve) => {
       `The splitting tool ends inside ${calledBody(body)} and cuts nothing there — make it reach right through to cut that part too`,
     );
   const whole = [...withWholeFaces(pieces, () => parted().pieces)];
-  const sides = sidesOf(plane?.n ?? wayOfCut(f.id, whole[0]), whole);
+  const wayTo = (piece: KernelShape) =>
+    plane ? scale(plane.n, isAbove(plane, piece) ? 1 : -1) : wayOfCut(f.id, piece);
+  const sides = sidesOf(whole.map(wayTo));
   replaceByPieces(bodies, body, f.id, whole, {}, lastingNumbers(f, whole, body, sides));
 });
 
@@ -114,12 +116,13 @@ function eachCutApart(shape: KernelShape, tool: KernelShape): ReturnType<typeof 
 const planeNow = (f: FeatureRecord & SplitTool, bodies: BodyRecord[], resolve: Resolvers): PlaneFrame =>
   onItsFace(resolve.planeOf(f.plane ?? 'XY'), f, { field: 'plane', isPick: f.onFaces }, bodies, 'cut');
 
+const isAbove = ({ o, n }: PlaneFrame, piece: KernelShape): boolean =>
+  facesOf(piece).reduce((sum, face) => sum + dot(sub(faceCentre(face), o), n), 0) > 1e-9;
+
 /** Those on the side of the plane's normal come first. */
 function piecesAbout(plane: PlaneFrame, shape: KernelShape): KernelShape[] {
-  const height = (piece: KernelShape) =>
-    facesOf(piece).reduce((sum, face) => sum + dot(sub(faceCentre(face), plane.o), plane.n), 0);
   const sides = (parts: readonly KernelShape[]) => {
-    const above = parts.filter(part => height(part) > 1e-9);
+    const above = parts.filter(part => isAbove(plane, part));
     return [above, parts.filter(part => !above.includes(part))];
   };
   const face = bigPlaneFace(plane, shape);
