@@ -13,6 +13,8 @@ export interface BodyLook {
   texMap?: any;
   appearance?: string;
   material?: string;
+  /** The key of the body that this one is a copy or a piece of. */
+  like?: string;
 }
 
 /** One body for `setBodies`. */

@@ -4,6 +4,7 @@ import { displayBodies } from '../display/bodies';
 import type { Detail } from '../display/meshes';
 import { rebuild } from '../document/rebuild';
 import { markChanged } from '../document/title';
+import { changeLook } from '../looks/inherited';
 import { A } from '../state';
 
 const allBodies = () => A.result.bodies.map(body => body.key);
@@ -15,7 +16,7 @@ export const opacityMenu = (keys?: string[]): MenuItem => [
     label: `${percent}%`,
     check: !!keys?.every(key => Math.round((A.looks[key]?.opacity ?? 1) * 100) === percent),
     run() {
-      for (const key of keys ?? allBodies()) A.looks[key] = { ...A.looks[key], opacity: percent / 100 };
+      for (const key of keys ?? allBodies()) changeLook(key, { opacity: percent / 100 });
       markChanged();
       displayBodies();
     },

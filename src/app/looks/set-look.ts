@@ -3,11 +3,11 @@ import type { BodyLook } from '../../viewer/types';
 import { displayBodies } from '../display/bodies';
 import { refreshOverlay } from '../display/overlay';
 import { markChanged } from '../document/title';
-import { A } from '../state';
 import { APPEARANCES } from './appearances';
+import { changeLook } from './inherited';
 
 export function setLook(keys: string[], change: BodyLook): void {
-  for (const key of keys) A.looks[key] = { ...A.looks[key], ...change };
+  for (const key of keys) changeLook(key, change);
   markChanged();
   displayBodies();
   refreshOverlay();

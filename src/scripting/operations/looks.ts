@@ -3,6 +3,7 @@ import { bodyCalled, bodyName } from '../../app/document/names';
 import type { ConfigColumn, ConfigRow } from '../../app/document/types';
 import { valueNow } from '../../app/configurations/columns';
 import { APPEARANCES } from '../../app/looks/appearances';
+import { changeLook } from '../../app/looks/inherited';
 import { kindOf } from '../arguments/arguments';
 import { ifKnown } from '../arguments/kinds';
 import type { Kit } from '../kit';
@@ -15,7 +16,7 @@ import { insteadOf } from '../wording';
 function look(p: Given, kit: Kit, change: Record<string, any>): void {
   const { key } = kit.bodyNow(p.body);
   kit.begin();
-  kit.A.looks[key] = { ...kit.A.looks[key], ...plain(change) };
+  changeLook(key, plain(change));
   kit.mark();
 }
 

@@ -9,7 +9,6 @@ import { rebuild } from '../../document/rebuild';
 import { featureBehind, insertFeature } from '../../document/timeline';
 import { snapshot } from '../../document/undo';
 import { hollowIsMeant } from '../../document/with-the-model/closed-in';
-import { madeAnew } from '../../looks/inherited';
 import { updateHoverInfo, updateSelInfo } from '../../shell/info';
 import { A } from '../../state';
 import { withEditor } from '../../workspace/editors';
@@ -158,7 +157,6 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
     if (old.suppressed) record.suppressed = true;
     if (old.areas) record.areas = areasAfter(old, record);
     A.features[A.features.indexOf(old)] = record;
-    madeAnew(record.id);
     hollowIsMeant(record.id);
   } else {
     record.id = idOfNew(cmd, record);

@@ -57,6 +57,7 @@ const isLook = having({
   tex: text,
   appearance: text,
   material: text,
+  like: text,
   texMap: maybe(isRecord),
 });
 const groups = or(each(having({ id: isText, name: isText, items: listOf(isText) })), () => []);
