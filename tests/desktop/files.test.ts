@@ -75,6 +75,21 @@ test('work that was never saved comes back after a crash, with the sketch that w
   expect([features.map((f: any) => f.type), await title()]).toEqual([['box', 'sketch'], 'Untitled •']);
 });
 
+test('after a power cut a start tells of work that was not saved, and not of work that was', async () => {
+  await start();
+  await run('kn.box(60, 40, 25)');
+  await start({ folder: await program.crash() });
+  await said('“Untitled” had changes that were not saved');
+
+  await run('kn.box(60, 40, 25)');
+  await shortcut('Control', 's');
+  await chooseFile('Bracket');
+  await said('Saved');
+  await start({ folder: await program.crash() });
+  await new Promise(done => setTimeout(done, 1000));
+  expect(await page.$$('.toast')).toEqual([]);
+});
+
 test('saved, saved as, numbered, exported; a damaged file changes nothing', async () => {
   await start();
   await run('kn.box(60, 40, 25)');

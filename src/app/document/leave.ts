@@ -4,6 +4,7 @@ import { saveDoc, savesDone } from './design-file/save';
 import { finishCommand } from './hooks';
 import { orSay } from './say';
 import { designUnsaved } from './design-file/unsaved';
+import { savedHere } from './design-file/unsaved-windows';
 
 /** Workspaces that keep changes outside the design add a question here. */
 export const unsavedWork: (() => boolean)[] = [];
@@ -22,6 +23,7 @@ export async function mayLeave(
   if (!hasUnsavedWork()) return true;
   const text = `${question} Unsaved changes to the current design will be lost.`;
   const answer = await choose('UNSAVED CHANGES', text, save, discard, 'Cancel');
+  if (answer === discard) await savedHere();
   if (answer !== save) return answer === discard;
   if (!(await orSay(saveDoc(false, null, true)))) return false;
   return outside() ? mayLeave(question, [save, discard]) : true;

@@ -8,7 +8,7 @@ export function updateTitle(): void {
   if (!globalThis.document) return;
   const unsaved = designUnsaved();
   if (unsaved) unsavedHere(A.docName);
-  else savedHere();
+  else void savedHere();
   const tab = document.getElementById('docTitle');
   if (tab) tab.textContent = A.docName + (unsaved ? ' •' : '');
   document.title = `${A.docName} - Kelderon`;

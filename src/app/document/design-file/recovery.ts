@@ -5,7 +5,7 @@ import { toast } from '../../../ui/messages';
 import { A } from '../../state';
 import { designSession, docJSON } from '../file';
 import { hasUnsavedWork } from '../leave';
-import { lostWindows, savedHere, unsavedHere, type UnsavedWindow, WINDOW_LOCK } from './unsaved-windows';
+import { lostWindows, unsavedHere, type UnsavedWindow, WINDOW_LOCK } from './unsaved-windows';
 
 export interface RecoveryEntry {
   session: string;
@@ -32,7 +32,6 @@ export function startAutosave(minutes?: unknown): void {
 /** As the list of copies shows it. */
 export const copyTime = (t: number): string => new Date(t).toLocaleString();
 
-/** The list of windows reaches the disk up to a minute late, and a copy at once: so the copies tell which there are. */
 function whatIsLeft({ window, name, since }: UnsavedWindow, kept: RecoveryEntry[]): string {
   const copy = kept.findLast(one => one.window === window && one.t >= since);
   return copy
@@ -40,18 +39,19 @@ function whatIsLeft({ window, name, since }: UnsavedWindow, kept: RecoveryEntry[
     : `“${name}” had changes that were not saved, and no copy of them had been made yet. Preferences › General sets how often one is made.`;
 }
 
+function orNone(error: unknown): [] {
+  report('recovery', error);
+  return [];
+}
+
 /** Says what is left of the work of windows that ended without being closed. */
 export async function tellOfCrash(): Promise<void> {
   const forEver = new Promise(() => undefined);
   void navigator.locks.request(WINDOW_LOCK, () => forEver);
-  addEventListener('pagehide', savedHere);
   const { held = [] } = await navigator.locks.query();
-  const lost = lostWindows(new Set(held.map(({ name }) => name)));
+  const lost = await lostWindows(new Set(held.map(({ name }) => name))).catch(orNone);
   if (!lost.length) return;
-  const kept = await copies().catch(error => {
-    report('recovery', error);
-    return [];
-  });
+  const kept = await copies().catch(orNone);
   const left = lost.map(one => whatIsLeft(one, kept));
   toast(['Kelderon was not closed the last time.', ...left].join(' '), '', 15_000);
 }

@@ -9,7 +9,6 @@ import { openSketch } from '../hooks';
 import { hasUnsavedWork } from '../leave';
 import { saveDoc } from './save';
 import { closingSketch, designUnsaved } from './unsaved';
-import { lostWindows, unsavedHere } from './unsaved-windows';
 import { markChanged } from '../title';
 
 const { notes } = messages;
@@ -152,16 +151,4 @@ test('an open sketch is unsaved work until it is saved, and again when it is the
   expect(designUnsaved()).toBe(false);
   closingSketch(false, () => openSketch.fill(() => null));
   expect(designUnsaved()).toBe(true);
-});
-
-test('work that was saved is not offered after a crash', async () => {
-  const store = new Map<string, string>();
-  vi.stubGlobal('localStorage', { getItem: store.get.bind(store), setItem: store.set.bind(store) });
-  A.dirty = false;
-  A.docName = 'Lid';
-  A.dirty = true;
-  expect(lostWindows(new Set())).toMatchObject([{ name: 'Lid' }]);
-  unsavedHere('Lid');
-  await saveDoc(false, '/parts/lid.kelderon');
-  expect(lostWindows(new Set())).toEqual([]);
 });

@@ -114,13 +114,14 @@ export async function writeDesign(put: (text: string) => Promise<string | null>)
   const { id } = A.rev;
   const file = await put(docJSON());
   if (file === null) return null;
+  let noted: Promise<void> | undefined;
   if (session === designSession) {
     const moved = file !== A.path;
     A.path = file;
     A.docName = designName(file);
     noteSavedSketch(sketch);
     // A copy from before is older than the file.
-    savedHere();
+    noted = savedHere();
     if (changes === changeCount()) A.dirty = false;
     else unsavedHere(A.docName);
     if (moved) shareAttach();
@@ -130,5 +131,6 @@ export async function writeDesign(put: (text: string) => Promise<string | null>)
   }
   provided('renderDataPanel')?.();
   noteRecent(file);
+  await noted;
   return file;
 }
