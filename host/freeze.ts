@@ -7,8 +7,10 @@ import { log } from './log';
 import type { Shell } from './shell/shell';
 import type { ShellWindow } from './shell/window';
 
-/** Until it has started a fresh kernel and drawn a frame. */
-const IN_ORDER_MS = 4_000;
+/** No step of a page that puts itself in order takes so long that it is silent for this time. */
+const SILENT_MS = 4_000;
+/** Until it has started a fresh kernel and drawn a frame, on a slow machine. */
+const IN_ORDER_MS = 30_000;
 
 /** The designs of pages that are being loaded anew. */
 export const rescued = new WeakMap<ShellWindow, WaitingDesign>();
@@ -26,11 +28,20 @@ async function stop(window: ShellWindow, reason: string): Promise<void> {
   const answer = new Promise<boolean>(resolve => window.once('afterStop', resolve));
   const brokenOff = await window.breakOff(broken => push(window, 'onStopped', { reason, brokenOff: broken }));
   log('work stopped:', reason, brokenOff ? '(broken off)' : '(it was waiting)');
-  if (!brokenOff || (await Promise.race([answer, wait(IN_ORDER_MS, false)])) || window.closed) return;
+  if (!brokenOff || (await comesBack(window, answer)) || window.closed) return;
   const design = await window.seize('globalThis.kelderonRescue?.() ?? null');
   log('the page hangs again and is loaded anew', design ? 'with its design' : 'without its design');
   if (design) rescued.set(window, design);
   await window.loadAnew();
+}
+
+async function comesBack(window: ShellWindow, answer: Promise<boolean>): Promise<boolean> {
+  for (let ms = 0; ms < IN_ORDER_MS && !window.closed; ms += 250) {
+    const inOrder = await Promise.race([answer, wait(250)]);
+    if (inOrder !== undefined) return inOrder;
+    if (window.silentMs >= SILENT_MS) return false;
+  }
+  return false;
 }
 
 /** Asks each time that the window has been silent for long enough; a window that answers takes the question back. */

@@ -234,6 +234,11 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     timer.unref();
   }
 
+  /** For how long the page has not answered. */
+  get silentMs(): number {
+    return this.silentTicks * PING_MS;
+  }
+
   /** A page that stays silent counts as frozen once more, after the same time. */
   waitAgain() {
     this.silentTicks = 0;
