@@ -17,7 +17,9 @@ export const ui: ElecUI = new ElecUI({
   document: () => A.elec,
   changed() {
     markChanged();
-    if (A.workspace === 'electronics') drawBrowser();
+    // The panels are drawn once, at the end of a script.
+    if (A._scripting) A._panelsStale = true;
+    else if (A.workspace === 'electronics') drawBrowser();
   },
   stateChanged() {
     if (A.workspace !== 'electronics') return;

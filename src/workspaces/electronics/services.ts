@@ -21,7 +21,7 @@ import { DEVICES, deviceById } from '../../engine/elec/library/registry';
 import { partPins } from '../../engine/elec/placement';
 import { ratsnest } from '../../engine/elec/ratsnest';
 import { syncBoard } from '../../engine/elec/sync';
-import type { DesignRules, PlacedPin, Side } from '../../engine/elec/types';
+import type { Board, DesignRules, PlacedPin, Side } from '../../engine/elec/types';
 import { toast } from '../../ui/messages';
 import { routeForScript } from './autoroute';
 import { elecRefresh, ui } from './edits';
@@ -78,7 +78,30 @@ function boardNet(name: unknown): string | null {
 
 const textOf = (value: unknown) => (value == null ? null : String(value));
 
-const sync = () => syncBoard(A.elec.sch, A.elec.brd);
+let isBehind = false;
+
+/** Brings the board up to the schematic. */
+function sync(): void {
+  isBehind = false;
+  syncBoard(A.elec.sch, A.elec.brd);
+}
+
+/** For whoever is about to look at the board. */
+function board(): Board {
+  if (isBehind) sync();
+  return A.elec.brd;
+}
+
+/** Once for many calls: when one of them looks at the board, or the script pauses. */
+function syncSoon(): void {
+  if (isBehind) return;
+  isBehind = true;
+  setTimeout(() => {
+    if (!isBehind) return;
+    sync();
+    ui.render();
+  });
+}
 
 /** Reports a change, also one that failed half way. */
 function changing<T>(change: () => T): T {
@@ -96,7 +119,7 @@ const syncing = <T>(change: () => T): T =>
     try {
       return change();
     } finally {
-      sync();
+      syncSoon();
     }
   });
 
@@ -288,7 +311,10 @@ const onBoard = {
     return routeForScript({ pitch, width, viaCost }, !given.clear);
   },
 
-  gerbers: (path?: string | null) => gerbersForScript(path),
+  gerbers(path?: string | null) {
+    board();
+    return gerbersForScript(path);
+  },
 
   ripup(net?: unknown): true {
     const only = boardNet(net) ?? undefined;
@@ -296,10 +322,10 @@ const onBoard = {
     return true;
   },
 
-  drc: () => drc(A.elec.brd).map(issue => ({ ...issue, at: roundPoint(issue.at) })),
+  drc: () => drc(board()).map(issue => ({ ...issue, at: roundPoint(issue.at) })),
 
   stats() {
-    const { brd } = A.elec;
+    const brd = board();
     return {
       parts: brd.parts.length,
       nets: brd.nets?.length ?? 0,

@@ -79,12 +79,14 @@ const isRound = (a: Annotation): a is Annotation & { r: number } =>
 
 const isCorner = (sheet: Sheet, v: DrawingView, p: Vec2) => !!sheet.snapAt(sheet.toSheet(v, p), SAME, [v]);
 
-/** True once for each change of what the view shows. */
-function isDue(sheet: Sheet, v: DrawingView, record: object): boolean {
+/** A test that is true for each record once for each change of what the view shows. */
+function dueIn(sheet: Sheet, v: DrawingView): (record: object) => boolean {
   const sig = `${sheet.engine.sig(sheet.sight(v))} ${v.detail?.c}`;
-  const due = settled.get(record) !== sig;
-  settled.set(record, sig);
-  return due;
+  return record => {
+    const due = settled.get(record) !== sig;
+    settled.set(record, sig);
+    return due;
+  };
 }
 
 /** Bend lines count as the edges of one more body. */
@@ -145,15 +147,15 @@ export function followModel(sheet: Sheet): void {
     if (without && v.without) v.stood ??= sheet.engine.standing({ without, absent: v.absent });
     if (!v.detail) v.origin ??= parent?.origin ?? sheet.centreOf(v);
     const successor = successors(v.landmarks, sheet.bodies(v));
-    const detail = parent && v.detail && isDue(sheet, parent, v);
+    const detail = parent && v.detail && dueIn(sheet, parent)(v);
     if (detail) followDetail(sheet, parent, v.detail!, successor);
-    const section = parent && v.section && isDue(sheet, parent, v);
+    const section = parent && v.section && dueIn(sheet, parent)(v);
     if (section) {
       moveLine(sheet, parent, v.section!);
       stretchLine(sheet, parent, v.section!);
     }
     const own = [...dims, ...marks, ...notes].filter(a => a.view === v.id);
-    const due = own.filter(a => isDue(sheet, v, a));
+    const due = own.filter(dueIn(sheet, v));
     const anchors = due.length ? anchorsIn(sheet, v) : [];
     for (const a of due)
       if (a.refs) follow(sheet, v, a, anchors, successor);
