@@ -225,6 +225,17 @@ describe('a thread', () => {
     expect(K.volume(shaft) - K.volume(cutThread(shaft, thread))).toBeCloseTo(152.41, 1);
   });
 
+  test.each([true, false])('of M1 is as deep for its size as that of M6 (external: %s)', external => {
+    const share = (size: number) => {
+      const r = external ? 3 * size : 2.5 * size;
+      const ring = K.cut(K.cylinder(6 * size, 5 * size, [0, 0, 0], UP), [K.cylinder(r, 9, [0, 0, -1], UP)]);
+      const whole = external ? K.cylinder(r, 5 * size, [0, 0, 0], UP) : ring;
+      const thread = { axis: { o: [0, 0, 0] as Vec3, d: UP }, r, pitch: size, length: 5 * size, external };
+      return 1 - K.volume(cutThread(whole, thread)) / K.volume(whole);
+    };
+    expect(share(0.2) / share(1)).toBeCloseTo(1, 2);
+  });
+
   test('that misses its shaft is refused', () => {
     const axis = { o: [50, 0, 0] as Vec3, d: UP };
     expect(() =>

@@ -29,11 +29,12 @@ export interface Thread {
   lefthand?: boolean;
 }
 
-/** The section reaches this far out of the wall, so that the two surfaces truly cross. */
-const OVERLAP = 0.05;
+type Sizes = Pick<Thread, 'r' | 'pitch'>;
 
-export const threadDepth = ({ r, pitch }: Pick<Thread, 'r' | 'pitch'>): number =>
-  Math.min(0.6134 * pitch, 0.45 * r);
+export const threadDepth = ({ r, pitch }: Sizes): number => Math.min(0.6134 * pitch, 0.45 * r);
+
+/** The section reaches this far out of the wall, so that the two surfaces truly cross. It is narrower at the wall for that. */
+const threadOverlap = (t: Sizes): number => Math.min(0.05, threadDepth(t) / 12);
 
 /** The solid that forms a thread: cut from a shaft, or from a body together with its hole. */
 function threadTool(
@@ -67,8 +68,9 @@ function helicalRidge(t: Thread): KernelShape {
   const half = 0.45 * pitch;
   const inwards = t.external ? -1 : 1;
   const corner = (x: number, y: number) => toWorld(section, [inwards * x, y]);
-  const foot = corner(-OVERLAP, -half);
-  return sweep(polylineWire([foot, corner(-OVERLAP, half), corner(threadDepth(t), 0), foot]), path, {
+  const overlap = threadOverlap(t);
+  const foot = corner(-overlap, -half);
+  return sweep(polylineWire([foot, corner(-overlap, half), corner(threadDepth(t), 0), foot]), path, {
     frenet: true,
   });
 }
@@ -76,7 +78,7 @@ function helicalRidge(t: Thread): KernelShape {
 /** What the thread takes from a wall without other features, by the path of its section's centre. */
 export function threadVolume(t: Thread): number {
   const depth = threadDepth(t);
-  const area = (0.45 * t.pitch * depth ** 2) / (depth + OVERLAP);
+  const area = (0.45 * t.pitch * depth ** 2) / (depth + threadOverlap(t));
   const centre = t.r + ((t.external ? -1 : 1) * depth) / 3;
   return area * 2 * Math.PI * centre * (t.length / t.pitch);
 }

@@ -167,11 +167,10 @@ interface Screw {
   lefthand: boolean;
 }
 
-const OVERLAP = 0.05;
-
 /** The groove of a thread about the z axis. Where it begins is found on the part itself. */
 function groove({ r, pitch, low, high, external, lefthand }: Screw, after: Depth): Depth {
   const deep = Math.min(0.6134 * pitch, 0.45 * r);
+  const over = Math.min(0.05, deep / 12);
   const side = external ? -1 : 1;
   const half = 0.45 * pitch;
   const isCut = (z: number) => !(after([r + side * 0.3 * deep, 0, z]) > 0);
@@ -182,14 +181,14 @@ function groove({ r, pitch, low, high, external, lefthand }: Screw, after: Depth
   const turn = (z: number) => (2 * Math.PI * z) / pitch;
   const [x, y] = [Math.cos, Math.sin].map(f => crest.reduce((sum, z) => sum + f(turn(z)), 0));
   const start = (Math.atan2(y, x) / (2 * Math.PI) + 0.5) * pitch;
-  const slant = (deep + OVERLAP) / Math.hypot(half, deep + OVERLAP);
+  const slant = (deep + over) / Math.hypot(half, deep + over);
   return ([px, py, z]) => {
     const into = side * (Math.hypot(px, py) - r);
     const lead = ((lefthand ? -1 : 1) * Math.atan2(py, px)) / (2 * Math.PI);
     const off = (z - start) / pitch - lead;
     const away = Math.abs(off - Math.round(off)) * pitch;
-    const width = (half * (deep - into)) / (deep + OVERLAP);
-    return Math.min((width - away) * slant, into + OVERLAP, z - low, high - z);
+    const width = (half * (deep - into)) / (deep + over);
+    return Math.min((width - away) * slant, into + over, z - low, high - z);
   };
 }
 
