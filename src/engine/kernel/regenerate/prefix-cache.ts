@@ -6,6 +6,7 @@ import { forgetMeshWork } from '../mesh-work';
 import { onKernelReplaced } from '../occt';
 import type { BodyRecord, FeatureRecord, RegenResult } from '../types';
 import { forgetHalts } from './halted';
+import { callAnew } from './renamed';
 import { sameSignature, sameTrail, sigOf, type Trail } from './signature';
 
 /** What grows while a timeline is walked. */
@@ -53,13 +54,23 @@ export function lookUp(head: Trail, features: FeatureRecord[], upto: number) {
   for (; known < upto; known++) {
     const entry = cache[known];
     if (!entry || !sameSignature(entry.trail, sigOf(features[known], features))) break;
-    if (!sameTrail(entry.trail.before, trail)) break;
+    if (!sameTrail(entry.trail.before, trail) || !isCalled(features[known], known)) break;
     // Linked to the new trail, so that the next comparison ends at once.
     entry.trail.before = trail;
     trail = entry.trail;
   }
   if (known) evaluation.bodyCounter = cache[known - 1].counter;
   return { known, trail, state: known ? copyState(cache[known - 1].state) : null };
+}
+
+/** Whether the states from here on go by the name that a feature has now. */
+function isCalled({ id, name }: FeatureRecord, position: number): boolean {
+  const { trail } = cache[position];
+  if (trail.name === name) return true;
+  const states = cache.slice(position).map(({ state }) => state);
+  if (!callAnew(states, { id, from: trail.name, to: name })) return false;
+  trail.name = name;
+  return true;
 }
 
 /** For a record that is built for the first time, as when a design is opened again: it knows no names yet. */

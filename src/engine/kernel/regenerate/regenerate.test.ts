@@ -34,8 +34,9 @@ feature('test drill', (f, bodies) => {
 feature('test step', (f, bodies, _sketches, ctx, resolve) => {
   evaluated.push(f.id);
   for (const text of f.warns ?? []) warn(text);
+  if (f.names) warn(`${ctx.features.find(({ id }) => id === f.names)!.name} is too low`);
   if (f.component) ctx.comps.active = f.component;
-  if (f.plane) ctx.planes[f.id] = resolve.planeOf(f.plane);
+  if (f.plane) ctx.planes[f.id] = { ...resolve.planeOf(f.plane), name: f.name };
   if (f.axis) ctx.axes[f.id] = resolve.axisOf(f.axis);
   if (f.point) ctx.points[f.id] = { p: resolve.pointOf(f.point) };
   if (f.box) applyOp(bodies, boxBetween([f.box, 0, 0], [f.box + 1, 1, 1]), 'new', f.id);
@@ -102,7 +103,7 @@ describe('the cache', () => {
   const timeline = [
     step('a', { box: 10, warns: ['narrow', 'thin', 'narrow'], plane: { o: [0, 0, 5], n: [0, 0, 1] } }),
     step('b', { component: 'c1', axis: { a: [1, 0, 0], b: [1, 5, 0] } }),
-    step('c', { box: 20, fails: 'The pick is gone' }),
+    step('c', { name: 'Slot', box: 20, fails: 'The pick is gone' }),
     step('d', { box: 30, suppressed: true }),
     step('e', { box: 40, point: [1, 2, 3] }),
   ];
@@ -123,9 +124,26 @@ describe('the cache', () => {
     expect(run([...timeline, step('f', { box: 50 })]).bodies.at(-1)!.name).toBe('Body3');
   });
 
+  test('calls what was made by the new name, also with the marker stepped back, and builds only what names it in words', () => {
+    const called = (name: string): FeatureRecord[] => [
+      step('p', { name, plane: { o: [0, 0, 5], n: [0, 0, 1] } }),
+      step('q', { box: 10 }),
+    ];
+    run(called('Top'));
+    evaluated = [];
+    for (const name of ['Lid', 'Top', 'Rim']) {
+      const names = [2, 1].map(upto => (regenerate(called(name), upto).planes.p as { name?: string }).name);
+      expect(names).toEqual([name, name]);
+    }
+    expect(evaluated).toEqual([]);
+    const telling = (name: string) => [...called(name), step('w', { names: 'p' })];
+    run(telling('Rim'));
+    expect(run(telling('Top')).warnings).toEqual({ w: 'Top is too low' });
+  });
+
   const rigid = { id: 'r', type: 'rigidgroup', comps: ['c1'], suppressed: false };
   test.each<[string, (t: FeatureRecord[]) => FeatureRecord[], object, string]>([
-    ['a new name', t => t.with(2, { ...t[2], name: 'Cut' }), {}, 'ce'],
+    ['a new name', t => t.with(2, { ...t[2], name: 'Cut' }), {}, ''],
     ['a feature taken out', t => t.with(2, { ...t[2], suppressed: true }), {}, 'e'],
     ['fingerprints', t => t.with(1, { ...t[1], refs: { '1,2,3': {} as any } }), {}, ''],
     ['another sheet metal rule', t => t, { smActive: 'Steel' }, 'abce'],

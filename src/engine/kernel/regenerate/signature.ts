@@ -2,7 +2,9 @@
 import type { FeatureRecord } from '../types';
 
 export interface Signature {
-  /** The record without its fingerprints and areas, most of which follow from the result. */
+  /** What the feature is called. Another name alone gives the same result, called otherwise. */
+  name?: string;
+  /** The rest of the record without its fingerprints and areas, most of which follow from the result. */
   text: string;
   /** An imported file, beside the text: quoting megabytes would take longer than many a rebuild. */
   file?: string;
@@ -18,12 +20,12 @@ export interface Signature {
 /** `all` is the whole timeline: a pattern repeats a hole as its record says, wherever that stands. */
 export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signature {
   const repeated = f.feature && all.find(other => other.id === f.feature);
-  const { refs } = f;
-  const known = knownIn(f);
-  if (repeated) return { text: textOf([f, repeated]), refs, known };
-  if (typeof f.data !== 'string') return { text: textOf(f), refs, known };
-  const { data, ...rest } = f;
-  return { text: textOf(rest), file: data, refs, known };
+  const { name, ...unnamed } = f;
+  const others = { name, refs: f.refs, known: knownIn(f) };
+  if (repeated) return { text: textOf([unnamed, { ...repeated, name: undefined }]), ...others };
+  if (typeof f.data !== 'string') return { text: textOf(unnamed), ...others };
+  const { data, ...rest } = unnamed;
+  return { text: textOf(rest), file: data as string, ...others };
 }
 
 /** What a record does not know before it was built, and then needs. */
