@@ -15,6 +15,7 @@ const inside = ([x, y]: Vec2, { left, right, top, bottom }: DOMRect, by = 0): bo
 /** How far from `place` the box stands free; `last` where it stood before, so that it stays while it can. */
 export function freePlace(place: DOMRect, room: DOMRect, last: Vec2, arrow: Vec2[]): Vec2 {
   const dialog = dialogPanel()?.getBoundingClientRect();
+  const takesAreas = A.cmd?.activeField?.filter === 'profiles';
   const isFree = ([dx, dy]: Vec2): boolean => {
     const at = new DOMRect(place.x + dx, place.y + dy, place.width, place.height);
     if (arrow.some(p => inside(p, at, MARGIN))) return false;
@@ -22,7 +23,8 @@ export function freePlace(place: DOMRect, room: DOMRect, last: Vec2, arrow: Vec2
       ([x, y]) =>
         inside([x, y], room) &&
         !(dialog?.width && inside([x, y], dialog)) &&
-        !A.viewer.pick(x, y, { faces: true }),
+        !A.viewer.pick(x, y, { faces: true }) &&
+        !(takesAreas && A.sketcher.pickProfile(x, y)),
     );
   };
   return [[0, 0] as Vec2, last, ...AROUND].find(isFree) ?? [0, 0];
