@@ -41,7 +41,7 @@ test.each(
       for (const { name, p } of known) {
         const { faces, sure } = facesNamed(wall, name);
         const [[face]] = [...faces].sort((a, b) => b[1] - a[1]);
-        const at = p[2] === 10 ? 10 + 2 * (i % 2) : p[2];
+        const at = Math.abs(p[2] - 10) < 1e-9 ? 10 + 2 * (i % 2) : p[2];
         expect([name, sure, distanceTo(face, [p[0], p[1], at]) < 1e-4]).toEqual([name, true, true]);
       }
     }
