@@ -18,6 +18,3 @@ export function addScriptServices(services: Partial<ScriptServices>): void {
 
 /** The script takes its undo step, and what the user has begun ends: a call that is refused must not cost that. */
 export const scriptChanges = hook((): void => undefined);
-
-/** Which script is at work, or was last. An editor makes one undo step of all that one changes. */
-export const scriptRun = { number: 0 };

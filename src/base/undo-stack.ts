@@ -1,3 +1,14 @@
+import { hook } from './hook';
+
+/** One run of a script. All that it changes is one step of each history. */
+export interface ScriptRun {
+  /** For one that is stopped. */
+  takeBack: (() => unknown)[];
+}
+
+/** The one whose call is at work. Filled by whoever runs scripts. */
+export const scriptRun = hook((): ScriptRun | undefined => undefined);
+
 /** How an editor's document is kept for later and put back. */
 export interface Undoable<T> {
   take(): T;
@@ -8,7 +19,8 @@ export interface Undoable<T> {
 
 /** Undo and redo by snapshots. The two lists may be an editor's own; they are changed in place. */
 export class UndoStack<T> {
-  private latest?: { by: unknown; step?: T };
+  /** What a script changed last. */
+  private scripted?: { run: ScriptRun; step: T };
 
   constructor(
     private readonly document: Undoable<T>,
@@ -17,18 +29,15 @@ export class UndoStack<T> {
   ) {}
 
   /** Before a change; or after one that only counts once it has worked, with the state before it. */
-  push(before: T = this.document.take()): void {
-    this.history.push(before);
-    if (this.history.length > this.document.limit) this.history.shift();
+  push(before?: T): void {
     this.future.length = 0;
-  }
-
-  /** The same, but all that one cause changes is one step, as long as no other follows it. */
-  pushFor(cause: unknown): void {
-    const { by, step } = this.latest ?? {};
-    if (by === cause && step !== undefined && step === this.history.at(-1)) return;
-    this.push();
-    this.latest = { by: cause, step: this.history.at(-1) };
+    const run = scriptRun();
+    if (run && run === this.scripted?.run && this.scripted.step === this.history.at(-1)) return;
+    const step = before ?? this.document.take();
+    this.history.push(step);
+    if (this.history.length > this.document.limit) this.history.shift();
+    this.scripted = run && { run, step };
+    run?.takeBack.push(() => this.undo());
   }
 
   /** False when there was nothing to undo. */

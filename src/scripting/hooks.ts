@@ -10,7 +10,7 @@ import { joinedAnew } from '../app/document/made-one';
 import { rebuild } from '../app/document/rebuild';
 import { saveDoc } from '../app/document/design-file/save';
 import { insertFeature } from '../app/document/timeline';
-import { snapshot, tentativeStep, undoLastStep } from '../app/document/undo';
+import { snapshot, tentativeStep } from '../app/document/undo';
 import { toast } from '../ui/messages';
 import { faceItemAtPoint } from '../app/selection';
 import { scriptServices } from '../app/script-services';
@@ -28,7 +28,6 @@ export const apiHooks = () => ({
   rebuild,
   snapshot,
   tentativeStep,
-  undoLastStep,
   newDoc,
   exportAs,
   saveDoc,

@@ -1,9 +1,10 @@
 // Every script runs here, whoever asked for it: as one undo step, with the panels drawn at its end.
 import { modelSettled } from '../app/document/background';
 import { kernelSettled, scriptAtWork } from '../app/document/fresh-kernel';
-import { scriptChanges, scriptRun } from '../app/script-services';
+import { scriptChanges } from '../app/script-services';
 import type { AppState } from '../app/state';
 import { nearest } from '../base/nearest';
+import { type ScriptRun, scriptRun } from '../base/undo-stack';
 import type { BodyInfo } from '../engine/kernel/types';
 import { hearFailures } from '../ui/errlog';
 import { type During, makeApi, type ScriptApi } from './api';
@@ -131,7 +132,8 @@ async function runNow(
   await hooks.loadEditors();
   await modelSettled();
   stop.throwIfAborted();
-  scriptRun.number++;
+  const run: ScriptRun = { takeBack: [] };
+  scriptRun.fill(() => (A._scripting ? run : undefined));
   let forget: ((touched: boolean) => void) | undefined;
   const begin = () => {
     calls.refuseChange();
@@ -139,7 +141,9 @@ async function runNow(
     forget = () => undefined;
     const made = hooks.makeRoom();
     forget = hooks.tentativeStep();
-    scriptAtWork.takeBack = hooks.undoLastStep();
+    scriptAtWork.takeBack = () => {
+      for (const undo of run.takeBack.reverse()) undo();
+    };
     return made;
   };
   const calls = new Calls(A, stop, log);

@@ -58,13 +58,15 @@ test('Stop ends a feature that hangs, keeps the work, and the saved design opens
 test('Stop takes back what a script has piled up, and Redo brings it back', async () => {
   await program.api('/new', {});
   await run('kn.box(9, 8, 7)');
-  const hung = run('while (true) kn.box(3.7, 2.1, 1.3)');
+  await run('kn.elecPart("C", 0, 0)');
+  const hung = run('while (true) { kn.box(3.7, 2.1, 1.3); kn.elecPart("R", 20, 0); }');
   await pressStop();
   expect((await hung).error).toContain('What the script had made was taken back');
   expect((await program.api('/state')).result).toMatchObject({
     features: [{ type: 'box' }],
     bodies: [{ volume_mm3: 504 }],
   });
+  expect(await program.page.evaluate('__A.elec.sch.parts.length')).toBe(1);
   expect(await program.page.evaluate('__A.future.at(-1).f.length')).toBeGreaterThan(100);
 });
 

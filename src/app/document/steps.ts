@@ -1,6 +1,5 @@
 // Undo steps of an editor whose records are its own part of the design file.
 import { type Undoable, UndoStack } from '../../base/undo-stack';
-import { scriptRun } from '../script-services';
 import { A } from '../state';
 import { markChanged } from './title';
 import { stepDropped, stepOfDesign, type UndoEditor } from './undo';
@@ -26,8 +25,7 @@ export function documentSteps<T>(document: Undoable<T>, redraw: () => void) {
     for (const step of [...steps.history, ...steps.future]) if (step.after === n) step.after--;
   });
   const change = (edit: () => unknown): void => {
-    if (A._scripting) steps.pushFor(scriptRun.number);
-    else steps.push();
+    steps.push();
     edit();
     show();
   };

@@ -106,14 +106,6 @@ export function tentativeStep(): (touched: boolean) => void {
   };
 }
 
-/** The answer takes back all that was done in the design since before the last step. */
-export function undoLastStep(): () => void {
-  const step = stepOfDesign();
-  return () => {
-    while (stepOfDesign() >= step && undoTimeline());
-  };
-}
-
 export function undo(): void {
   const other = editor('undo');
   const [to, named] = [A.history.at(-1), isAside()];

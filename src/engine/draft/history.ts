@@ -1,9 +1,16 @@
 // Every change of the document, gathered into undo steps. A step holds only what it added and removed.
+import { type ScriptRun, scriptRun } from '../../base/undo-stack';
 import { nid, present } from './document';
 import type { Draft, DraftEntity, Shape } from './types';
 
 type Placed = [index: number, entity: DraftEntity];
 type Fields = Partial<Omit<Draft, 'ents'>>;
+
+/** The entities before a change, and what else it replaced. */
+interface Change {
+  before: DraftEntity[];
+  fields: Fields;
+}
 
 export interface DraftTransaction {
   /** With their places after the step, and before it; both ascending. */
@@ -31,7 +38,9 @@ export class History {
   fut: DraftTransaction[] = [];
   /** Counts changes, so that what is worked out from the document knows when it is stale. */
   revision = 0;
-  private open: { before: DraftEntity[]; fields: Fields } | null = null;
+  private open: Change | null = null;
+  /** What a script changed last. */
+  private scripted?: { run: ScriptRun; step: DraftTransaction; change: Change };
 
   constructor(private readonly document: () => Draft) {}
 
@@ -42,9 +51,17 @@ export class History {
 
   private begin(): Draft {
     const D = this.document();
-    this.open ??= { before: [...D.ents], fields: {} };
+    this.open ??= this.reopened() ?? { before: [...D.ents], fields: {} };
     this.revision++;
     return D;
+  }
+
+  /** All that one run of a script changes is one step. */
+  private reopened(): Change | undefined {
+    const { run, step, change } = this.scripted ?? {};
+    if (!run || run !== scriptRun() || step !== this.hist.at(-1)) return;
+    this.hist.pop();
+    return change;
   }
 
   add(shape: Shape): DraftEntity {
@@ -90,7 +107,8 @@ export class History {
   /** False when nothing has changed. */
   commit(): boolean {
     if (!this.open) return false;
-    const { before, fields } = this.open;
+    const change = this.open;
+    const { before, fields } = change;
     const D = this.document();
     this.open = null;
     const step = { ...difference(before, D.ents), fields };
@@ -98,6 +116,9 @@ export class History {
     if (!step.add.length && !step.del.length && !set) return false;
     if (this.hist.push(step) > STEPS) this.hist.shift();
     this.fut = [];
+    const run = scriptRun();
+    if (run && run !== this.scripted?.run) run.takeBack.push(() => this.undo());
+    this.scripted = run && { run, step, change };
     return true;
   }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Vec2 } from '../../base/vec';
+import { scriptRun } from '../../base/undo-stack';
 import { wait } from '../../base/wait';
 import { endDir } from '../../engine/draft/curves';
 import { dimPrims } from '../../engine/draft/dimensions';
@@ -69,6 +70,26 @@ test.each([
   expect(ui.D).toEqual(blankDraft());
   while (ui.redo());
   expect(ui.D).toEqual(done);
+});
+
+test('each run of a script is one step to undo', async () => {
+  const ui = await board('L 0,0 1,0 ;');
+  for (const typed of ['C 0,0 1 L 0,0 2,0 ; LA Walls', 'E all ; C 0,0 2 L 0,0 3,0 ;']) {
+    const run = { takeBack: [] };
+    scriptRun.fill(() => run);
+    await type(ui, typed);
+  }
+  scriptRun.fill(() => undefined);
+  await type(ui, 'L 0,0 4,0 ;');
+  const seen = [summary(ui)];
+  while (ui.undo()) seen.push(summary(ui));
+  expect(seen).toEqual([
+    'circle 12.566 12.566, line 3, line 4',
+    'circle 12.566 12.566, line 3',
+    'line 1, circle 6.283 3.142, line 2',
+    'line 1',
+    '',
+  ]);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 // What scripts do to the circuit. It need not be on show. Numbers are checked here: they go into the design as they are.
 import { bodyName } from '../../app/document/names';
-import { scriptChanges, scriptRun } from '../../app/script-services';
+import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
 import { addPart, addWire, newDocument, newId, type PartOptions } from '../../engine/elec/document';
@@ -106,7 +106,7 @@ function syncSoon(): void {
 /** Reports a change, also one that failed half way. */
 function changing<T>(change: () => T): T {
   scriptChanges();
-  ui.snapshotForScript(scriptRun.number);
+  ui.snapshot();
   try {
     return change();
   } finally {
@@ -307,7 +307,7 @@ const onBoard = {
       size(given[key], key, undefined),
     );
     scriptChanges();
-    ui.snapshotForScript(scriptRun.number);
+    ui.snapshot();
     return routeForScript({ pitch, width, viaCost }, !given.clear);
   },
 

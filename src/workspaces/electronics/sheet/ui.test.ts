@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { polyArea } from '../../../base/polygon';
+import { scriptRun } from '../../../base/undo-stack';
 import type { Vec2 } from '../../../base/vec';
 import {
   boardWith,
@@ -335,17 +336,17 @@ test('a drawn outline stays where only the thickness is changed', () => {
 test('each run of a script is one step to undo, beside the edits by hand', async () => {
   const { ui, press } = editing(newDocument(), 'brd', 'hole');
   const counts = () => [ui.brd.holes.length, ui.brd.vias.length];
-  const script = (run: number) => {
-    for (const x of [10, 20]) {
-      ui.snapshotForScript(run);
-      addVia(ui.brd, [x, 5 * run], null);
-    }
+  const [first, second] = [{ takeBack: [] }, { takeBack: [] }];
+  const script = (run: typeof first) => {
+    scriptRun.fill(() => run);
+    for (const x of [10, 20]) ui.edit(() => addVia(ui.brd, [x, 5], null));
+    scriptRun.fill(() => undefined);
   };
   await press([5, 5]);
-  script(1);
-  script(2);
+  script(first);
+  script(second);
   await press([15, 5]);
-  script(2);
+  script(second);
   const seen = [counts()];
   while (ui.undo()) seen.push(counts());
   expect(seen).toEqual([

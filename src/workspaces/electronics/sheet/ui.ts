@@ -121,11 +121,6 @@ export class ElecUI {
     this.steps.push();
   }
 
-  /** Before each change by a script, whose run is one undo step. */
-  snapshotForScript(run: number): void {
-    this.steps.pushFor(run);
-  }
-
   /** After every change. */
   changed(): void {
     if (this.mode === 'sch') this.updateBoard();
