@@ -28,6 +28,8 @@ export interface ProgramOptions {
   homeScreen?: boolean;
   /** True: the data panel stays open, as it is at the first start. */
   dataPanel?: boolean;
+  /** Where somebody lives who is seen at work: `/home/kim` is Kim's. It stays when the program stops. */
+  home?: string;
   /** What `crash` or `stop` answered: the program starts again with the same home and profile. */
   folder?: string;
 }
@@ -62,15 +64,18 @@ function closeDataPanel() {
 
 export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
   const folder = options.folder ?? mkdtempSync(join(tmpdir(), 'kelderon-'));
-  const home = join(folder, 'home');
+  const home = options.home ? join(options.home, 'Documents/Kelderon') : join(folder, 'home');
   for (const [name, content] of Object.entries(options.files ?? {})) {
     mkdirSync(dirname(join(home, name)), { recursive: true });
     writeFileSync(join(home, name), content);
   }
   const args = (options.args ?? []).map(arg => arg.replace('{home}', home));
-  const child = spawn(process.execPath, [join(options.root ?? DIST, 'main.js'), '--headless', ...args], {
+  const main = join(options.root ?? DIST, 'main.js');
+  const owner = options.home ? ['--import', new URL('home-owner.js', import.meta.url).href] : [];
+  const child = spawn(process.execPath, [...owner, main, '--headless', ...args], {
     env: {
       ...process.env,
+      ...(options.home && { HOME: options.home }),
       KELDERON_HOME: home,
       KELDERON_PROFILE: join(folder, 'user'),
       KELDERON_PORT: '0',
