@@ -45,20 +45,24 @@ test('after a crash the start says what is left of the work, once', async () => 
   ];
   const copies = ['a', 'b'].map(window => ({ session: window, window, name: 'Lid', t: copied, doc: '{}' }));
   await program.page.evaluate(
-    async (list, copies) => {
-      localStorage.setItem('kelderon.unsaved', list);
-      const opening = indexedDB.open('kelderon.recovery', 1);
-      const db = await new Promise<IDBDatabase>(done => {
-        opening.onupgradeneeded = () =>
-          opening.result.createObjectStore('copies', { keyPath: 'session' }).createIndex('t', 't');
-        opening.onsuccess = () => done(opening.result);
-      });
-      const writing = db.transaction('copies', 'readwrite');
-      for (const copy of copies) writing.objectStore('copies').put(copy);
-      await new Promise(done => (writing.oncomplete = done));
-      db.close();
+    async (left, copies) => {
+      const put = async (name: string, store: string, records: object[], made?: (db: IDBDatabase) => void) => {
+        const opening = indexedDB.open(name, 1);
+        const db = await new Promise<IDBDatabase>(done => {
+          opening.onupgradeneeded = () => made?.(opening.result);
+          opening.onsuccess = () => done(opening.result);
+        });
+        const writing = db.transaction(store, 'readwrite');
+        for (const record of records) writing.objectStore(store).put(record);
+        await new Promise(done => (writing.oncomplete = done));
+        db.close();
+      };
+      await put('kelderon.windows', 'unsaved', left);
+      await put('kelderon.recovery', 'copies', copies, db =>
+        db.createObjectStore('copies', { keyPath: 'session' }).createIndex('t', 't'),
+      );
     },
-    JSON.stringify(left),
+    left,
     copies,
   );
   program = await startProgram({ folder: await program.stop(true) });

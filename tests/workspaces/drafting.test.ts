@@ -47,7 +47,7 @@ test('files come and go through the worker, and a damaged one leaves drawing and
   });
   await script(`kn.draftingClear(); await kn.drafting('UN in C 0,0 1 DLI 0,0 1,0 0,5')`);
   await expect(script(`await kn.draftingOpen(${path('broken.dwg')})`)).rejects.toThrow('broken.dwg');
-  expect(await run('[__A.draft.ents.length, __DRAFT.hist.length]')).toEqual([2, 3]);
+  expect(await run('[__A.draft.ents.length, __DRAFT.hist.length]')).toEqual([2, 1]);
   for (const name of ['plan.dxf', 'plan.dwg']) {
     await script(`await kn.draftingSave(${path(name)}); await kn.draftingOpen(${path(name)})`);
     expect(await run('__A.draft.ents')).toMatchObject([{ r: 1 }, { k: 'lin', p2: [1, 0] }]);

@@ -94,9 +94,10 @@ test('a shaft is turned with the tools that suit, and printed; a floor is found 
 
 test('a picked floor is pocketed alone, also after the design was opened again; undo takes it back', async () => {
   const path = join(program.home, 'pockets.kelderon');
-  const [one, both] = await script(`kn.newDocument(); kn.box(60, 30, 10);
+  const one = await script(`kn.newDocument(); kn.box(60, 30, 10);
     for (const x of [-15, 15]) kn.box(20, 20, 5, { x, z: 5, op: 'cut' });
-    const made = [kn.camOperation('pocket2d', { faces: [[15, 0, 5]] }), kn.camOperation('pocket2d')];
+    return kn.camOperation('pocket2d', { faces: [[15, 0, 5]] })`);
+  const both = await script(`const made = kn.camOperation('pocket2d');
     await kn.save(${JSON.stringify(path)});
     return made`);
   expect(both.moves / one.moves).toBeCloseTo(2, 1);
