@@ -56,3 +56,15 @@ test('the call at work is stopped when its time is up, and not for one that wait
     'stopped',
   ]);
 });
+
+test('a picture of a page that hangs is given up', async () => {
+  const window: any = Object.assign(new EventEmitter(), {
+    push: () => undefined,
+    capture: () => new Promise(() => undefined),
+  });
+  relayTo(window);
+  relayHandlers.rendererReady(undefined, window);
+  const picture = expect(freshCapture()).rejects.toThrow('Timed out');
+  await vi.advanceTimersByTimeAsync(130_000);
+  await picture;
+});

@@ -21,22 +21,14 @@ const CRASHED =
 /** Why nobody can answer: the window is closed, or stands there without its page. */
 let gone: string | undefined;
 let last = 0;
-const waiting = new Map<number, { kind: string; settle(answer: RelayAnswer): void }>();
+const waiting = new Map<number, (answer: RelayAnswer) => void>();
 
 function answerAll(error: string): void {
-  for (const { settle } of [...waiting.values()]) settle({ error });
+  for (const settle of [...waiting.values()]) settle({ error });
 }
 
-const HUNG =
-  'The window of Kelderon does not answer, and no call is what it is busy with. Press Stop there, then call again. Where nobody sees the window, it is stopped after a minute.';
 const STARTED_OVER =
   'The window of Kelderon hung, and was loaded anew with its design. Look at the design, then call again.';
-const UNSEEN_MS = 60_000;
-
-/** A long script may keep the page silent; the others only look. */
-const isWorking = () => [...waiting.values()].some(({ kind }) => !['state', 'view', 'frame'].includes(kind));
-/** Why a call would get no answer now. */
-const unanswered = () => gone ?? (first?.frozen && !isWorking() ? HUNG : undefined);
 
 /** Open once the page listens; a page that loads closes it again. */
 const gate = { open: false, queue: [] as (() => void)[] };
@@ -49,8 +41,8 @@ function release() {
   for (const go of gate.queue.splice(0)) go();
 }
 
-/** The window that takes automation calls. `unseen`: nobody could press Stop there. */
-export function relayTo(window: ShellWindow, unseen = false) {
+/** The window that takes automation calls. */
+export function relayTo(window: ShellWindow) {
   first = window;
   gone = undefined;
   window.on('closed', () => {
@@ -61,11 +53,6 @@ export function relayTo(window: ShellWindow, unseen = false) {
     gone = CRASHED;
     answerAll(CRASHED);
     release();
-  });
-  window.on('frozen', () => {
-    if (isWorking()) return;
-    answerAll(HUNG);
-    if (unseen) setTimeout(() => unanswered() === HUNG && stopWork(window, 'Stopped'), UNSEEN_MS).unref();
   });
   window.on('startedOver', () => answerAll(STARTED_OVER));
   let listened = false;
@@ -82,9 +69,8 @@ export function relayTo(window: ShellWindow, unseen = false) {
 }
 
 export async function askRenderer(kind: string, payload: object, timeoutMs = CALL_MS): Promise<RelayAnswer> {
-  const listens = unanswered() ? false : await pageListens();
-  const why = unanswered();
-  if (why) return { error: why };
+  const listens = gone ? false : await pageListens();
+  if (gone) return { error: gone };
   if (!listens) return { error: 'Kelderon is still starting up. Try again in a moment.' };
   const id = ++last;
   return new Promise(resolve => {
@@ -101,7 +87,7 @@ export async function askRenderer(kind: string, payload: object, timeoutMs = CAL
       if (id === oldest && kind !== 'frame' && !asks) await stopWork(first!, 'Timed out');
       settle({ error: 'Timed out' });
     }, timeoutMs);
-    waiting.set(id, { kind, settle });
+    waiting.set(id, settle);
     push(first!, 'onApiCall', { id, kind, payload, until: Date.now() + timeoutMs });
   });
 }
@@ -121,21 +107,21 @@ function pageListens(): Promise<boolean> {
 export async function freshCapture(): Promise<Buffer> {
   await askRenderer('frame', {}, FRAME_MS);
   return new Promise((resolve, reject) => {
-    const giveUp = () => {
-      const why = unanswered();
-      if (why) reject(new Error(why));
-      return !!why;
+    const giveUp = () => reject(new Error(gone ?? 'Timed out'));
+    if (gone) return giveUp();
+    const window = first!.once('crashed', giveUp).once('closed', giveUp);
+    const timer = setTimeout(giveUp, CALL_MS);
+    const done = () => {
+      clearTimeout(timer);
+      window.off('crashed', giveUp).off('closed', giveUp);
     };
-    if (giveUp()) return;
-    const window = first!.on('crashed', giveUp).on('closed', giveUp).on('frozen', giveUp);
-    const done = () => void window.off('crashed', giveUp).off('closed', giveUp).off('frozen', giveUp);
     window.capture().then(resolve, reject).finally(done);
   });
 }
 
 export const relayHandlers = {
   apiReply({ id, result, error }: ApiCallReply) {
-    waiting.get(id)?.settle({ result, error });
+    waiting.get(id)?.({ result, error });
   },
   rendererReady(_, from) {
     if (from !== first) return;

@@ -32,7 +32,7 @@ export async function createWindow(on: Shell, answers: Receiver, headless: boole
   if (!headless) await window.setBounds({ windowState: 'maximized' });
   follow(window);
   followFirst(window);
-  relayTo(window, headless);
+  relayTo(window);
   const design = process.argv.slice(2).find(arg => /\.kelderon$/i.test(arg));
   if (design) expectDesign(window, resolve(design));
   log('maximized, loading page');

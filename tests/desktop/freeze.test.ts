@@ -80,9 +80,10 @@ test.each(HANGS)('a page in which %s hangs is loaded anew with its design', asyn
   const before = await program.page.evaluate('JSON.stringify(__A.features)');
   void program.page.evaluate(`{ const A = __A; setTimeout(() => { ${code} }); 0 }`);
   await windowBeside(program.page, /^data:/);
-  expect((await program.api('/state')).error).toContain('Press Stop there');
+  const asked = program.api('/state');
   await pressStop();
-  await program.page.waitForSelector('.toast::-p-text(loaded anew)');
+  await program.page.waitForFunction("document.querySelector('.toast')?.textContent.includes('loaded anew')");
+  await asked;
   await program.page.waitForSelector('body.ready');
   expect((await run('return 6 * 7')).result.result).toBe(42);
   expect(await program.page.evaluate('[JSON.stringify(__A.features), __A.dirty, __A.home.on]')).toEqual([

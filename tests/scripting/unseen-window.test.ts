@@ -46,7 +46,12 @@ test('after a crash the start says what is left of the work, once', async () => 
   const copies = ['a', 'b'].map(window => ({ session: window, window, name: 'Lid', t: copied, doc: '{}' }));
   await program.page.evaluate(
     async (left, copies) => {
-      const put = async (name: string, store: string, records: object[], made?: (db: IDBDatabase) => void) => {
+      const put = async (
+        name: string,
+        store: string,
+        records: object[],
+        made?: (db: IDBDatabase) => void,
+      ) => {
         const opening = indexedDB.open(name, 1);
         const db = await new Promise<IDBDatabase>(done => {
           opening.onupgradeneeded = () => made?.(opening.result);
