@@ -1,18 +1,18 @@
 // npm run course [number]: films the tutorial videos, or the one with this number, and puts them into the
 // program. With REHEARSE=1 it only tells whether the lessons work, and how long they are.
 import { spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { getChromium, getFilmTools, getPackages, root } from './ready.js';
 
 const films = join(root, 'film');
 const tutorials = join(root, 'tutorials');
 
-/** The index is made from all videos, so those that are not filmed anew are laid beside the others. */
+/** The index is made from all videos, so those that were not filmed now are laid beside the others. */
 function layOut() {
-  mkdirSync(films, { recursive: true });
+  const filmed = lessons.filter(name => !wanted.length || wanted.some(start => name.startsWith(start)));
   for (const entry of JSON.parse(readFileSync(join(tutorials, 'index.json'), 'utf8'))) {
-    if (existsSync(join(films, `${entry.id}.json`))) continue;
+    if (filmed.includes(`${entry.id}.ts`)) continue;
     for (const file of [entry.video, entry.thumb]) copyFileSync(join(tutorials, file), join(films, file));
     writeFileSync(join(films, `${entry.id}.json`), JSON.stringify(entry));
   }
