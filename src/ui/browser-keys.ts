@@ -50,7 +50,13 @@ export function silenceBrowser(): void {
   addEventListener('wheel', event => event.ctrlKey && refuse(event), { passive: false });
 }
 
+/** These let one work on behind them, but who types in one looks at it alone. */
+const BESIDE = '.float, .assistant, .comments';
+
 function isCovered(field: Element): boolean {
-  const over = document.querySelector('dialog:modal') ?? document.getElementById('modal');
+  const over =
+    document.querySelector('dialog:modal') ??
+    document.getElementById('modal') ??
+    document.activeElement?.closest(BESIDE);
   return !!field.closest('[inert]') || (!!over && !over.contains(field));
 }

@@ -141,6 +141,15 @@ test('Control with Z in a window takes back what was typed there, and nothing be
   await withControl('z');
   expect(await texts()).toEqual(['N := 120;', 'Control panel']);
   await press('Escape');
+
+  // This window leaves what is behind it open for work.
+  await command('scripts');
+  await (await page.waitForSelector('#scripts textarea'))!.focus();
+  await page.keyboard.type('#');
+  await withControl('z');
+  await withControl('z');
+  expect((await texts())[0]).toBe('N := 120;');
+  await page.click('#scripts [title=Close]');
   await page.focus('#ctST textarea');
   await withControl('z');
   expect((await texts())[0]).not.toBe('N := 120;');
