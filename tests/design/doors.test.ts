@@ -42,6 +42,14 @@ const DOORS: [name: string, go: () => Promise<unknown>, heights?: number[]][] = 
   ],
   ['a click on nothing', () => program.page.mouse.click(700, 700)],
   ['Escape', () => keys().press('Escape')],
+  [
+    'the key of a command',
+    async () => {
+      await keys().press('e');
+      await text('#dialog', 'EXTRUDE');
+      await keys().press('Escape');
+    },
+  ],
   ['Undo', () => control('z'), [4, 10]],
 ];
 

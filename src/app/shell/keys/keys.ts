@@ -50,8 +50,10 @@ function stopByEscape(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
+/** A field that Enter has just closed with its dialog takes no more text: the next key is a command's. */
 const typing = ({ target }: KeyboardEvent): boolean =>
   target instanceof HTMLElement &&
+  target.isConnected &&
   (target.isContentEditable ||
     target.matches('input:not([type=checkbox], [type=radio], [type=range]), textarea, select'));
 
