@@ -47,10 +47,13 @@ export function heights(
   };
 }
 
+/** The heights of a mesh are rounded: less than this is no pass of its own. */
+const THINNEST = 1e-4;
+
 /** The top is never a level, and the last one is the bottom. */
 export function zLevels(top: number, bottom: number, step: number): number[] {
-  if (!(step > 0) || bottom >= top - 1e-9) return [bottom];
-  const length = Math.ceil((top - bottom) / step - 1e-9);
+  if (!(step > 0) || bottom >= top - THINNEST) return [bottom];
+  const length = Math.ceil((top - bottom - THINNEST) / step);
   if (length > 1e5) throw new Error(TOO_FINE);
   return Array.from({ length }, (_, i) => (i === length - 1 ? bottom : top - (i + 1) * step));
 }

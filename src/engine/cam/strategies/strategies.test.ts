@@ -56,6 +56,18 @@ test.each<[CamOperation['type'], number, Partial<CamOperation>]>([
   expect(check(part, machined(part, kind, tool, more))).toMatchObject({ gouge: 0, collisions: 0 });
 });
 
+test.each([0, 7.7])('a part of 14 mm whose underside is at %d takes five passes of 3 mm', z => {
+  const ctx = contextOf(block(40, 30, 14, [0, 0, z]));
+  const op = machined(ctx, 'contour2d', 1, { multiDepth: true, stepdown: 3 });
+  expect(
+    new Set(
+      feeds(op)
+        .filter(({ k }) => k === 'c')
+        .map(move => move.z),
+    ).size,
+  ).toBe(5);
+});
+
 test('a narrow pocket is entered along its ring, and climb has the material to the right', () => {
   const ctx = contextOf(cut(block(80, 30, 10), [block(60, 12, 5, [10, 10, 5])]));
   const pocket = machined(ctx, 'pocket2d', 3);
