@@ -56,6 +56,11 @@ test.each<[CamOperation['type'], number, Partial<CamOperation>]>([
   expect(check(part, machined(part, kind, tool, more))).toMatchObject({ gouge: 0, collisions: 0 });
 });
 
+test('right beside a wall that is half as high on one side, no tool falls below the part', () => {
+  const ctx = contextOf(cut(post(40, 0, 0, 0, 10), [post(15, 0, 0, 0, 10), block(30, 50, 5, [-30, -25, 6])]));
+  expect(Math.min(...feeds(machined(ctx, 'scallop', 5)).map(({ z }) => z))).toBeGreaterThanOrEqual(0);
+});
+
 test.each([0, 7.7])('a part of 14 mm whose underside is at %d takes five passes of 3 mm', z => {
   const ctx = contextOf(block(40, 30, 14, [0, 0, z]));
   const op = machined(ctx, 'contour2d', 1, { multiDepth: true, stepdown: 3 });
