@@ -64,6 +64,20 @@ describe('an end with bevels around it is pushed in past them', () => {
     expect(volumes.map(v => v / k ** 3)).toEqual([expect.closeTo((35 * 35 - 4) * 10 * PI, 2)]);
   });
 
+  const halved = { id: 'h', type: 'splitface', faces: [{ p: [5, 5, 40] }], plane: 'YZ' };
+  const groove = { id: 'g', type: 'box', w: 4, d: 40, h: 1, at: [0, 0, 39], op: 'cut' };
+  test.each([halved, groove])('what is level with it stays: $type', change => {
+    const bevel = { id: 'f', type: 'chamfer', distance: 2, edges: top };
+    const part = [bar, bevel, change];
+    const pushed = { id: 'p', type: 'presspull', face: { p: [5, 0, 40] }, distance: -3 };
+    const { volumes, warning } = built(...part, pushed);
+    const width = change === groove ? 6 : 8;
+    expect([volumes, warning]).toEqual([
+      [expect.closeTo(built(...part).volumes[0] - 3 * width * 26, 2)],
+      expect.stringContaining('so a rim stays around it'),
+    ]);
+  });
+
   test('but not past a shoulder, and that is said', () => {
     const bevel = { id: 'f', type: 'chamfer', distance: 2, edges: rim };
     const pushed = { id: 'p', type: 'presspull', face: { p: [0, 0, 40] }, distance: -25 };

@@ -130,8 +130,14 @@ export function withEndMoved(
   return attempt(() => {
     if (distance > 0) return filledUp(shape, face, distance);
     const { gone, rest } = endCutOff(shape, face, distance);
-    return hasShoulder(shape, face, gone) ? undefined : rest;
+    return endsAlone(gone, face) && !hasShoulder(shape, face, gone) ? rest : undefined;
   });
+}
+
+/** Whether an end has no other faces level with one, such as its other half or what lies beyond a groove. */
+function endsAlone(end: KernelShape, face: KernelShape): boolean {
+  const level = endsAt(end, faceCentre(face), planeOfFace(face).n, 0);
+  return level.reduce((sum, one) => sum + area(one), 0) < 1.0001 * area(face);
 }
 
 export const RIM_LEFT =
