@@ -13,6 +13,8 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   await you.say('Does everything fit into this case? Cut it open, and see.');
+  await you.say('The case is 84 by 54 mm, and 28 high. In it are a board, and a battery 18 mm thick.');
+  await you.wait(1);
   await you.say('Section Analysis cuts only what you see, not the model. Click the front of the case.');
   await you.tool('Section Analysis');
   await you.clickAt([0, -27, 12]);
@@ -27,7 +29,9 @@ film(import.meta.filename, lesson, async you => {
   await you.menu('INSPECT', 'Interference');
   await you.press('Compute');
   await you.wait(1);
-  await you.say('Battery and lid overlap, and nothing else does. So the lid has to be changed there.');
+  await you.say(
+    'Battery and lid overlap where it is red, and nothing else does. So the lid has to be changed.',
+  );
   await you.wait(1);
   await you.press('Cancel');
   await you.say('The cut stays in the browser, under Analysis. Its eye closes the case again.');
@@ -35,5 +39,5 @@ film(import.meta.filename, lesson, async you => {
     '::-p-xpath(//div[@class="trow"][.//span[.="Analysis"]]/button)',
   ))!.click();
   await you.eye('Section1');
-  await you.say('The parts themselves were never cut.');
+  await you.say('The parts were never cut. And the red mark goes away as soon as you change the lid.');
 });
