@@ -39,13 +39,13 @@ drawer = kn.box(93, 76, 33, y=-2, z=3, op="new")
 kn.shell(2, [(0, 0, 36)], drawer)`);
 }
 
-/** Two halves that clamp a pipe, with holes for M6. */
+/** Two halves that clamp a pipe, with holes for M6. Without a gap between them they could not grip it. */
 export async function pipeClamp(you: Reader): Promise<void> {
   await you.script(`import kelderon as kn
-for z in (0, 12):
-    half = kn.box(80, 25, 12, z=z, op="new")
+for z in (0, 12.5):
+    half = kn.box(80, 25, 11.5, z=z, op="new")
     kn.fillet(4, "vertical", body=half)
-    kn.holes([(x, 0, z + 12) for x in (-28, 28)], 6.6)
+    kn.holes([(x, 0, z + 11.5) for x in (-28, 28)], 6.6)
 kn.extrude(kn.sketch("XZ").circle(0, 12, 10), 25, symmetric=True, op="cut")`);
 }
 
