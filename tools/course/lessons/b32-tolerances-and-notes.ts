@@ -34,23 +34,25 @@ film(import.meta.filename, lesson, async you => {
   }
 
   await you.say('How tight does the bearing sit in this plate? The drawing has to say so.');
-  await you.say('The sizes are there already. Turn the wheel to come closer.');
+  await you.say('The plate is 60 by 60 by 12 mm. Its drawing has all sizes. Turn the wheel to come closer.');
   await you.workspace('Drawing', 'Bearing plate');
   await zoom(...at(10, 0), 4);
   await you.say('The bearing is 22 mm across. Right-click the size of its bore, and choose Tolerance, Fit.');
   await setTolerance('⌀22', 'Fit (ISO 286)');
   await you.say('H7 is the usual fit for a bearing. Its limits come from the standard.');
   await you.page.hover('#dwgSheet text::-p-text(H7)');
-  await you.say('The screws need less care. Their distance may be a tenth larger or smaller.');
+  await you.say(
+    'The screws need less care. Right-click the 42, and choose Tolerance, Symmetric: plus or minus 0.1.',
+  );
   await setTolerance('42', 'Symmetric (±)');
   await you.say(
-    'With Surface Texture you ask for a smooth wall. Click the bore, then the place of the sign.',
+    'Surface Texture asks for a smooth wall. Click the bore, then the place of the sign: Ra 1.6.',
   );
   await you.tool('Surface Texture');
   await clicks(...at(-7.78, 7.78), ...at(-46, 18));
   await you.answer('Ra 1.6');
   await you.page.keyboard.press('Escape');
-  await you.say('What holds for all of the part is written as a Note.');
+  await you.say('What is true for the whole part goes into a Note. Click its place, and type it.');
   await you.tool('Note');
   await click(...at(45, -15));
   await you.answer('Break all edges 0.3');
