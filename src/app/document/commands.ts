@@ -24,10 +24,18 @@ export const openDoc = () => orSay(chooseAndOpen());
 
 async function chooseAndOpen(): Promise<void> {
   const file = await pickDesign('.kelderon,.json');
-  if (!file) return;
+  if (file) await openFile(file);
+}
+
+export async function openFile({ text, path }: OpenedFile): Promise<void> {
   // Nobody should give up a design for a file that cannot be opened.
-  parseDesign(file.text, file.path);
-  if (await mayLeave('Open this design?')) loadDoc(file.text, file.path);
+  parseDesign(text, path);
+  const { rev } = A;
+  if (!(await mayLeave('Open this design?'))) return;
+  const host = globalThis.kelderonHost;
+  // It may be the very file that was saved in answer to the question.
+  if (rev === A.rev || !host) loadDoc(text, path);
+  else await openFile({ text: await host.readText(path), path });
 }
 
 /** Asks for a design and reads it; null when the user cancelled. `accept` is for a page without a host. */

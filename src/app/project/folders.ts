@@ -1,8 +1,7 @@
 // What the data panel does with the project folder: choosing it, moving in it, adding to it.
 import { cleanName, fileName } from '../../base/file-names';
 import { ask, toast } from '../../ui/messages';
-import { loadDoc, parseDesign } from '../document/file';
-import { mayLeave } from '../document/leave';
+import { openFile } from '../document/commands';
 import { orSay } from '../document/say';
 import { dataFolder, inDataFolder } from '../document/write';
 import { provided } from '../shell/actions';
@@ -54,15 +53,6 @@ export async function dataNewFolder(): Promise<void> {
 }
 
 export async function openDesign(path: string): Promise<void> {
-  const open = async () => {
-    // Nobody should give up a design for a file that cannot be opened.
-    const text = await kelderonHost!.readText(path);
-    parseDesign(text, path);
-    const { rev } = A;
-    if (!(await mayLeave('Open this design?'))) return;
-    // It may be the very file that was saved in answer to the question.
-    if (rev === A.rev) loadDoc(text, path);
-    else await open();
-  };
+  const open = async () => openFile({ text: await kelderonHost!.readText(path), path });
   await orSay(open(), 'Could not open: ');
 }
