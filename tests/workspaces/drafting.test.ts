@@ -57,3 +57,17 @@ test('files come and go through the worker, and a damaged one leaves drawing and
   await said('Sketch made from the drawing');
   expect(await run('__A.features')).toMatchObject([{ name: 'plan 1', entities: [{ r: 25.4 }] }]);
 });
+
+test('Control with S saves the text that is being typed, too', async () => {
+  await script('kn.newDocument()');
+  await command('df_text');
+  const { keyboard } = program.page;
+  await keyboard.type('0,0\n\n\n');
+  await program.page.waitForSelector('.draft-text:focus');
+  await keyboard.type('Spare part');
+  await keyboard.down('Control');
+  await keyboard.press('s');
+  await keyboard.up('Control');
+  await program.page.waitForSelector('dialog.files input:focus');
+  expect(await run('__A.draft.ents')).toMatchObject([{ s: 'Spare part' }]);
+});

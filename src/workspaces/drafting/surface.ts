@@ -183,6 +183,8 @@ export class Surface {
       box.onblur = () => finish(box.value);
       signal.onabort = () => finish(null);
       box.onkeydown = event => {
+        // Save, Open and New are the window's, and find the text in the drawing.
+        if ((event.ctrlKey || event.metaKey) && /^[son]$/i.test(event.key)) return finish(box.value);
         event.stopPropagation();
         if (event.key === 'Escape') finish(null);
         else if (event.key === 'Enter' && (!multiLine || event.ctrlKey || event.metaKey)) finish(box.value);
