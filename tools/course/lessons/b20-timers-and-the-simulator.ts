@@ -15,15 +15,16 @@ film(import.meta.filename, lesson, async you => {
   }
 
   await you.say('Press the button, and the stairs are lit for five seconds. How is that done?');
-  await you.say('With a timer. In the workspace Control Panel, draw a ladder. First comes the button.');
+  await you.say('With a timer. Change to the workspace Control Panel, where ladders are drawn.');
   await you.workspace('Control Panel');
   await closer();
+  await you.say('From the menu Contacts, take Start Pushbutton. Click the first rung, and press Escape.');
   await put('CONTACTS', 'Start Pushbutton (NO)', 0.5);
-  await you.say('At the end goes a Timer Off Delay. It begins to count when you let go of the button.');
+  await you.say('Timer Off Delay goes to the end. It begins to count when you let go of the button.');
   await put('TIMER/COUNTER', 'Timer Off Delay (TOF)', 7.5);
-  await you.say('Double-click it, and tell how long: 5000 milliseconds.');
+  await you.say('After Escape, a double-click opens the timer. Set its Preset to 5000 milliseconds.');
   await set(7.5, 0, { 'Preset (ms)': 5000 });
-  await you.say('The second rung is the lamp. A contact of the timer switches it.');
+  await you.say('The second rung is for the lamp: a Timer Contact, and at the end a Pilot Light.');
   await put('CONTACTS', 'Timer Contact NO', 0.5, 1);
   await put('OUTPUTS', 'Pilot Light', 7.5, 1);
   await you.say('Does it work? Run the simulator, before anything is wired, and press the button.');
