@@ -14,7 +14,7 @@ export interface History {
 }
 
 /** The kernel's lists cannot be read but by emptying them. */
-function emptied(list: NCollection_List_TopoDS_Shape, see: (raw: TopoDS_Shape) => void): void {
+export function emptied(list: NCollection_List_TopoDS_Shape, see: (raw: TopoDS_Shape) => void): void {
   for (; list.Size(); list.RemoveFirst()) {
     const raw = list.First();
     see(raw);

@@ -19,7 +19,7 @@ import { level, outline, sketch } from '../../../random/kinds/vessels.test-kit';
 
 beforeAll(loadKernel);
 
-const { PI, tan } = Math;
+const { cos, PI, sin, tan } = Math;
 
 describe('edges that are no edges', () => {
   const shaft = { id: 's', type: 'cylinder', radius: 11, height: 40, dir: [1, 0, 0] };
@@ -363,5 +363,23 @@ describe('edges at corners without room', () => {
     const large = { ...sizes, radius: 4 };
     expect(() => built(block('a', [-10, -10], [10, 10], 8), rod, large)).toThrow('such as half');
     expect(kernelLost()).toBe(false);
+  });
+
+  test.each([
+    [1.32, 2.2],
+    [1.5, 2],
+  ])('a round of %s between two bites out of a rim fits however the part lies', (radius, r) => {
+    // biome-ignore format: one line
+    const left = Array.from({ length: 8 }, (_, i) => {
+      const place = (turn: number, from: number) => [cos(0.37 * i + turn), sin(0.37 * i + turn)].map(v => from * v); // biome-ignore format: one line
+      const bite = { type: 'cylinder', op: 'cut', radius: r, height: 8 };
+      return built(
+        { id: 'd', type: 'cylinder', radius: 24, height: 8 },
+        { ...bite, id: 'a', at: [...place(0.2, 24 + 0.4 * r), 0] },
+        { ...bite, id: 'b', at: [...place(0.9, 24 + 0.4 * r), 0] },
+        { id: 'f', type: 'fillet', radius, edges: [[...place(0.55, 24), 8]] },
+      ).volumes[0];
+    });
+    for (const volume of left) expect(volume).toBeCloseTo(left[0], 2);
   });
 });
