@@ -47,8 +47,8 @@ export function heights(
   };
 }
 
-/** The heights of a mesh are rounded: less than this is no pass of its own. */
-const THINNEST = 1e-4;
+/** The heights of a mesh are rounded: less than this is no pass or layer of its own. */
+export const THINNEST = 1e-4;
 
 /** The top is never a level, and the last one is the bottom. */
 export function zLevels(top: number, bottom: number, step: number): number[] {

@@ -8,7 +8,7 @@ import type { DrawnLayer } from '../../additive/layers';
 import { inTheAir } from '../../additive/in-the-air';
 import { tooThin } from '../../additive/thin-parts';
 import { PRINT_DEFAULTS } from '../kinds';
-import { positive } from '../path';
+import { positive, THINNEST } from '../path';
 import { toolOf } from '../tools';
 import type { CamOperation, CamTool, MachiningContext, PrintSettings, Toolpath } from '../types';
 import { addStrategies, type Strategy } from './table';
@@ -45,7 +45,7 @@ function workOf(op: CamOperation, tool: CamTool, { bodies, modelBox }: Machining
   const settings = settingsOf(op, tool.dia);
   const { layerHeight, firstLayer } = settings;
   const [bed, top] = [modelBox.min[2], modelBox.max[2]];
-  const length = 1 + Math.max(0, Math.ceil((top - bed - firstLayer) / layerHeight - 1e-6));
+  const length = 1 + Math.max(0, Math.ceil((top - bed - firstLayer - THINNEST) / layerHeight));
   if (length > MOST_LAYERS) throw new Error(`That is ${length} layers. Use a thicker layer.`);
   const levels = Array.from({ length }, (_, k) => {
     const below = bed + firstLayer + (k - 1) * layerHeight;

@@ -73,6 +73,11 @@ test.each([0, 7.7])('a part of 14 mm whose underside is at %d takes five passes 
   ).toBe(5);
 });
 
+test('a print that ends with a whole layer has no empty one above it', () => {
+  const { layers } = machined(contextOf(block(20, 20, 15.85)), 'additive', 62).toolpath!.print!;
+  expect([layers.length, layers.at(-1)!.h]).toEqual([79, expect.closeTo(0.2, 5)]);
+});
+
 test('a narrow pocket is entered along its ring, and climb has the material to the right', () => {
   const ctx = contextOf(cut(block(80, 30, 10), [block(60, 12, 5, [10, 10, 5])]));
   const pocket = machined(ctx, 'pocket2d', 3);
