@@ -14,15 +14,20 @@ export function atBench(you: Reader) {
   const click = async (...points: Point[]) => {
     for (const p of points) await mouse.click(...(await pixel(p)));
   };
+  /** Takes a part out of the library. */
+  async function find(search: string, name: string) {
+    await you.type('a');
+    await you.page.waitForSelector('.elec-library input:focus');
+    await you.type(search);
+    await you.click('.elec-library .device', name, 2);
+  }
   return {
     click,
+    find,
     doubleClick: async (p: Point) => mouse.click(...(await pixel(p)), { count: 2 }),
     /** Finds a part in the library and puts it here; `keys` turn or mirror it first. */
     async place(search: string, name: string, at: Point, keys = '') {
-      await you.type('a');
-      await you.page.waitForSelector('.elec-library input:focus');
-      await you.type(search);
-      await you.click('.elec-library .device', name, 2);
+      await find(search, name);
       await you.type(keys);
       await click(at);
       await keyboard.press('Escape');

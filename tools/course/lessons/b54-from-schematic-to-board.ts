@@ -8,33 +8,39 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   const { keyboard } = you.page;
-  const { click, place, drag } = atBench(you);
+  const { click, find, place, drag } = atBench(you);
 
   await you.say('A small lamp with a push button, on a circuit board of its own.');
   await you.say('In the workspace Electronics it begins as a schematic.');
   await you.workspace('Electronics');
   await you.page.waitForSelector('#elec', { visible: true });
-  await you.say('Press A to add a part. The plug for the battery comes first.');
-  await place('1×2', 'Pin header 1×2', [-30, 5], 'm');
-  await you.say('Then a button to switch it on.');
+  await you.say('Press A to add a part. For the battery, type pin, and double-click Pin header 1×2.');
+  await find('pin', 'Pin header 1×2');
+  await you.say('M mirrors it, so that its pins look to the right. Click its place, and press Escape.');
+  await you.type('m');
+  await click([-30, 5]);
+  await keyboard.press('Escape');
+  await you.say('In the same way, add a push button to switch it on.');
   await place('push', 'Pushbutton switch', [-10, 5]);
   await you.say('A resistor keeps the current small.');
   await place('resistor', 'Resistor', [10, 5]);
   await you.say('And the light itself is an LED.');
   await place('led', 'LED', [30, 5]);
   await keyboard.press('Home');
-  await you.say('Value says how strong the resistor is. 470 ohms suit a battery of 9 V.');
+  await you.say('Press Value, and click the resistor. 470 ohms suit a battery of 9 V.');
   await you.tool('Value');
   await click([10, 5]);
   await you.answer('470');
   await keyboard.press('Escape');
-  await you.say('Net joins their pins, from one part to the next.');
+  await you.say('Net joins their pins: click from one to the next.');
   await you.tool('Net');
   await click([-25, 5], [-15, 5], [-5, 5], [2.5, 5], [18, 5], [25, 5]);
-  await you.say('And from the light it goes back to the plug.');
+  await you.say('And from the light it goes back to the pin header.');
   await click([35.5, 5], [41, -7.5], [-20, -7.5], [-20, 2.5], [-25, 2.5]);
   await keyboard.press('Escape');
-  await you.say('The circuit is complete. Now its board, on the tab 2D PCB: 45 by 25 mm.');
+  await you.say(
+    'Now the board. On the tab 2D PCB, choose Board Size, and type 45 by 25 mm, with corners of 2.',
+  );
   await you.tab('2D PCB');
   await you.menu('BOARD', 'Board Size');
   await you.fill({ Width: 45, Height: 25, 'Corner Radius': 2 });
@@ -47,11 +53,11 @@ film(import.meta.filename, lesson, async you => {
   await drag('D1', [38.1, 10.16]);
   await keyboard.press('Escape');
   await keyboard.press('Home');
-  await you.say('Autorouter lays the copper.');
+  await you.say('In the menu Route, Autorouter draws the copper.');
   await you.menu('ROUTE', 'Autorouter');
   await you.ok();
   await you.see('#tree', 'all routed');
-  await you.say('Push to 3D PCB makes it a part, and a case can be built around it.');
+  await you.say('On the tab 3D PCB, press Push to 3D PCB. Now you can build a case around it.');
   await you.tab('3D PCB');
   await you.tool('Push to 3D PCB');
   await you.wait(1);
