@@ -19,7 +19,7 @@ film(import.meta.filename, lesson, async you => {
   for (const _ of Array(4)) await you.page.mouse.wheel({ deltaY: 120 });
   await you.say('A printer has to know what is inside and what is outside. With a hole, it cannot tell.');
   await you.wait(1);
-  await you.say('Repair closes it. Click the body; the Repair Type is Close Holes.');
+  await you.say('Repair, in the menu Prepare, closes it. Click the body, and leave the type at Close Holes.');
   await you.menu('PREPARE', 'Repair');
   await you.clickAt([-3, -8, 42]);
   await you.ok();
