@@ -77,6 +77,24 @@ test('a recess that is closed in when its part grows is said, but no hollow that
   expect(warned(33, 27, 'open')).toBe(undefined);
 });
 
+test('what a change does to many features alike is said in one message', () => {
+  const said = (radius: number) => {
+    const recess = { type: 'box', w: 6, d: 6, h: 4, op: 'cut' };
+    A.features = [
+      { id: 'r', type: 'cylinder', radius, height: 40, op: 'new' },
+      { ...recess, id: 'a', name: 'Left', at: [-27, 0, 18] },
+      { ...recess, id: 'b', name: 'Right', at: [27, 0, 18] },
+    ] as FeatureRecord[];
+    const before = notes.length;
+    rebuild();
+    return notes.slice(before);
+  };
+  expect([30, 33].map(said)).toEqual([
+    [],
+    [expect.stringMatching(/^Left and Right: It leaves a closed hollow/)],
+  ]);
+});
+
 test.each([
   ['split open', { type: 'splitbody', plane: { o: [0, 0, 12], x: [1, 0, 0], n: [0, 0, 1] } }],
   ['doubled', { type: 'mirror', plane: 'YZ', join: true }],

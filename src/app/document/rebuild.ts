@@ -1,6 +1,7 @@
 // The way from the timeline to what the user sees. Every change to the design ends here.
 import { regenerate, workInHand } from '../../engine/kernel';
 import { kernelLost } from '../../engine/kernel/occt';
+import { addTo } from '../../base/maps';
 import { someInWords } from '../../base/words';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { report } from '../../ui/errlog';
@@ -155,6 +156,7 @@ function evaluate(features: FeatureRecord[]): void {
 /** What is new since the last rebuild is also said at once: the window may show the timeline of another editor. */
 function warnOfSketches(features: FeatureRecord[], before: Record<string, string>): void {
   const { errors, warnings } = A.result;
+  const fresh = new Map<string, string[]>();
   for (const f of features) {
     const lost = lostAreas(f);
     // Where nothing is left, the feature has failed with the same words.
@@ -164,9 +166,10 @@ function warnOfSketches(features: FeatureRecord[], before: Record<string, string
     if (!text) continue;
     warnings[f.id] = warnings[f.id] ? `${warnings[f.id]} · ${text}` : text;
     if (atOnce || A._scripting || before[f.id]?.includes(text)) continue;
-    toast(`${f.name ?? f.type}: ${text}`, 'err');
+    addTo(fresh, text, f.name ?? f.type);
     told?.set(f.id, warnings[f.id]);
   }
+  for (const [text, names] of fresh) toast(`${someInWords(names)}: ${text}`, 'err');
 }
 
 /** What each feature was last said to suffer from; null in a design that has just been opened. */

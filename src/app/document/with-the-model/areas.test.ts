@@ -123,7 +123,7 @@ test('halves become one when the line between them is deleted, and are two again
   expect(notes).toEqual(halves.map(({ name }) => expect.stringContaining(`${name}: a line`)));
   expect(draw({ id: 'd', t: 'circle', c: [9, 9], r: 0.1 })).toEqual([[61, 61], quiet, 0]);
   // This may be another line: it is said for as long as it is there.
-  for (const said of [2, 0]) expect(draw(across('m', 45))).toEqual([[61, 61], unclear, said]);
+  for (const said of [1, 0]) expect(draw(across('m', 45))).toEqual([[61, 61], unclear, said]);
   expect(draw()).toEqual([[61, 61], quiet, 0]);
   expect(draw(across('n', 31))).toEqual([[31, 30], quiet, 0]);
 });
