@@ -9,10 +9,10 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   const { keyboard } = you.page;
-  await you.say('This mouse stands firmly, and the thumb finds its place. Before, it had neither.');
-  await you.say('It is the form of lesson 40. A double-click in the timeline opens it again.');
+  await you.say('This mouse stands firmly, and has a place for the thumb. Its first form had neither.');
+  await you.say('It is the form from "A soft shape". A double-click in the timeline opens it again.');
   await you.page.click('.chip[data-index="0"]', { count: 2 });
-  await you.say('Both sides are to be alike. Mirror - Internal takes care of that, across the plane XZ.');
+  await you.say('Both sides are to be alike. Choose Mirror - Internal, and the plane XZ.');
   await you.tool('Mirror - Internal');
   await you.fill({ 'Mirror Plane': 'XZ (mirror Y)' });
   await you.ok();
@@ -21,13 +21,13 @@ film(import.meta.filename, lesson, async you => {
   );
   await you.clickAt([27, -29, 15]);
   await you.tool('Edit Form');
-  await you.say('Move it in by 8 mm. The other side comes in, too.');
+  await you.say('Type 8 mm as Y Distance. It moves in, and so does the other side.');
   await you.fill({ 'Y Distance': 8 });
   await you.ok();
-  await you.say('Now the underside. It is round, like everything in a form.');
+  await you.say('Turn the view to see the underside. It is round, like everything in a form.');
   await you.turn(0, 190);
   await you.say(
-    'Click its faces, with Shift, and press Crease: their edges become sharp, and the ground flat.',
+    'Click its two faces on this side, with Shift, and press Crease. That makes the underside flat.',
   );
   await you.clickAt([-27, -15, 0]);
   await keyboard.down('Shift');
