@@ -8,8 +8,8 @@ const lesson = {
 };
 
 film(import.meta.filename, lesson, async you => {
-  await you.say('Which piece has to be cut out, so that it becomes our bracket when it is bent?');
-  await you.say('Press Create Flat Pattern, and click the face that stays where it is.');
+  await you.say('Which piece has to be cut out, so that it becomes this bracket when it is bent?');
+  await you.say('In the menu Create, choose Create Flat Pattern. Click the face that stays where it is.');
   await you.tab('SHEET METAL');
   await you.menu('CREATE', 'Create Flat Pattern');
   await you.clickAt([40, 10, 2.5]);
@@ -24,7 +24,7 @@ film(import.meta.filename, lesson, async you => {
   await you.clickAt([40, 95, 2.5]);
   await you.say('That is less than 40 and 60 together, since the metal stretches in the bend.');
   await you.wait(1);
-  await you.say('How much it stretches stands in the Sheet Metal Rules. Ask your workshop for its K factor.');
+  await you.say('The Sheet Metal Rules say how much it stretches. Ask your workshop for its K factor.');
   await you.page.keyboard.press('Escape');
   await you.say('For the laser cutter, choose Export Flat Pattern as DXF, and give the file a name.');
   await you.menu('FINISH FLAT PATTERN', 'Export Flat Pattern as DXF');
