@@ -92,6 +92,9 @@ test('what turns into a hole or into a solid because an outline around it is dra
   expect(said(...window.slice(1), ...plate(0, 'a'))).toBe('');
   expect(said(...window, ...plate(0, 'a'))).toBe('');
   expect(said(...plate(0, 'a'))).toBe('');
+  // Nor where another is drawn instead, whose outline touches the old one, as those of two texts do.
+  expect(said(outer)).toBe('');
+  expect(said({ id: 'other', t: 'circle', c: [15, 18], r: 3 })).toBe('');
 });
 
 test('halves become one when the line between them is deleted, and are two again when it is back about there', () => {

@@ -39,8 +39,8 @@ function opened(old: Nested, now: Nested, open: number[]): Turn | undefined {
   if (!open.length) return undefined;
   const curves = groupBy(old.arr.src, (_, s) => namesOf(old.arr)[s]);
   const there = new Set(namesOf(now.arr));
-  const added = now.arr.src.filter((_, s) => !curves.has(namesOf(now.arr)[s]));
-  /** A curve that was trimmed is another now, and lies where it lay. */
+  const added = now.arr.src.filter(({ closed }, s) => !closed && !curves.has(namesOf(now.arr)[s]));
+  /** A curve that was trimmed is another now, which is open, and lies where it lay. */
   const isLeft = (name: string) =>
     there.has(name) ||
     added.some(s => curves.get(name)?.some(curve => paramOn(curve, pointAt(s, s.T / 2)) >= 0));
