@@ -12,14 +12,14 @@ film(import.meta.filename, lesson, async you => {
   await you.say('This cup has never been made, but here is its photo for the catalogue.');
   await you.say('The workspace Render is the studio. Models come into it as they are: grey.');
   await you.workspace('Render');
-  await you.say('So take Appearance. Click the cup and the saucer, and choose white ceramic.');
+  await you.say('So take Appearance. Click the cup and the saucer, and search for ceramic: white.');
   await you.tool('Appearance');
   await you.clickAt([0, -37, 34]);
   await you.clickAt([0, -60, 10]);
   await you.fill({ Search: 'Ceramic' });
   await you.press('Ceramic - White');
   await you.press('Close');
-  await you.say('Then the light. Scene Settings has a library of studios. This one is for coffee.');
+  await you.say('Then the light. In Scene Settings, the Environment Library has a Warm Light.');
   await you.tool('Scene Settings');
   await you.press('Environment Library');
   await you.press('Warm Light');
