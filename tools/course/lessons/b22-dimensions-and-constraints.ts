@@ -20,11 +20,13 @@ film(import.meta.filename, lesson, async you => {
   }
 
   await you.say('This wedge holds a door open. Its sketch begins as a scrawl.');
-  await you.say('On the green plane, draw four lines from the origin and back to it, by eye.');
+  await you.say('Sketch on the green plane: four lines, drawn by eye, from the origin and back to it.');
   await you.tool('Create Sketch');
   await you.clickAt([40, 0, 30]);
   for (const point of [[0, 0], [7, 20], [78, 36], [85, -9], [0, 0]]) await click(point); // biome-ignore format: points
-  await you.say('Now say what must hold. Horizontal/Vertical sets three of them level and upright.');
+  await you.say(
+    'From the menu Constraints, take Horizontal/Vertical, and click three of them: all but the slope.',
+  );
   await you.menu('CONSTRAINTS', 'Horizontal/Vertical');
   for (const line of [tip, back, floor]) await click(await on(line));
   await you.say('What is blue can still move. Take Select, and drag a corner: the rest follows.');
@@ -38,9 +40,10 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Sketch Dimension gives the sizes. Click a line, then a place for its number, and type.');
   await you.tool('Sketch Dimension');
   await dimension(floor, 0, -12, 80);
+  await you.say('The foot is 80 mm long. The back is 30 high, and the tip 6.');
   await dimension(back, 12, 0, 30);
   await dimension(tip, -12, 0, 6);
-  await you.say('All lines are black now: nothing can move any more, and nothing will by accident.');
+  await you.say('No line is blue any more. So nothing can move now, not even by accident.');
   await you.wait(1);
   await you.say('Finish the sketch, and extrude it to a width of 40 mm.');
   await you.tool('Finish Sketch');
