@@ -7,14 +7,17 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   await you.say('A carafe is a curve that goes round. Surfaces are made for such shapes.');
-  await you.say('We draw half of its outline on the upright plane, with a Fit Point Spline.');
+  await you.say('Sketch half of its outline on the green plane. The menu Create has a Fit Point Spline.');
   await you.tool('Create Sketch');
   await you.clickAt([40, 0, 30]);
   await you.menu('CREATE', 'Spline', 'Fit Point Spline');
+  await you.say(
+    'Click four points, from the foot on the red axis to the rim, and press Enter. Finish the sketch.',
+  );
   for (const [x, z] of [[32, 0], [27, 25], [11, 48], [16, 62]]) await you.clickAt([x, 0, z]); // biome-ignore format: points
   await you.type('\n');
   await you.tool('Finish Sketch');
-  await you.say('In the tab SURFACE, Revolve turns the curve into a skin. It has no thickness yet.');
+  await you.say('On the tab Surface, Revolve turns the curve into a skin. It has no thickness yet.');
   await you.tab('SURFACE');
   await you.menu('CREATE', 'Revolve');
   await you.clickAt([27, 0, 25]);
