@@ -1,9 +1,12 @@
+import type { Reader } from '../../guide/reader';
 import { film } from '../film';
 
 const lesson = {
   title: 'Look around',
   desc: 'Zoom, move and turn the view, use the cube, and hide what is in the way.',
   homeScreen: true,
+  // What is new in this version would lie over the home screen.
+  before: (you: Reader) => you.click('#notice button', 'Close'),
 };
 
 film(import.meta.filename, lesson, async you => {
