@@ -30,7 +30,7 @@ const SAID: [written: RegExp, said: string | ((written: string) => string)][] = 
   [/(\w)\+(?=\w)/g, '$1 '],
   [/&/g, 'and'],
   [/\bOK\b/g, 'okay'],
-  [/\b(?:STEP|FILL)\b/g, word => word.toLowerCase()],
+  [/\b(?:STEP|FILL|STOP)\b/g, word => word.toLowerCase()],
   [/\b(?!OK)[A-Z]{2,4}\b/g, letters => [...letters].join(' ')],
 ];
 
