@@ -58,6 +58,21 @@ test('files come and go through the worker, and a damaged one leaves drawing and
   expect(await run('__A.features')).toMatchObject([{ name: 'plan 1', entities: [{ r: 25.4 }] }]);
 });
 
+test('a script draws on the layer that it names, whatever signs the name holds', async () => {
+  const drawn =
+    await script(`kn.draftingClear(); kn.draftingLayer('Wall/inner', { color: 5, current: false });
+    for (const layer of ['Wall/inner', 'Doors']) kn.draftingAdd({ t: 'line', a: [0, 0], b: [9, 4], layer });
+    return [kn.draftingEntities().map(e => e.layer), kn.draftingLayers().map(l => [l.name, l.color])]`);
+  expect(drawn).toEqual([
+    ['Wall_inner', 'Doors'],
+    [
+      ['0', 7],
+      ['Wall_inner', 5],
+      ['Doors', 7],
+    ],
+  ]);
+});
+
 test('Control with S saves the text that is being typed, too', async () => {
   await script('kn.newDocument()');
   await command('df_text');

@@ -39,6 +39,9 @@ export function setLayer(ui: DraftUI, name: string): void {
 
 /** The new layer, or the one that has the name already; null for an empty name. */
 export function addLayer(ui: DraftUI, typed: string, color: DraftColor = 7): DraftLayer | null {
+  // Names from a file may hold signs that new ones cannot.
+  const known = layerLike(ui.D, typed.trim());
+  if (known) return known;
   const name = cleanName(typed);
   if (name && !layerLike(ui.D, name)) {
     ui.set({ layers: [...ui.D.layers, newLayer(name, color)] });

@@ -57,7 +57,11 @@ const forScripts = (ui: DraftUI) => ({
     scriptChanges();
     const taken = entity.id && ui.D.ents.some(({ id }) => id === entity.id);
     const { id } = ui.add(
-      withBulges({ ...present(structuredClone(entity)), ...(taken && { id: undefined }) }),
+      withBulges({
+        ...present(structuredClone(entity)),
+        ...(taken && { id: undefined }),
+        ...(entity.layer && { layer: addLayer(ui, entity.layer)?.name }),
+      }),
     );
     ui.after();
     return id;
