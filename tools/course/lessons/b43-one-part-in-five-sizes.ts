@@ -13,12 +13,14 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   await you.say('Shops sell this handle in five lengths. One design is enough for all of them.');
-  await you.say('It is the handle of lesson 17. Its length gets a name first, in Change Parameters.');
+  await you.say('It is the one from "Sweep a handle". In Change Parameters, its length gets a name first.');
   await you.menu('MODIFY', 'Change Parameters');
   await you.click('#modal button', 'Add user parameter');
   await you.type('length\t96\t');
   await you.press('OK');
-  await you.say('Double-click the sketch of its path, and the 96. In its place, type the name: length.');
+  await you.say(
+    'In the timeline, double-click the first sketch. Then double-click the 96, and type: length.',
+  );
   await you.page.click('.chip[data-index="0"]', { count: 2 });
   await you.click('.dimlabel', '96', 2);
   await you.type('length\n');
@@ -28,14 +30,18 @@ film(import.meta.filename, lesson, async you => {
   await you.page.mouse.move(430, 140);
   for (const _ of Array(4)) await you.page.mouse.wheel({ deltaY: -120 });
   await you.menu('CONFIGURE', 'Display Configuration Table');
-  await you.say('Add a column for the parameter, and a row for each size.');
-  await you.click('#configtable button', 'Add a column');
-  await you.choose('Parameter…', 'length = 96');
-  for (const size of [128, 160, 192, 224]) {
+  const addSize = async (size: number) => {
     await you.press('+ Row');
     await you.page.click('#configtable tbody tr:last-child input[aria-label=length]', { count: 3 });
     await you.type(`${size}\n`);
-  }
+  };
+  await you.say('Press Column, and choose the parameter.');
+  await you.click('#configtable button', 'Add a column');
+  await you.choose('Parameter…', 'length = 96');
+  await you.say('Press Row for the next size, and type it: 128 mm.');
+  await addSize(128);
+  await you.say('In the same way, add the other lengths that the shops sell: 160, 192 and 224 mm.');
+  for (const size of [160, 192, 224]) await addSize(size);
   await you.say('Click the circle before a row, and the handle takes its size.');
   for (const row of [3, 5]) await you.page.click(`#configtable tbody tr:nth-child(${row}) input[type=radio]`);
   await you.result();
