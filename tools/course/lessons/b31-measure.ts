@@ -14,7 +14,9 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   await you.say('How far apart are these holes? Ask the model, and you get an exact answer.');
-  await you.say('Here is the plate from "Holes and round edges". Take Measure, and click inside a hole.');
+  await you.say(
+    'This is the plate from "Holes and round edges", without its chamfer. Take Measure, and click inside a hole.',
+  );
   await you.tool('Measure');
   await you.clickAt([10, 12.75, 6]);
   await you.say('The point is in the middle of the hole. Now click the next hole.');
