@@ -23,7 +23,7 @@ export class Zone {
   }
 
   holds(a: Vec2, b: Vec2): boolean {
-    return this.has(a) && !this.crosses(a, b);
+    return this.has(a) && this.has(b) && !this.crosses(a, b);
   }
 
   misses(a: Vec2, b: Vec2): boolean {

@@ -116,6 +116,23 @@ test('a step at a corner and a peg are milled, however small, and a square hole 
   );
 });
 
+test.each([
+  [1, 6.06],
+  [1, 6.09],
+  [25, 6.42],
+  [26, 3.21],
+])('mill %i stays in a hole of %d mm, which hardly lets it in', (n, dia) => {
+  const ctx = contextOf(cut(block(40, 30, 8), [post(dia, 14, 12, 0, 8)]));
+  const { moves, warning } = machined(ctx, 'contour2d', n, { multiDepth: true, stepdown: 3 }).toolpath!;
+  const off = moves
+    .filter(({ x, z }) => z < 8 && x > 5 && x < 25)
+    .map(({ x, y }) => Math.hypot(x - 14, y - 12))
+    .filter(far => far < 10);
+  expect(off.length).toBeGreaterThan(0);
+  expect(Math.max(...off)).toBeLessThan(0.075);
+  expect(warning).toBeUndefined();
+});
+
 test('a contour goes down the middle of slots and notches right through that just let the tool in, and tells of narrower ones', () => {
   const through = (w: number, d: number, x: number, y: number) => block(w, d, 20, [x, y, -4]);
   const drilled = cut(block(61, 48, 11.4), [post(4.2, 30, 40, -1, 20), post(6, 45, 40, -1, 20)]);
