@@ -36,7 +36,7 @@ function begin(
   finest?: number,
 ) {
   const h = heights(op, ctx);
-  const cell = finest ?? Math.max(0.2, Math.min(step / 2, tool.dia / 6));
+  const cell = finest ?? Math.min(tool.dia / 6, Math.max(0.2, step / 2));
   const [width, depth] = boxSize(ctx.modelBox);
   if ((Math.hypot(width, depth) + tool.dia) ** 2 / (step * cell) > 1e8) throw new Error(TOO_FINE);
   const layout: Layout = { ctx, radius: toolRadius(tool), step, cell };
@@ -108,7 +108,7 @@ export const opSteepShallow: Strategy = (op, tool, ctx) => {
 
 export const opPencil: Strategy = (op, tool, ctx) => {
   const step = Math.max(0.1, sizeOf(op, tool, 'stepover'));
-  const cell = Math.max(0.15, Math.min(step / 2, tool.dia / 8));
+  const cell = Math.min(tool.dia / 8, Math.max(0.15, step / 2));
   const { path, layout, surfaceAt, cutLines } = begin(op, tool, ctx, step, cell);
   const surface = surfaceAt();
   const lowest = ctx.modelBox.min[2] + ABOVE + Math.max(0.01, 0.01 * tool.dia);

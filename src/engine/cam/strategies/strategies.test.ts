@@ -7,8 +7,10 @@ import { faceHeight, upFaces } from '../context';
 import { generate } from '../generate';
 import { drillingOps, holeGroups } from '../recognition/hole-groups';
 import { block, contextOf, machined, post } from '../parts.test-kit';
+import { heightField } from '../geometry/fields';
 import { blend, morph } from '../geometry/patterns';
 import { loopArea, regionArea } from '../geometry/regions';
+import { Remover } from '../remover.test-kit';
 import { StockSim } from '../stock';
 import type { CamOperation, MachiningContext } from '../types';
 
@@ -71,6 +73,17 @@ test.each([0, 7.7])('a part of 14 mm whose underside is at %d takes five passes 
         .map(move => move.z),
     ).size,
   ).toBe(5);
+});
+
+test.each(['contour3d', 'parallel', 'pencil'] as const)('%s spares a part of 3 mm, too', kind => {
+  const ctx = contextOf(cut(block(3, 2, 0.7), [post(0.9, 1, 1, 0.4, 0.7)]));
+  const ball = { ...ctx.tools.find(({ n }) => n === 5)!, id: 'small', dia: 0.3 };
+  ctx.tools.push(ball);
+  const { toolpath } = machined(ctx, kind, 5, { tool: ball.id, stepover: 0.05, stepdown: 0.05 });
+  const remover = new Remover(ctx.stock, 0.02);
+  remover.run(ball, toolpath!.moves);
+  expect(toolpath!.moves.length).toBeGreaterThan(20);
+  expect(remover.against(heightField(ctx.bodies, ctx.stock, 0.02), 0.02).gouge).toBeLessThan(0.01);
 });
 
 test('a print that ends with a whole layer has no empty one above it', () => {
