@@ -42,6 +42,8 @@ export const evaluation = {
   opTargets: null as string[] | null,
   /** New bodies go into this component. */
   component: null as string | null,
+  /** Those that it is evaluated against. */
+  bodies: [] as readonly BodyRecord[],
   bodyCounter: 0,
   /** Whether long mesh work is left to the caller of the regeneration. */
   defer: false,

@@ -51,6 +51,17 @@ test.each<[string, FeatureRecord[], Record<string, string>]>([
     { m: 'Body not found: Pad is suppressed — unsuppress it in the timeline' },
   ],
   [
+    'a body that another one has taken in',
+    [
+      { id: 'a', type: 'box', w: 9, d: 9, h: 9 },
+      { id: 'b', type: 'box', op: 'join', w: 9, d: 9, h: 9, at: [0, 0, 9] },
+      { id: 'c', type: 'move', body: 'b', t: [1, 0, 0] },
+    ],
+    {
+      c: 'Body not found: it is a part of Body1 now — edit this feature and pick that one, or keep them apart',
+    },
+  ],
+  [
     'a deleted surface',
     [{ id: 't', type: 'thicken', bodies: ['x'] }],
     { t: 'Select a surface body to thicken — edit this feature and pick again' },

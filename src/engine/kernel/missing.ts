@@ -1,5 +1,5 @@
 // Why something that a record names is not there: most of it can be had back without picking anything again.
-import { evaluation } from './evaluation';
+import { calledBody, evaluation } from './evaluation';
 import type { FeatureRecord } from './types';
 
 /** Undefined when the first does not come after the second in the timeline. */
@@ -32,12 +32,25 @@ function stateOf(key: unknown): [state: string, cure: string] | undefined {
 export const isTakenIn = (key: unknown): boolean =>
   typeof key === 'string' && !!makerOf(key) && !stateOf(key);
 
+/** A join may have made it a part of another body, as soon as it touches that. */
+function wholeOf(key: unknown): [state: string, cure: string] | undefined {
+  if (typeof key !== 'string') return undefined;
+  const whole = evaluation.bodies.find(({ took }) => took?.includes(key));
+  const part = evaluation.names[key] ?? 'it';
+  return (
+    whole && [
+      `${part} is a part of ${calledBody(whole)} now`,
+      'edit this feature and pick that one, or keep them apart',
+    ]
+  );
+}
+
 /** For a feature that goes on without it. */
 export const whyMissing = (key: unknown, gone: string): string => stateOf(key)?.[0] ?? gone;
 
 /** For one that cannot. `cure` is for what is deleted. */
 export function notThere(key: unknown, gone: string, cure?: string): Error {
-  const state = stateOf(key);
+  const state = stateOf(key) ?? wholeOf(key);
   if (state) return new Error(`${gone}: ${state.join(' — ')}`);
   return new Error(cure ? `${gone} — ${cure}` : gone);
 }

@@ -34,8 +34,9 @@ export function runFeature(
   const record = f.type === 'pcb' ? boardAsExtrusion(f) : f;
   const before = new Set(bodies);
   const putBack = keepBodies(bodies, ctx);
-  const { opTargets } = evaluation;
+  const { opTargets, bodies: outer } = evaluation;
   evaluation.opTargets = bodiesKeptTo(f, bodies);
+  evaluation.bodies = bodies;
   evaluation.component = ctx.comps.active;
   const shapes = new Set(bodies.map(body => body.shape));
   const backToMeshes = traitsOf(record.type).wholeFaces ? withWholeFaces(bodies) : undefined;
@@ -56,6 +57,7 @@ export function runFeature(
     throw error;
   } finally {
     evaluation.opTargets = opTargets;
+    evaluation.bodies = outer;
   }
 }
 
