@@ -18,15 +18,15 @@ film(import.meta.filename, lesson, async you => {
   await you.menu('2D', 'Deburr');
   await you.ok();
   await generated(you);
-  await you.say('Before metal flies, look at the whole job. Click the setup, and press Simulate.');
+  await you.say('First look at the whole job. Click the setup, press Simulate, and go to the end.');
   await you.click('.pill', 'Setup1');
   await you.tool('Simulate');
   await you.see('.simbar', 'moves');
   await you.click('.simbar button', 'Go to end');
+  await you.say('Hide the toolpath and the model. Nothing is red: no tool has cut where it must not.');
   await you.fill({ Toolpath: false, Model: false });
   await you.result();
-  await you.say('Nothing is red, and the bar counts no tool that ran into the block.');
-  await you.wait(1);
+  await you.wait(4);
   await you.press('Close');
   await you.say('Now the program. Press Post Process, and choose the control of your machine.');
   await you.tool('Post Process');
@@ -34,7 +34,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Here it is LinuxCNC. For Grbl, suppress the tapping first: it cannot do that.');
   await you.wait(4);
   await you.press('OK');
-  await you.say('That is the file for the machine. Give it a name that you find again.');
+  await you.say('That is the file for the machine. Give it a name that you will find again.');
   await you.chooseFile('plate.ngc');
   await you.say('The Setup Sheet goes with it: which tools to put in, and how long all of it takes.');
   await you.tool('Setup Sheet');
