@@ -30,7 +30,7 @@ film(import.meta.filename, lesson, async you => {
   await you.ok();
   await you.say('The film begins with the view that you have now. So look for a good one first.');
   await you.turn(40, 15);
-  await you.say('In the menu Render there is Turntable. The cup is to turn once, in 6 seconds.');
+  await you.say('In the menu Render, choose Turntable. The cup turns once, in 6 seconds.');
   await you.menu('RENDER', 'Turntable');
   await you.fill({ Length: 6 });
   await you.say('Save as a Video is ticked already. Press OK, and the film is made.');
