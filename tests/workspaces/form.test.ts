@@ -91,6 +91,15 @@ test('Edit Form keeps each move when the selection changes, mirrored; Cancel dro
   expect([await run('__FORM.extent("x")'), await top()]).toEqual([{ min: -22, max: 22 }, 20]);
 });
 
+test('the box of a value leaves free what may be clicked next', async () => {
+  await click([-10, -10, 20]);
+  await run('runCommand("fm_edit")');
+  await frames();
+  const under = `(({ x, y, width, height }) => __FORM.pick(x + width / 2, y + height / 2))(
+    document.querySelector('#manip .well').getBoundingClientRect())`;
+  expect(await run(under)).toBeNull();
+});
+
 test.each([
   [{ mode: 'move', z: 10, soft: true }, [20, -20, 30], [0, -20, 25]],
   [{ mode: 'rotate', ang: 90, soft: true }, [20, -20, 20], [20 - 10 * Math.SQRT2, -20 - 10 * Math.SQRT2, 20]],

@@ -46,7 +46,7 @@ export function placeBox(): void {
   const [footX, footY] = A.viewer.toScreen(handleFoot(handle, numberOf(cmd, handle.key)));
   const onArrow = (left > x ? footX - x : x - footX) > HEAD / 2;
   const top = !onArrow ? y - 14 : footY < y ? y + HEAD : y - HEAD - box.offsetHeight;
-  if (cmd.activeField && !A.dragging && !box.contains(document.activeElement))
+  if ((cmd.activeField || cmd.def.formSel) && !A.dragging && !box.contains(document.activeElement))
     aside = freePlace(wellAt(box, left, top), room, aside, [[x, y], [footX, footY]]); // biome-ignore format: a call
   box.style.left = `${Math.round(left + aside[0] - room.left)}px`;
   box.style.top = `${Math.round(top + aside[1] - room.top)}px`;

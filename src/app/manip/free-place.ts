@@ -2,6 +2,7 @@
 import type { Vec2 } from '../../base/vec';
 import { dialogPanel } from '../commands/dialog/dialog';
 import { A } from '../state';
+import { editorNow } from '../workspace/table';
 
 /** How far it goes out of the way, in pixels: farther off nobody sees what it belongs to. */
 const STEPS = [30, 60, 90, 130, 170, 220];
@@ -16,6 +17,7 @@ const inside = ([x, y]: Vec2, { left, right, top, bottom }: DOMRect, by = 0): bo
 export function freePlace(place: DOMRect, room: DOMRect, last: Vec2, arrow: Vec2[]): Vec2 {
   const dialog = dialogPanel()?.getBoundingClientRect();
   const takesAreas = A.cmd?.activeField?.filter === 'profiles';
+  const editor = editorNow()?.pointer?.();
   const isFree = ([dx, dy]: Vec2): boolean => {
     const at = new DOMRect(place.x + dx, place.y + dy, place.width, place.height);
     if (arrow.some(p => inside(p, at, MARGIN))) return false;
@@ -24,6 +26,7 @@ export function freePlace(place: DOMRect, room: DOMRect, last: Vec2, arrow: Vec2
         inside([x, y], room) &&
         !(dialog?.width && inside([x, y], dialog)) &&
         !A.viewer.pick(x, y, { faces: true }) &&
+        !editor?.pick?.(x, y) &&
         !(takesAreas && A.sketcher.pickProfile(x, y)),
     );
   };

@@ -94,4 +94,6 @@ export interface ViewPointer {
   onMove(event: PointerEvent): void;
   onUp(event: PointerEvent): void;
   onDouble?(event: MouseEvent): void;
+  /** What a click there would take. */
+  pick?(x: number, y: number): unknown;
 }
