@@ -9,7 +9,9 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   await you.say('Which piece has to be cut out, so that it becomes this bracket when it is bent?');
-  await you.say('In the menu Create, choose Create Flat Pattern. Click the face that stays where it is.');
+  await you.say(
+    'On the tab Sheet Metal, choose Create, Create Flat Pattern. Click the face that stays where it is.',
+  );
   await you.tab('SHEET METAL');
   await you.menu('CREATE', 'Create Flat Pattern');
   await you.clickAt([40, 10, 2.5]);
