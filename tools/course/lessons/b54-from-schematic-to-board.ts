@@ -20,7 +20,7 @@ film(import.meta.filename, lesson, async you => {
   await you.type('m');
   await click([-30, 5]);
   await keyboard.press('Escape');
-  await you.say('In the same way, add a push button to switch it on.');
+  await you.say('In the same way, type push, and add the pushbutton that switches it on.');
   await place('push', 'Pushbutton switch', [-10, 5]);
   await you.say('A resistor keeps the current small.');
   await place('resistor', 'Resistor', [10, 5]);
