@@ -20,7 +20,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('At first it holds them fast. Double-click it in the timeline, and choose Slider.');
   await you.page.click('.chip[data-index="6"]', { count: 2 });
   await you.fill({ Type: 'Slider' });
-  await you.say('Now click the front of the drawer. It slides the way that this face looks.');
+  await you.say('Now click the front of the drawer. That gives the direction in which it slides.');
   await you.clickAt([20, -40, 20]);
   await you.say('Under Motion it gets its stops: from 0, which is closed, to 60 mm.');
   await you.press('Motion');
