@@ -33,7 +33,7 @@ film(import.meta.filename, lesson, async you => {
   await keyboard.down('Shift');
   await you.page.click('.chip[data-index="10"]');
   await keyboard.up('Shift');
-  await you.say('Create Group, in the menu of the right button, puts them together.');
+  await you.say('Right-click one of them, and choose Create Group.');
   await you.page.click('.chip[data-index="10"]', { button: 'right' });
   await you.choose('Create Group');
   await you.say('Give it a name in the same way, and click it: four steps have become one.');
