@@ -28,7 +28,7 @@ film(import.meta.filename, lesson, async you => {
   await generated(you);
   await you.say('It takes all holes that were drilled for its size, and leaves the others alone.');
   await you.wait(1);
-  await you.say('Click the setup, and you see the ways of all tools. They run in the order of the browser.');
+  await you.say('Click the setup, and you see the paths of all tools. They run in the order of the browser.');
   await you.click('.pill', 'Setup1');
   await you.page.waitForFunction(() => !document.querySelector('#tree')!.textContent!.includes('↻'));
   await you.page.mouse.move(150, 260);
