@@ -56,7 +56,7 @@ film(import.meta.filename, lesson, async you => {
   await you.tool('Solve');
   await you.click('#dialog button', 'Solve');
   await you.see('#simLegend', 'Safety Factor');
-  await you.say('The smallest safety factor stands below the colours. This bridge is safe.');
+  await you.say('Below the colours you read the smallest safety factor. This bridge is safe.');
   await you.wait(1);
   await you.result();
   await you.wait(1);
