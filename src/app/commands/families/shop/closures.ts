@@ -70,7 +70,7 @@ const snapfit = command({
     length('hookDepth', 'Catch Depth', 0.1),
     length('hookLength', 'Ramp Height', 0.1),
     info(
-      'A longer, thinner beam bends more easily; a deeper catch holds tighter. For 3D prints, print the hook standing up so the beam is not split along its layers.',
+      'A longer, thinner beam bends more easily; a deeper catch holds tighter. For 3D prints, print the hook lying on its side so the beam is not split along its layers.',
     ),
   ],
   build({ pick, ...hook }) {
