@@ -173,6 +173,18 @@ test('a part that is hidden or gone is named and never milled; another body that
   await said('the part reaches 1.8 mm beyond its stock of fixed size');
 });
 
+test('when a part changes, the toolpaths of every setup wait to be made anew', async () => {
+  await script("kn.newDocument(); kn.box(47, 31, 9); kn.camSetup(); kn.camOperation('contour2d')");
+  await command('mfg_setup');
+  await press('OK');
+  await command('mfg_face');
+  await press('OK');
+  await said('Face1');
+  await run('kelderonUI.runCommand("mfg_generate")');
+  await script("kn.setParam(kn.features()[0].id, 'size', [52, 31, 9])");
+  await program.page.waitForFunction('__A.cam.setups[0].ops[0].dirty');
+});
+
 test('a thread is milled with a thread mill at its pitch; what would scrap the part is said', async () => {
   const made =
     await script(`kn.newDocument(); kn.box(52, 37, 61); kn.cylinder(5.15, 61, { op: 'cut' }); kn.camSetup();

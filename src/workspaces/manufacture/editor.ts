@@ -7,6 +7,7 @@ import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
 import { whileIn } from '../../app/workspace/switch';
 import type { Editor } from '../../app/workspace/types';
+import type { CamSetup } from '../../engine/cam/types';
 import { toast } from '../../ui/messages';
 import { camSteps, redraw } from './changes';
 import './commands';
@@ -23,15 +24,22 @@ let shown = false;
 /** The bodies that the toolpaths were last held against: a dialog rebuilds the model with every key. */
 let drawnFor: unknown[] = [];
 
+function markStale(setup: CamSetup): void {
+  const ctx = camCtx(setup);
+  if (ctx.bodies.length) for (const op of setup.ops) op.dirty = isStale(op, ctx);
+}
+
 /** Draws what is up to date at once, and the rest when it has been generated. */
 async function displayToolpaths(): Promise<void> {
   const setup = camSetup();
   camClear();
   if (!shown || !setup) return;
-  for (const one of A.cam.setups) watchStock(one);
+  for (const one of A.cam.setups) {
+    watchStock(one);
+    markStale(one);
+  }
   const [ctx, ops] = [camCtx(setup), opsInScope(false)];
   if (!ctx.bodies.length) return;
-  for (const op of setup.ops) op.dirty = isStale(op, ctx);
   drawSetup(
     ctx,
     ops.filter(op => !op.dirty),
