@@ -5,11 +5,14 @@ import { randomSheet } from '../../../../sheetmetal/random/random-sheets.test-ki
 import {
   distanceTo,
   edgesOf,
+  facesOf,
   fillet,
   isValid,
   kernelLost,
+  namesOf,
   pointOnEdge,
   runsThroughItself,
+  volOf,
 } from '../../../occt';
 import { loadKernel } from '../../../occt/node';
 import { regenerate } from '../../../regenerate';
@@ -381,5 +384,21 @@ describe('edges at corners without room', () => {
       ).volumes[0];
     });
     for (const volume of left) expect(volume).toBeCloseTo(left[0], 2);
+  });
+
+  test('the rim of a plate with a bite out of it is rounded alike however the plate lies', () => {
+    const rounded = [3, 4].map(i => {
+      const plane = { o: [3 * i, -7 * i, 0], x: [cos(0.53 * i), sin(0.53 * i), 0], n: [0, 0, 1] };
+      const { bodies } = built(
+        { id: 'p', type: 'sketch', plane, entities: [{ id: 'r', t: 'rect', a: [-32.21, -25.34], b: [32.21, 25.34] }] }, // biome-ignore format: one line
+        { id: 'a', type: 'extrude', sketch: 'p', distance: 10.88, op: 'new' },
+        { id: 'q', type: 'sketch', plane, entities: [{ id: 'c', t: 'circle', c: [30.5995, 0], r: 3.06 }] },
+        { id: 'b', type: 'extrude', sketch: 'q', distance: 12.88, op: 'cut' },
+        { id: 'f', type: 'fillet', radius: 0.77, edges: { select: 'top' } },
+      );
+      return bodies[0].shape;
+    });
+    const [one, other] = rounded.map(shape => [volOf(shape), facesOf(shape).flatMap(namesOf).sort()]);
+    expect(other).toEqual([expect.closeTo(one[0] as number, 3), one[1]]);
   });
 });
