@@ -8,7 +8,7 @@ const lesson = {
 };
 
 film(import.meta.filename, lesson, async you => {
-  await you.say('This plate is to be milled from a block. What does the machine have to know?');
+  await you.say('This plate of 90 by 60 by 12 mm is to be milled. What does the machine have to know?');
   await you.say('Change to the workspace Manufacture. It begins with a Setup.');
   await you.workspace('Manufacture');
   await you.see('#dialog', 'Origin');
