@@ -17,9 +17,11 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   await you.say('Which part of a solid block carries the load? Only this.');
-  await you.say('Here is the block. Its left end is on the wall, and a flower basket hangs in the hole.');
+  await you.say(
+    'The block is 150 by 90 by 16 mm. It is held at its left end, and a basket hangs in the hole.',
+  );
+  await you.say('In the workspace Simulation, choose Shape Optimization as Study Type.');
   await you.workspace('Simulation');
-  await you.say('Choose Shape Optimization as Study Type.');
   await you.fill({ 'Study Type': 'Shape Optimization' });
   await you.ok();
   await you.say('Walk around it, to where the wall will be. There it is held.');
@@ -43,7 +45,7 @@ film(import.meta.filename, lesson, async you => {
   await you.click('#dialog button', 'Solve');
   await you.page.waitForSelector('#simLegend', { timeout: 300_000 });
   await you.result();
-  await you.say('That is the way of the force. Promote Shape to Mesh Body puts it into the design.');
+  await you.say('This is the path of the force. Promote Shape to Mesh Body puts it into the design.');
   await you.menu('INSPECT', 'Promote Shape to Mesh Body');
   await you.see('#tree', 'Shape Optimized');
   await you.turn(120, -10);
