@@ -21,7 +21,7 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   await you.say('Two people sit down on this bench. How far does it bend?');
-  await you.say('The study is ready: the feet stand firm, and 1500 N press on the seat. Solve it.');
+  await you.say('It is of pine, 1200 mm long. Its feet are fixed, and 1500 N press on the seat. Solve it.');
   await you.workspace('Simulation');
   await you.tool('Solve');
   await you.click('#dialog button', 'Solve');
