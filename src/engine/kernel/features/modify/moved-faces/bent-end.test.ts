@@ -28,6 +28,21 @@ test.each([
   expect(grown.volumes[0]).toBeCloseTo(1.5 * built(...part).volumes[0], 2);
 });
 
+test.each([1, 3])('a face beside a half-pipe goes in by %i and leaves no lip along it', depth => {
+  const part = [
+    block('b', [-20, -10], [20, 10], 20),
+    rod('p', 12, 40, { op: 'cut', at: [0, -20, 20], dir: [0, 1, 0] }),
+  ];
+  const pushed = { id: 'f', type: 'presspull', face: { p: [16, 0, 20] }, distance: -depth };
+  // Half of what lies beside the pipe: its section is a segment of the circle short of a rectangle.
+  const pipe = (depth * Math.sqrt(144 - depth ** 2) + 144 * Math.asin(depth / 12)) / 2;
+  const { volumes, warning } = built(...part, pushed);
+  expect([volumes, warning]).toEqual([
+    [expect.closeTo(built(...part).volumes[0] - 20 * (20 * depth - pipe), 2)],
+    '',
+  ]);
+});
+
 describe('an end with bevels around it is pushed in past them', () => {
   const { PI } = Math;
   const shaft = rod('s', 10, 40);
