@@ -21,7 +21,7 @@ film(import.meta.filename, lesson, async you => {
   await you.fill({ Standard: 'ISO (first-angle views)', 'Sheet Size': 'A4' });
   await you.press('OK');
   await you.say(
-    'The first view shows the plate from above: choose the orientation Top, and click where it goes.',
+    'The first view shows the plate from above: choose Top and Visible Edges, and click where it goes.',
   );
   await you.fill({ Orientation: 'Top' });
   await you.press('Visible Edges');
@@ -31,7 +31,9 @@ film(import.meta.filename, lesson, async you => {
   await you.tool('Projected View');
   await clicks(...top(40, 25), ...top(120, 25));
   await you.page.keyboard.press('Escape');
-  await you.say('Base View also adds a picture, with an isometric orientation. So nobody has to guess.');
+  await you.say(
+    'Base View also adds a picture: isometric, again with Visible Edges. So nobody has to guess.',
+  );
   await you.tool('Base View');
   await you.fill({ Orientation: 'Isometric (Top Right)' });
   await you.press('Visible Edges');
