@@ -17,7 +17,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Each hole is spotted first, so that the drill does not wander off.');
   await you.press('Make the operations');
   await generated(you);
-  await you.say('Now the threads. Take Drill once more, and choose the cycle Tapping.');
+  await you.say('Now the threads. Take Drill once more. On the tab Passes, choose the cycle Tapping.');
   await you.tool('Drill');
   await you.press('Passes');
   await you.fill({ 'Cycle Type': 'Tapping - right hand' });

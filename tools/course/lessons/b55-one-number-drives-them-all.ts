@@ -30,7 +30,7 @@ film(import.meta.filename, lesson, async you => {
   await you.say('A second Box divides the tray. Its Center X is drawer divided by 6.');
   await you.menu('CREATE', 'Box');
   await you.fill({ 'Center X': 'drawer / 6' });
-  await you.say('It is 2 mm thick, and as wide and as high as the tray.');
+  await you.say('It is 2 mm thick and 40 high. Its width is drawer divided by 2, like that of the tray.');
   await you.fill({ Length: 2, Width: 'drawer / 2', Height: 40, Operation: 'Join' });
   await you.ok();
   await you.result();
