@@ -15,27 +15,28 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Shops sell this handle in five lengths. One design is enough for all of them.');
   await you.say('It is the one from "Sweep a handle". In Change Parameters, its length gets a name first.');
   await you.menu('MODIFY', 'Change Parameters');
+  await you.say('Press the plus, call it length, and type 96.');
   await you.click('#modal button', 'Add user parameter');
   await you.type('length\t96\t');
   await you.press('OK');
   await you.say(
-    'In the timeline, double-click the first sketch. Then double-click the 96, and type: length.',
+    'In the timeline, double-click the first sketch. Double-click the 96, type length, and finish the sketch.',
   );
   await you.page.click('.chip[data-index="0"]', { count: 2 });
   await you.click('.dimlabel', '96', 2);
   await you.type('length\n');
   await you.tool('Finish Sketch');
-  await you.say('Now the sizes. Display Configuration Table opens a table with one row.');
-  // Above the table there must be room for the longest.
+  await you.say('Turn the wheel to make room for the longest one.');
   await you.page.mouse.move(430, 140);
   for (const _ of Array(4)) await you.page.mouse.wheel({ deltaY: -120 });
+  await you.say('Now the sizes. Display Configuration Table opens a table with one row.');
   await you.menu('CONFIGURE', 'Display Configuration Table');
   const addSize = async (size: number) => {
     await you.press('+ Row');
     await you.page.click('#configtable tbody tr:last-child input[aria-label=length]', { count: 3 });
     await you.type(`${size}\n`);
   };
-  await you.say('Press Column, and choose the parameter.');
+  await you.say('Press Column, then Parameter. At the top, choose length.');
   await you.click('#configtable button', 'Add a column');
   await you.choose('Parameter…', 'length = 96');
   await you.say('Press Row for the next size, and type it: 128 mm.');

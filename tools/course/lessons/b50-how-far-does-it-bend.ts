@@ -21,7 +21,10 @@ const lesson = {
 
 film(import.meta.filename, lesson, async you => {
   await you.say('Two people sit down on this bench. How far does it bend?');
-  await you.say('It is of pine, 1200 mm long. Its feet are fixed, and 1500 N press on the seat. Solve it.');
+  await you.say('It is of pine. The seat is 1200 by 300 by 25 mm, the legs are 420 high and 30 thick.');
+  await you.say(
+    'As in "Will it hold?", its feet are fixed, and a load presses on the seat: 1500 N. Solve it.',
+  );
   await you.workspace('Simulation');
   await you.tool('Solve');
   await you.click('#dialog button', 'Solve');
@@ -36,16 +39,16 @@ film(import.meta.filename, lesson, async you => {
   await you.say('Probe shows the figure at any point that you click.');
   await you.tool('Probe');
   await you.clickAt([0, 0, 445]);
-  await you.say('Too soft? Double-click the seat in the timeline, and make it 35 mm thick.');
+  await you.say('Too soft? Double-click the first box in the timeline, the seat, and make its Height 35 mm.');
   await you.page.click('#timeline .chip', { count: 2 });
   await you.fill({ Height: 35 });
   await you.ok();
-  await you.say('Solve it again.');
+  await you.say('Solve it again, and choose Displacement.');
   await you.tool('Solve');
   await you.click('#dialog button', 'Solve');
   await you.see('#simLegend', 'Safety Factor');
   await you.tool('Displacement');
   await you.ok();
-  await you.say('10 mm more wood, and it bends only half as far.');
+  await you.say('10 mm more wood, and it bends only half as far: the largest figure is 0.63 mm.');
   await you.wait(1);
 });
