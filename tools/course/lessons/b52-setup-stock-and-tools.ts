@@ -21,9 +21,11 @@ film(import.meta.filename, lesson, async you => {
   await you.ok();
   await you.say('Each tool has its line in the Tool Library: its size, its speed, and its feed.');
   await you.tool('Tool Library');
-  await you.say('Write down what lies in your drawer. All operations take their figures from here.');
+  await you.say(
+    'Write down what lies in your drawer, and press OK. All operations take their figures from here.',
+  );
   await you.wait(3);
-  await you.press('Cancel');
+  await you.press('OK');
   await you.say('Now the first cut. Face makes the top of the block flat, with the widest mill.');
   await you.tool('Face');
   await you.ok();
