@@ -4,7 +4,7 @@ import { placeOf } from './geometry';
 import { deviceById, footprintOf } from './library/registry';
 import { alikeNames, alikeText, extractNets, islandsOf, type Net, pinKey } from './nets';
 import { partPins } from './placement';
-import type { ElecIssue, Schematic, SchematicPart } from './types';
+import type { ElecIssue, Footprint, Schematic, SchematicPart } from './types';
 
 const warning = (text: string, at: Vec2): ElecIssue => ({ kind: 'warning', text, at });
 const error = (text: string, at: Vec2): ElecIssue => ({ kind: 'error', text, at });
@@ -67,19 +67,27 @@ function bridged(part: SchematicPart, nets: Net[]): ElecIssue[] {
     : [];
 }
 
-/** Transistors whose legs are known by their type, on pads for the other order. */
-const LEGS: [type: RegExp, legs: string, wrong: string, right: string][] = [
-  [/^\s*BC\d/i, 'C-B-E', 'TO-92', 'TO-92-CBE'],
-  [/^\s*(2N|PN|MPS)\d/i, 'E-B-C', 'TO-92-CBE', 'TO-92'],
+const TRANSISTORS = ['NPN', 'PNP'];
+
+/** Parts whose legs are known by their type, seen from the front. */
+const LEGS: [devices: string[], type: RegExp, legs: string][] = [
+  [TRANSISTORS, /^\s*BC\d/i, 'C-B-E'],
+  [TRANSISTORS, /^\s*(2N|PN|MPS)\d/i, 'E-B-C'],
+  [['VREG'], /(?<!\d)(317|1117|108[3-6])(?!\d)|LM3(38|50)/i, 'ADJ-OUT-IN'],
+  [['VREG'], /(?<!\d)(79\D{0,2}\d\d|337)(?!\d)/, 'GND-IN-OUT'],
+  [['VREG'], /(?<!\d)78\D{0,2}\d\d(?!\d)/, 'IN-GND-OUT'],
 ];
 
 function exchangedLegs(part: SchematicPart): ElecIssue[] {
-  if (part.dev !== 'NPN' && part.dev !== 'PNP') return [];
-  const pads = footprintOf(part)?.id;
-  const found = LEGS.find(([type, , wrong]) => type.test(part.value) && wrong === pads);
-  if (!found) return [];
-  const [, legs, , right] = found;
-  const text = `${part.ref} (${part.value}) has its legs in the order ${legs}, its pads are ${[...legs].reverse().join('')}: collector and emitter are exchanged. Choose the package ${right}`;
+  const legs = LEGS.find(([devices, type]) => devices.includes(part.dev) && type.test(part.value))?.[2];
+  const chosen = footprintOf(part);
+  // Surface packages have an order of their own.
+  if (!legs || !chosen?.pads.every(pad => pad.drill)) return [];
+  const order = legs.replace('ADJ', 'GND');
+  const orderOf = ({ pads }: Footprint) => pads.map(pad => pad.n).join('-');
+  if (orderOf(chosen) === order) return [];
+  const right = deviceById(part.dev)!.footprints.find(footprint => orderOf(footprint) === order)!;
+  const text = `${part.ref} (${part.value}) has its legs in the order ${legs}, its pads are ${orderOf(chosen)}. Choose the package ${right.name}`;
   return [error(text, placeOf(part))];
 }
 

@@ -73,8 +73,16 @@ test.each<[string, string, (sch: Schematic) => unknown, string[]]>([
   ['a bridged header', 'HDR2', sch => join(sch, 'J1.1', 'J1.2'), []],
   ['a label beside its wire', 'R', sch => label(sch, 'A', [50, 50]), ['warning: Label A is on no wire']],
   ['a BC type on E-B-C pads', 'NPN', sch => (sch.parts[0].value = 'BC547'),
-    ['error: Q1 (BC547) has its legs in the order C-B-E, its pads are E-B-C: collector and emitter are exchanged. Choose the package TO-92-CBE']],
+    ['error: Q1 (BC547) has its legs in the order C-B-E, its pads are E-B-C. Choose the package TO-92 (C-B-E inline)']],
   ['a BC type on its own pads', 'NPN', sch => Object.assign(sch.parts[0], { value: 'BC547', fp: 'TO-92-CBE' }), []],
+  ['a BC type in a surface package', 'NPN', sch => Object.assign(sch.parts[0], { value: 'BC847', fp: 'SOT-23' }), []],
+  ['an adjustable regulator on the pads of a 7805', 'VREG', sch => (sch.parts[0].value = 'LM317T'),
+    ['error: U1 (LM317T) has its legs in the order ADJ-OUT-IN, its pads are IN-GND-OUT. Choose the package TO-220 (ADJ-OUT-IN)']],
+  ['an adjustable regulator on its own pads', 'VREG', sch => Object.assign(sch.parts[0], { value: 'LM317', fp: 'TO-220-ADJ' }), []],
+  ['a 7812 on the pads of an LM317', 'VREG', sch => Object.assign(sch.parts[0], { value: 'L7812CV', fp: 'TO-220-ADJ' }),
+    ['error: U1 (L7812CV) has its legs in the order IN-GND-OUT, its pads are GND-OUT-IN. Choose the package TO-220 (IN-GND-OUT)']],
+  ['a negative regulator', 'VREG', sch => (sch.parts[0].value = '7905'),
+    ['error: U1 (7905) has its legs in the order GND-IN-OUT, its pads are IN-GND-OUT. Choose the package TO-220 (GND-IN-OUT)']],
 ])('the rule check of %s', (_, device, change, expected) => {
   const { sch } = withParts(device);
   change(sch);

@@ -61,9 +61,9 @@ export const BUILT_IN: readonly Device[] = [
   device('BAT', 'Battery', 'B', 'Power', '3V', SYMBOLS.BAT, [FOOTPRINTS.CR2032]),
   header(2, terminal(2, 10.2)), header(3, terminal(3, 15.2)), header(4), header(6), header(8),
   ic(8, 'NE555'), ic(14, '74HC00'), ic(16, 'ULN2003'),
-  // On an adjustable regulator the symbol's GND pin is the adjust leg.
+  // On an adjustable regulator the symbol's GND pin is the adjust leg. The 79 series has its input in the middle.
   device('VREG', 'Voltage regulator (7805 / LM317)', 'U', 'Power', '7805', SYMBOLS.VREG,
-    [to220(['IN', 'GND', 'OUT']), to220(['GND', 'OUT', 'IN'], 'ADJ-OUT-IN', 'TO-220-ADJ')]),
+    [to220(['IN', 'GND', 'OUT']), to220(['GND', 'OUT', 'IN'], 'ADJ-OUT-IN', 'TO-220-ADJ'), to220(['GND', 'IN', 'OUT'], undefined, 'TO-220-NEG')]),
   device('TP', 'Test point', 'TP', 'Misc', '', SYMBOLS.TP, [FOOTPRINTS.TP]),
   device('HOLE', 'Mounting hole M3', 'H', 'Misc', 'M3', SYMBOLS.HOLE, [FOOTPRINTS.M3]),
   { ...device('VSRC', 'Voltage source (simulation)', 'V', 'Simulation', '5', SYMBOLS.VSRC), virtual: true },
