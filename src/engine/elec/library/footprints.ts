@@ -36,6 +36,19 @@ const rails = (x: number, y: number): Line[] => [
   [-x, y, x, y],
   [-x, -y, x, -y],
 ];
+/**
+ * Tells on the board which way round a part with two legs goes: a bar beside its cathode, or a plus beside its
+ * positive leg. `reach` is how far its drawing goes from the middle.
+ */
+const polarity = ([first, second]: Two, reach: number): Line[] => {
+  const [bar, plus] = [reach + 0.4, -reach - 0.9];
+  if (second === 'C') return [[bar, -0.8, bar, 0.8]];
+  if (first !== '+') return [];
+  return [
+    [plus - 0.5, 0, plus + 0.5, 0],
+    [plus, -0.5, plus, 0.5],
+  ];
+};
 const box = (w: number, h: number, z: number, dz = 0): Body3d => ({ kind: 'box', w, h, z, dz });
 const can = (d: number, z: number, dz = 0): Body3d => ({ kind: 'cyl', d, z, dz });
 const counted = (n: number) => Array.from({ length: n }, (_, i) => `${i + 1}`);
@@ -98,7 +111,7 @@ export const chipFootprint = (
   id,
   name: id,
   pads: [surface(a, -len / 2, 0, padW, padH), surface(b, len / 2, 0, padW, padH)],
-  silk: rails(len / 2 - padW / 2 - 0.3, wid / 2 + 0.4),
+  silk: [...rails(len / 2 - padW / 2 - 0.3, wid / 2 + 0.4), ...polarity([a, b], (len + padW) / 2)],
   body3d: box(len - padW, wid, height),
 });
 
@@ -108,18 +121,24 @@ export const chips = (numbers = PLAIN): Footprint[] => [
   chipFootprint('1206', 3.2, 1.6, 1.2, 1.6, 0.6, numbers),
 ];
 
-export const axial = (id: string, spacing: number, name: string, [a, b] = PLAIN): Footprint => ({
-  id,
-  name,
-  pads: [drilled(a, -spacing / 2, 0, 'round', 0.8, 1.6), drilled(b, spacing / 2, 0, 'round', 0.8, 1.6)],
-  silk: frame(spacing / 2 - 1.5, 1.1),
-  body3d: { kind: 'cylx', d: 2.2, len: spacing - 3.2, dz: 1.2 },
-});
+export function axial(id: string, spacing: number, name: string, [a, b] = PLAIN): Footprint {
+  const [end, half] = [spacing / 2 - 1.5, 1.1];
+  /** As it is printed on the diode itself. */
+  const band: Line[] = b === 'C' ? [[end - 0.8, -half, end - 0.8, half]] : [];
+  return {
+    id,
+    name,
+    pads: [drilled(a, -spacing / 2, 0, 'round', 0.8, 1.6), drilled(b, spacing / 2, 0, 'round', 0.8, 1.6)],
+    silk: [...frame(end, half), ...band],
+    body3d: { kind: 'cylx', d: 2.2, len: spacing - 3.2, dz: 1.2 },
+  };
+}
 
 const radial = (id: string, pitch: number, diameter: number, name: string, numbers: Two): Footprint => ({
   id,
   name,
   pads: inLine(numbers, pitch, 0.7, 1.5),
+  silk: polarity(numbers, diameter / 2),
   circles: [[0, 0, diameter / 2]],
   body3d: can(diameter, 1.6 * diameter),
 });
@@ -133,6 +152,7 @@ export const led = (d: number, pad: number, drill: number, height: number): Foot
   id: `LED-${d}MM`,
   name: `LED ${d} mm`,
   pads: inLine(['A', 'C'], 2.54, drill, pad),
+  silk: polarity(['A', 'C'], Math.max(d / 2 + 0.4, 1.27 + pad / 2)),
   circles: [[0, 0, d / 2 + 0.4]],
   body3d: can(d, height),
 });
@@ -201,6 +221,7 @@ export const FOOTPRINTS = {
   CR2032: {
     id: 'CR2032', name: 'CR2032 holder',
     pads: inLine(['+', '-'], 20, 1.2, 2.2),
+    silk: polarity(['+', '-'], 11.1),
     circles: [[0, 0, 10.5]],
     body3d: can(21, 5.5),
   },

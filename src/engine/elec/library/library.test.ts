@@ -5,6 +5,7 @@ import { drc } from '../drc';
 import { snap } from '../geometry';
 import { partPads, partPins } from '../placement';
 import { bomCSV, pnpCSV } from '../fab/lists';
+import { silkLines } from '../fab/silk';
 import type { Device, Footprint } from '../types';
 import { dipFootprint, soicFootprint } from './footprints';
 import { DEVICES, deviceById, footprintOf, registerDevice, removeDevice } from './registry';
@@ -47,6 +48,20 @@ test('the legs of the pushbutton that lie 6.5 mm apart are one contact', () => {
   expect(places(deviceById('SW')!.footprints[0].pads.filter(pad => pad.n === '1'))).toBe(
     '-3.25,2.25 3.25,2.25',
   );
+});
+
+test('the legend tells which way round a diode, an LED, a polarised capacitor and a battery go', () => {
+  const drawn = (dev: string, fp: string, rot: number) => {
+    const [part] = boardWith([['X1', dev, 0, 0, { fp, rot }]]).parts;
+    const lines = silkLines(part).lines.map(ends =>
+      ends.map(p => p.map(n => Math.round(100 * n) || 0)).sort(),
+    );
+    return new Set(lines.map(String));
+  };
+  const polar = PACKAGES.filter(({ device }) => ['D', 'LED', 'CPOL', 'BAT'].includes(device.id));
+  expect(polar).toHaveLength(10);
+  for (const { device, footprint } of polar)
+    expect(drawn(device.id, footprint.id, 0), footprint.id).not.toEqual(drawn(device.id, footprint.id, 180));
 });
 
 test('a part is mirrored before it is turned', () => {
