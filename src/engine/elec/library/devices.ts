@@ -47,8 +47,9 @@ export const BUILT_IN: readonly Device[] = [
   device('C', 'Capacitor', 'C', 'Passive', '100n', SYMBOLS.C, [...chips(), ...radials()], '0805'),
   device('CPOL', 'Capacitor, polarized', 'C', 'Passive', '10u', SYMBOLS.CPOL, [...radials(['+', '-']), chips(['+', '-'])[2]]),
   device('L', 'Inductor', 'L', 'Passive', '10u', SYMBOLS.L, [...chips(), axial('AXIAL-0.4', 10.16, 'Axial 0.4"')], '0805'),
+  // The legs of a DO-41 are up to 0.86 mm thick.
   device('D', 'Diode', 'D', 'Semiconductor', '1N4148', SYMBOLS.D,
-    [axial('DO-41', 10.16, 'DO-41 (10.16 mm)', ['A', 'C']), axial('DO-35', 7.62, 'DO-35 (7.62 mm)', ['A', 'C']), FOOTPRINTS.SMA]),
+    [axial('DO-41', 10.16, 'DO-41 (10.16 mm)', ['A', 'C'], 1), axial('DO-35', 7.62, 'DO-35 (7.62 mm)', ['A', 'C']), FOOTPRINTS.SMA]),
   device('LED', 'LED', 'D', 'Semiconductor', 'red', SYMBOLS.LED,
     [led(5, 1.8, 0.9, 8.6), led(3, 1.6, 0.8, 5.3), chipFootprint('0805', 2, 1.25, 1, 1.25, 0.8, ['A', 'C'])]),
   device('NPN', 'Transistor NPN', 'Q', 'Semiconductor', '2N3904', SYMBOLS.NPN,

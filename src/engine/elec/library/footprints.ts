@@ -121,14 +121,14 @@ export const chips = (numbers = PLAIN): Footprint[] => [
   chipFootprint('1206', 3.2, 1.6, 1.2, 1.6, 0.6, numbers),
 ];
 
-export function axial(id: string, spacing: number, name: string, [a, b] = PLAIN): Footprint {
+export function axial(id: string, spacing: number, name: string, [a, b] = PLAIN, drill = 0.8): Footprint {
   const [end, half] = [spacing / 2 - 1.5, 1.1];
   /** As it is printed on the diode itself. */
   const band: Line[] = b === 'C' ? [[end - 0.8, -half, end - 0.8, half]] : [];
   return {
     id,
     name,
-    pads: [drilled(a, -spacing / 2, 0, 'round', 0.8, 1.6), drilled(b, spacing / 2, 0, 'round', 0.8, 1.6)],
+    pads: [drilled(a, -spacing / 2, 0, 'round', drill, 1.6), drilled(b, spacing / 2, 0, 'round', drill, 1.6)],
     silk: [...frame(end, half), ...band],
     body3d: { kind: 'cylx', d: 2.2, len: spacing - 3.2, dz: 1.2 },
   };

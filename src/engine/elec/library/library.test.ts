@@ -50,6 +50,18 @@ test('the legs of the pushbutton that lie 6.5 mm apart are one contact', () => {
   );
 });
 
+// Millimetres, from data sheets; of flat legs the diagonal.
+test.each([
+  ['D', 'DO-41', 0.86],
+  ['D', 'DO-35', 0.56],
+  ['R', 'AXIAL-0.4', 0.65],
+  ['CPOL', 'RADIAL-5.0', 0.65],
+  ['HDR2', '1X2', 0.91],
+])('the legs of %s %s go through their holes', (dev, fp, leg) => {
+  const drills = footprintOf({ dev, fp })!.pads.map(pad => pad.drill!);
+  expect(Math.min(...drills)).toBeGreaterThan(leg);
+});
+
 test('the legend tells which way round a diode, an LED, a polarised capacitor and a battery go', () => {
   const drawn = (dev: string, fp: string, rot: number) => {
     const [part] = boardWith([['X1', dev, 0, 0, { fp, rot }]]).parts;
