@@ -13,6 +13,9 @@ const SUFFIX_AS_POINT = new RegExp(`^([+-]?\\d+)\\s*(${SUFFIX}|r)(\\d+)(?:ω|ohm
 const DECIMAL = new RegExp(
   `^([+-]?(?:\\d+\\.?\\d*|\\.\\d+))(?:e([+-]?\\d+))?(?:\\s*(?:(${SUFFIX})(?:${UNIT}|[a-z])?|r|${UNIT})(?![a-z]))?`,
 );
+/** 3V3. In 12V5A the 5 is a current. */
+const VOLTS_AS_POINT = /^([+-]?\d+)v(\d+)(?![\w.])/;
+
 /** 1/4W and 1% are no values, and 9O is a slip. */
 const NOT_BEHIND = /^(?:[a-z./%]|\s*%)/;
 
@@ -58,7 +61,7 @@ export function valueProblem(typed: string): string | undefined {
 function valueText(typed: string): string {
   try {
     const text = pointed(typed.trim().toLowerCase().replace('−', '-').replace('μ', 'µ'), 'refused');
-    return text.replace(SPACED, number => number.replace(/\s/g, ''));
+    return text.replace(SPACED, number => number.replace(/\s/g, '')).replace(VOLTS_AS_POINT, '$1.$2v');
   } catch (error) {
     if (error instanceof Unread) return '';
     throw error;
