@@ -73,6 +73,9 @@ const TRANSISTORS = ['NPN', 'PNP'];
 const LEGS: [devices: string[], type: RegExp, legs: string][] = [
   [TRANSISTORS, /^\s*BC\d/i, 'C-B-E'],
   [TRANSISTORS, /^\s*(2N|PN|MPS)\d/i, 'E-B-C'],
+  [['NMOS'], /2N7000/i, 'S-G-D'],
+  [['NMOS'], /BS170/i, 'D-G-S'],
+  [['VREG'], /(?<!\d)78L\d\d/i, 'OUT-GND-IN'],
   [['VREG'], /(?<!\d)(317|1117|108[3-6])(?!\d)|LM3(38|50)/i, 'ADJ-OUT-IN'],
   [['VREG'], /(?<!\d)(79\D{0,2}\d\d|337)(?!\d)/, 'GND-IN-OUT'],
   [['VREG'], /(?<!\d)78\D{0,2}\d\d(?!\d)/, 'IN-GND-OUT'],

@@ -81,6 +81,10 @@ test.each<[string, string, (sch: Schematic) => unknown, string[]]>([
   ['an adjustable regulator on its own pads', 'VREG', sch => Object.assign(sch.parts[0], { value: 'LM317', fp: 'TO-220-ADJ' }), []],
   ['a 7812 on the pads of an LM317', 'VREG', sch => Object.assign(sch.parts[0], { value: 'L7812CV', fp: 'TO-220-ADJ' }),
     ['error: U1 (L7812CV) has its legs in the order IN-GND-OUT, its pads are GND-OUT-IN. Choose the package TO-220 (IN-GND-OUT)']],
+  ['a small regulator, which has its legs the other way round', 'VREG', sch => (sch.parts[0].value = '78L05'),
+    ['error: U1 (78L05) has its legs in the order OUT-GND-IN, its pads are IN-GND-OUT. Choose the package TO-92 (OUT-GND-IN inline)']],
+  ['a small transistor on the pads of a power transistor', 'NMOS', sch => (sch.parts[0].value = '2N7000'),
+    ['error: Q1 (2N7000) has its legs in the order S-G-D, its pads are G-D-S. Choose the package TO-92 (S-G-D inline)']],
   ['a negative regulator', 'VREG', sch => (sch.parts[0].value = '7905'),
     ['error: U1 (7905) has its legs in the order GND-IN-OUT, its pads are IN-GND-OUT. Choose the package TO-220 (GND-IN-OUT)']],
 ])('the rule check of %s', (_, device, change, expected) => {

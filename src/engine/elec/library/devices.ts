@@ -33,7 +33,7 @@ const ic = (n: number, value: string) =>
   ]);
 
 /** American types have their legs one way round, the European BC types the other. */
-const bipolars = () => [to92(), to92('CBE', 'TO-92-CBE')];
+const bipolars = () => [to92(), to92(['C', 'B', 'E'], 'TO-92-CBE')];
 
 const supply = (id: string, symbol = railSym(id)): Device => ({
   ...device(id, id, 'SUPPLY', 'Supply', id, symbol),
@@ -55,7 +55,8 @@ export const BUILT_IN: readonly Device[] = [
   device('NPN', 'Transistor NPN', 'Q', 'Semiconductor', '2N3904', SYMBOLS.NPN,
     [...bipolars(), sot23(['B', 'E', 'C'], [[-1.5, 0.3, -1.5, -0.3], [1.5, 0.3, 1.5, -0.3]])]),
   device('PNP', 'Transistor PNP', 'Q', 'Semiconductor', '2N3906', SYMBOLS.PNP, bipolars()),
-  device('NMOS', 'MOSFET N-channel', 'Q', 'Semiconductor', 'IRLZ44N', SYMBOLS.NMOS, [to220(['G', 'D', 'S']), sot23(['G', 'S', 'D'])]),
+  device('NMOS', 'MOSFET N-channel', 'Q', 'Semiconductor', 'IRLZ44N', SYMBOLS.NMOS,
+    [to220(['G', 'D', 'S']), sot23(['G', 'S', 'D']), to92(['S', 'G', 'D']), to92(['D', 'G', 'S'], 'TO-92-DGS')]),
   device('SW', 'Pushbutton switch', 'S', 'Electromechanical', 'TACT', SYMBOLS.SW, [FOOTPRINTS.TACT]),
   device('POT', 'Potentiometer', 'R', 'Passive', '10k', SYMBOLS.POT, [FOOTPRINTS.POT]),
   device('XTAL', 'Crystal', 'Y', 'Passive', '16MHz', SYMBOLS.XTAL, [FOOTPRINTS.HC49]),
@@ -64,7 +65,7 @@ export const BUILT_IN: readonly Device[] = [
   ic(8, 'NE555'), ic(14, '74HC00'), ic(16, 'ULN2003'),
   // On an adjustable regulator the symbol's GND pin is the adjust leg. The 79 series has its input in the middle.
   device('VREG', 'Voltage regulator (7805 / LM317)', 'U', 'Power', '7805', SYMBOLS.VREG,
-    [to220(['IN', 'GND', 'OUT']), to220(['GND', 'OUT', 'IN'], 'ADJ-OUT-IN', 'TO-220-ADJ'), to220(['GND', 'IN', 'OUT'], undefined, 'TO-220-NEG')]),
+    [to220(['IN', 'GND', 'OUT']), to220(['GND', 'OUT', 'IN'], 'ADJ-OUT-IN', 'TO-220-ADJ'), to220(['GND', 'IN', 'OUT'], undefined, 'TO-220-NEG'), to92(['OUT', 'GND', 'IN'])]),
   device('TP', 'Test point', 'TP', 'Misc', '', SYMBOLS.TP, [FOOTPRINTS.TP]),
   device('HOLE', 'Mounting hole M3', 'H', 'Misc', 'M3', SYMBOLS.HOLE, [FOOTPRINTS.M3]),
   { ...device('VSRC', 'Voltage source (simulation)', 'V', 'Simulation', '5', SYMBOLS.VSRC), virtual: true },

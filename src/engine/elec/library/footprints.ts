@@ -158,10 +158,10 @@ export const led = (d: number, pad: number, drill: number, height: number): Foot
 });
 
 /** The pads are narrow: at this pitch round ones would touch. */
-export const to92 = (legs = 'EBC', id = 'TO-92'): Footprint => ({
+export const to92 = (legs = ['E', 'B', 'C'], id = 'TO-92'): Footprint => ({
   id,
-  name: `TO-92 (${[...legs].join('-')} inline)`,
-  pads: inLine([...legs], 1.27, 0.7, 1, 1.5),
+  name: `TO-92 (${legs.join('-')} inline)`,
+  pads: inLine(legs, 1.27, 0.7, 1, 1.5),
   silk: [[-2.3, -1, 2.3, -1]],
   arcs: [[0, 0, 2.5, 'to92']],
   body3d: can(4.8, 5, 1),
