@@ -69,10 +69,9 @@ export function makeEdgeFlange(f: Named & FlangeFields, bodies: BodyRecord[], ct
   };
   if (degrees >= 180) throw new Error('The angle must be less than 180° — a Hem folds an edge right back');
   const width = sizeOr(f.reliefWidth, rule.reliefWidth, 'relief width');
-  bendEdges(f, bodies, ctx, section, {
-    width,
-    depth: sizeOr(f.reliefDepth, rule.reliefDepth, 'relief depth'),
-  });
+  const depth = sizeOr(f.reliefDepth, rule.reliefDepth, 'relief depth');
+  const isFromBehind = (f.datum !== 'inner') !== !!f.flip;
+  bendEdges(f, bodies, ctx, section, { width, depth }, isFromBehind);
 }
 
 /** How far inside the edge the bend begins. */
@@ -96,6 +95,7 @@ function bendEdges(
   ctx: RegenContext,
   section: Section,
   relief?: Relief,
+  isFromBehind = false,
 ): void {
   const flat = isBuiltFlat(f, ctx);
   const alone = countsWallsAlone(f);
@@ -124,9 +124,12 @@ function bendEdges(
     return;
   }
   if (!f.edges?.length) throw new Error(NO_SHEET);
+  const sheets = { ...f.sheetsAtFirst };
   // All are found first, since each flange shortens the edges next to its own.
   for (const run of pickedRuns(f.edges, bodies)) {
     const { ground, ...frame } = asOne(run.map(({ mid, body }) => edgeFrame([body], mid, !!f.flip)));
+    const first = (sheets[frame.body] ??= frame.t);
+    const since = scale(frame.n, (first - frame.t) * (f.flip ? -1 : 1));
     const { shape, sm } = existingBody(bodies, frame.body);
     // No height suits a block: its edge may have been picked instead of that of the sheet on it.
     const bent = sm ? section(frame.t) : attempt(() => section(frame.t));
@@ -138,8 +141,10 @@ function bendEdges(
       sayIfInCorner(wall, shape);
     });
     if (!flat) unnamed(() => sayWhatItLiesInOnBlank(shape, wall, ctx.sm.bends));
-    build(wall, ground);
+    // What is on the wall keeps its distance from the side of the sheet from which the height is measured.
+    build(wall, ground && isFromBehind ? m4Mul(m4Move(since), ground) : ground);
   }
+  keepInRecord(f, { sheetsAtFirst: sheets });
 }
 
 /** The edges that were picked, those that get one flange together. */

@@ -4,6 +4,7 @@ import type { Vec2, Vec3 } from '../../base/vec';
 import { block } from '../kernel/features/built.test-kit';
 import { edgesOf, pointsOnEdge } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
+import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import { planeFromNormal, toWorld } from '../kernel/planes';
 import { contourLayout } from './contour-flange';
 import { unfoldPoint } from './fold-maps';
@@ -55,6 +56,20 @@ describe('edge flange', () => {
   ])('%o reaches to x, z = %o, and flat to %d', (fields, [x, z], length) => {
     expect(sheet(withFlange(fields)).box[1]).toEqual([x, 100, z]);
     expect(flat(withFlange(fields)).size).toEqual([length, 100, 2.5]);
+  });
+
+  test.each([
+    [{}, EDGE, 14, 14],
+    [{ datum: 'inner' }, EDGE, 14, 15.5],
+    [{ flip: true }, EDGE, -14, -12.5],
+    [{}, [100, 50, 0] as Vec3, -14, -12.5],
+  ])('%o on the edge at %o: a hole at height %d is at %d in thicker sheet', (fields, edge, z, now) => {
+    const drilled = { id: 'h', type: 'hole', points: [[105, 50, z]], n: [1, 0, 0], diameter: 6, depth: 3 };
+    const design = new KeptDesign([...plate(), flange('f', [edge], { height: 30, ...fields }), drilled]);
+    design.set('base', { thickness: 4 });
+    expect([design.features.at(-1)!.points, design.said]).toEqual([[[106.5, 50, now]], {}]);
+    design.set('base', { thickness: 2.5 });
+    expect(design.features.at(-1)!.points).toEqual([[105, 50, z]]);
   });
 
   test('is the same on every edge of a sheet in a slanting plane', () => {

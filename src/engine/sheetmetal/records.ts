@@ -25,6 +25,8 @@ export interface OnEdges extends Ruled {
   w2?: number;
   /** The names of its walls do not count what is cut from the sheet. Older records lack this. */
   ownWalls?: boolean;
+  /** How thick its sheets were when it was first built, by body. */
+  sheetsAtFirst?: Record<string, number>;
 }
 
 /** With a sketch it is a first sheet, else it stands on edges. */

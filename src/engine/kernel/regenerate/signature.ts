@@ -29,7 +29,15 @@ export function sigOf(f: FeatureRecord, all: readonly FeatureRecord[]): Signatur
 }
 
 /** What a record does not know before it was built, and then needs. */
-export const KNOWN_LATER = ['pieceNames', 'piecePlaces', 'texts', 'followed', 'sizedFor', 'seats'];
+export const KNOWN_LATER = [
+  'pieceNames',
+  'piecePlaces',
+  'texts',
+  'followed',
+  'sizedFor',
+  'seats',
+  'sheetsAtFirst',
+];
 const KNOWN = ['firstPieces', ...KNOWN_LATER];
 
 const knownIn = (f: Partial<FeatureRecord>): string | undefined =>
