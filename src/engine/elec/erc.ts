@@ -72,7 +72,9 @@ const TRANSISTORS = ['NPN', 'PNP'];
 /** Parts whose legs are known by their type, seen from the front. */
 const LEGS: [devices: string[], type: RegExp, legs: string][] = [
   [TRANSISTORS, /^\s*BC\d/i, 'C-B-E'],
-  [TRANSISTORS, /^\s*(2N|PN|MPS)\d/i, 'E-B-C'],
+  [TRANSISTORS, /^\s*(2N[2-5]|PN|MPS)\d/i, 'E-B-C'],
+  [TRANSISTORS, /^\s*TIP\d/i, 'B-C-E'],
+  [TRANSISTORS, /^\s*BD(13|14|4|6)\d/i, 'E-C-B'],
   [['NMOS'], /2N7000/i, 'S-G-D'],
   [['NMOS'], /BS170/i, 'D-G-S'],
   [['VREG'], /(?<!\d)78L\d\d/i, 'OUT-GND-IN'],

@@ -13,6 +13,7 @@ import {
   sot23,
   terminal,
   to92,
+  to126,
   to220,
 } from './footprints';
 import { hdrSym, icSym, railSym, SYMBOLS } from './symbols';
@@ -32,8 +33,13 @@ const ic = (n: number, value: string) =>
     soicFootprint(n),
   ]);
 
-/** American types have their legs one way round, the European BC types the other. */
-const bipolars = () => [to92(), to92(['C', 'B', 'E'], 'TO-92-CBE')];
+/** Small American types have their legs one way round, the European BC types the other. */
+const bipolars = () => [
+  to92(),
+  to92(['C', 'B', 'E'], 'TO-92-CBE'),
+  to220(['B', 'C', 'E']),
+  to126(['E', 'C', 'B']),
+];
 
 const supply = (id: string, symbol = railSym(id)): Device => ({
   ...device(id, id, 'SUPPLY', 'Supply', id, symbol),
