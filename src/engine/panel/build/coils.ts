@@ -8,22 +8,31 @@ import { PLC_TAG } from '../wiring/devices';
 import { partFor } from './catalog';
 
 /** "120 VAC", "24–240 V AC/DC" */
-const RATING = /(?:(\d+) ?[–-] ?)?(\d+) ?V ?(AC\/DC|DC\/AC|UC|AC|DC)/gi;
+const BEHIND = /(?:(?<low>\d+) ?[–-] ?)?(?<high>\d+) ?V ?(?<current>AC\/DC|DC\/AC|UC|AC|DC)/gi;
+/** "AC 230 V", "~48", "coil AC 230, 9 A". AC3 and AC-15 are kinds of loads. */
+const AHEAD =
+  /(?<!V ?)(?<current>\bAC\/DC|\bUC|\bAC|\bDC|~) ?(?:(?<low>\d+) ?[–-] ?)?(?<high>\d+)(?: ?V\b|(?<=[ ~]\d+)(?=\s*(?:[,;)]|$)))/gi;
 
 /** What a description says of the voltage that works a part; a contactor's others are those of its contacts. */
-const ratingsIn = (desc: string, kind: string) =>
-  ['cr', 'tr', 'plc'].includes(kind) || (kind === 'cont' && /coil/i.test(desc))
-    ? [...desc.matchAll(RATING)]
-    : [];
+function ratingsIn(desc: string, kind: string): RegExpMatchArray[] {
+  if (!['cr', 'tr', 'plc'].includes(kind) && !(kind === 'cont' && /coil/i.test(desc))) return [];
+  const found = [...desc.matchAll(BEHIND)];
+  return found.length ? found : [...desc.matchAll(AHEAD)];
+}
 
 /** The parts stay as they were chosen when the control voltage changes. */
 export function coilIssues(project: ControlProject): { msg: string }[] {
   const volts = voltsIn(project.voltage);
   if (!volts) return [];
-  const fits = ([, low, high, current]: RegExpMatchArray) =>
-    volts >= 0.9 * Number(low ?? high) &&
-    volts <= 1.1 * Number(high) &&
-    (current.length > 2 || /UC/i.test(current) || /DC/i.test(current) === isDirect(project));
+  const fits = ({ groups }: RegExpMatchArray) => {
+    const { low, high, current } = groups!;
+    const isEither = current.length > 2 || /UC/i.test(current);
+    return (
+      volts >= 0.9 * Number(low ?? high) &&
+      volts <= 1.1 * Number(high) &&
+      (isEither || /DC/i.test(current) === isDirect(project))
+    );
+  };
   const fed = new Set(devicesOf(project).flatMap(({ e }) => (e.tag && typeOf(e.type).coil ? e.tag : [])));
   if (partsOf(project).points.length) fed.add(PLC_TAG);
   const chosen = groupBy([...fed], tag => partFor(project, tag));

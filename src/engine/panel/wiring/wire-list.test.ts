@@ -352,6 +352,11 @@ test.each([
   ['24 VDC', 'Contactor 9 A, 400 VAC', []],
   ['24 VDC', 'Contactor, 24 VAC coil', ['M1 is made for 24 VAC']],
   ['110 VAC', 'Contactor, coil 24–240 V AC/DC', []],
+  ['24 VDC', 'Contactor, coil AC 230 V, 9 A', ['M1 is made for AC 230 V']],
+  ['24 VDC', 'Contactor 9 A AC-3, coil AC 230', ['M1 is made for AC 230']],
+  ['120 VAC', 'Contactor, coil ~48', ['M1 is made for ~48']],
+  ['AC 230', 'Contactor 9 A AC3, coil AC 220–240 V', []],
+  ['24 VDC', 'Contactor 9 A, coil 3 W, AC3', []],
 ])('on rails of %s the coil of a chosen part is checked: %s', (voltage, desc, said) => {
   const project = withMotors({});
   Object.assign(project, { voltage, partsByTag: { M1: 'c1', OL1: 'o1', GONE: 'c1' } });
