@@ -69,12 +69,14 @@ function bridged(part: SchematicPart, nets: Net[]): ElecIssue[] {
 
 const TRANSISTORS = ['NPN', 'PNP'];
 
-/** Parts whose legs are known by their type, seen from the front. */
+/** Parts whose legs are known by their type, seen from the front. Those of SOT-23 are B-E-C and G-S-D. */
 const LEGS: [devices: string[], type: RegExp, legs: string][] = [
+  [TRANSISTORS, /^\s*(BC8|MMBT)\d/i, 'B-E-C'],
   [TRANSISTORS, /^\s*BC\d/i, 'C-B-E'],
   [TRANSISTORS, /^\s*(2N[2-5]|PN|MPS)\d/i, 'E-B-C'],
   [TRANSISTORS, /^\s*TIP\d/i, 'B-C-E'],
   [TRANSISTORS, /^\s*BD(13|14|4|6)\d/i, 'E-C-B'],
+  [['NMOS'], /2N7002|BSS138|AO34|SI23|IRLML/i, 'G-S-D'],
   [['NMOS'], /2N7000/i, 'S-G-D'],
   [['NMOS'], /BS170/i, 'D-G-S'],
   [['VREG'], /(?<!\d)78L\d\d/i, 'OUT-GND-IN'],
@@ -86,7 +88,7 @@ const LEGS: [devices: string[], type: RegExp, legs: string][] = [
 function exchangedLegs(part: SchematicPart): ElecIssue[] {
   const legs = LEGS.find(([devices, type]) => devices.includes(part.dev) && type.test(part.value))?.[2];
   const chosen = footprintOf(part);
-  // Surface packages have an order of their own.
+  // Most types are also sold in a surface package, with legs in its order.
   if (!legs || !chosen?.pads.every(pad => pad.drill)) return [];
   const order = legs.replace('ADJ', 'GND');
   const orderOf = ({ pads }: Footprint) => pads.map(pad => pad.n).join('-');

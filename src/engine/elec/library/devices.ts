@@ -34,11 +34,10 @@ const ic = (n: number, value: string) =>
   ]);
 
 /** Small American types have their legs one way round, the European BC types the other. */
+// biome-ignore format: a list
 const bipolars = () => [
-  to92(),
-  to92(['C', 'B', 'E'], 'TO-92-CBE'),
-  to220(['B', 'C', 'E']),
-  to126(['E', 'C', 'B']),
+  to92(), to92(['C', 'B', 'E'], 'TO-92-CBE'), to220(['B', 'C', 'E']), to126(['E', 'C', 'B']),
+  sot23(['B', 'E', 'C'], [[-1.5, 0.3, -1.5, -0.3], [1.5, 0.3, 1.5, -0.3]]),
 ];
 
 const supply = (id: string, symbol = railSym(id)): Device => ({
@@ -58,8 +57,7 @@ export const BUILT_IN: readonly Device[] = [
     [axial('DO-41', 10.16, 'DO-41 (10.16 mm)', ['A', 'C'], 1), axial('DO-35', 7.62, 'DO-35 (7.62 mm)', ['A', 'C']), FOOTPRINTS.SMA]),
   device('LED', 'LED', 'D', 'Semiconductor', 'red', SYMBOLS.LED,
     [led(5, 1.8, 0.9, 8.6), led(3, 1.6, 0.8, 5.3), chipFootprint('0805', 2, 1.25, 1, 1.25, 0.8, ['A', 'C'])]),
-  device('NPN', 'Transistor NPN', 'Q', 'Semiconductor', '2N3904', SYMBOLS.NPN,
-    [...bipolars(), sot23(['B', 'E', 'C'], [[-1.5, 0.3, -1.5, -0.3], [1.5, 0.3, 1.5, -0.3]])]),
+  device('NPN', 'Transistor NPN', 'Q', 'Semiconductor', '2N3904', SYMBOLS.NPN, bipolars()),
   device('PNP', 'Transistor PNP', 'Q', 'Semiconductor', '2N3906', SYMBOLS.PNP, bipolars()),
   device('NMOS', 'MOSFET N-channel', 'Q', 'Semiconductor', 'IRLZ44N', SYMBOLS.NMOS,
     [to220(['G', 'D', 'S']), sot23(['G', 'S', 'D']), to92(['S', 'G', 'D']), to92(['D', 'G', 'S'], 'TO-92-DGS')]),
