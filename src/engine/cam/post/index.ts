@@ -129,9 +129,10 @@ function changeZero(p: Program, { rotary }: Toolpath): void {
   p.clearance = rotary?.safe ?? p.overStock;
 }
 
-function millToolChange(p: Program, { op, tool, n, rpm }: Step, lengths: boolean): void {
+function millToolChange(p: Program, { op, tool, path, n, rpm }: Step, lengths: boolean): void {
   const { iso } = p.dialect;
   const change = p.tool !== tool;
+  const low = change && p.standsLow(tool);
   if (change && p.tool) withdraw(p);
   if (p.lathePlane && iso) p.write(p.linuxcnc ? 'G8 G17' : 'G17');
   p.lathePlane = false;
@@ -148,6 +149,8 @@ function millToolChange(p: Program, { op, tool, n, rpm }: Step, lengths: boolean
   if (change && lengths) p.write(`G43 H${n}`);
   p.tool = tool;
   p.cool(op);
+  // The first move goes along all three axes at once, which would lead through the side of the stock.
+  if (low && !path.beam && !path.rotary) p.rise();
 }
 
 function footer(p: Program): void {

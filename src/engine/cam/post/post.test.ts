@@ -74,6 +74,20 @@ test.each<[string, CamOperation[], string]>([
   expect(program(id, ops)).toContain(expected);
 });
 
+// biome-ignore format: a table
+test.each<[string, string, CamOperation[], number]>([
+  ['grbl', 'Bottom front left', [op(1), op(5)], 2],
+  ['linuxcnc', 'Bottom center', [op(1, { cycle, cycleMode: 'G81' })], 1],
+  ['mach3', 'Top center', [op(1), op(22), op(21)], 1],
+  ['fanuc', 'Bottom center', [op(1), op(22)], 0],
+  ['grbl', 'Bottom center', [op(59, { beam: 'laser', kerf: 0.2, pierces: 1 })], 0],
+])('%s, %s: a tool that may stand beside the stock rises before it goes across', (id, point, ops, times) => {
+  const setup = newSetup();
+  setup.wcs.point = point;
+  const changed = program(id, ops, setup).split(/M8\|/).slice(1);
+  expect(changed.filter(rest => /^(N\d+ )?G0 Z\d/.test(rest))).toHaveLength(times);
+});
+
 test('a spindle that is held back takes the feeds with it, once', () => {
   const machine = MACHINES.find(({ id }) => id === 'haasmini')!;
   const fast = op(2, {}, { rpm: 18_000, feed: 2160, plunge: 450 });

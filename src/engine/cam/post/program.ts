@@ -17,6 +17,8 @@ export interface Step {
 }
 
 const PAGE = 1000;
+/** Between the stock's top and the tip, on the way to the next operation. */
+const ROOM = 10;
 
 export class Program {
   /** Joined in pages as they fill: half a million loose lines keep the garbage collector busy. */
@@ -54,7 +56,14 @@ export class Program {
   }
 
   get overStock(): number {
-    return this.stock.max[2] + 10 - this.origin[2];
+    return this.stock.max[2] + ROOM - this.origin[2];
+  }
+
+  /** After this change of tools its tip may stand beside the stock: touched off on the table, or longer than the last. */
+  standsLow(next: CamTool): boolean {
+    if (this.dialect.changesAtTop) return false;
+    const longer = this.dialect.iso && this.tool ? next.length - this.tool.length : 0;
+    return this.stock.max[2] - this.origin[2] > 1e-6 || longer > ROOM;
   }
 
   write(...lines: string[]): void {
