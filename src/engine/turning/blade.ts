@@ -47,11 +47,30 @@ export const singleGroove: Turn = turning => {
   return { passes: 1, at: z, to };
 };
 
+interface Plunge {
+  back: number;
+  front: number;
+  radius: number;
+}
+
+/** How high the steps are that straight plunges leave on the slopes and rounds of grooves. */
+function stepsLeft({ P }: Turning, plunges: Plunge[]): number {
+  // Just beside the end of a plunge its neighbour's step is highest.
+  const ends = plunges.flatMap(({ back, front }) => [back, front]).flatMap(z => [z - 1e-5, z + 1e-5]);
+  const places = [...P.map(([z]) => z), ...ends];
+  return Math.max(
+    ...places.map(z => {
+      const radii = plunges.filter(({ back, front }) => z > back && z < front).map(({ radius }) => radius);
+      return radii.length ? Math.min(...radii) - at(P, z) : 0;
+    }),
+  );
+}
+
 export const grooving: Turn = turning => {
   const width = widthOf(turning);
   const grooves = findGrooves(turning.P);
   if (!grooves.length) throw new Error('No groove was found on the outside of this part');
-  let passes = 0;
+  const plunges: Plunge[] = [];
   for (const { z0, z1, top } of grooves) {
     if (z1 - z0 < width - 0.05)
       throw new Error(
@@ -59,10 +78,19 @@ export const grooving: Turn = turning => {
       );
     const places: number[] = [];
     for (let z = z1; z > z0 + width + 1e-6; z -= Math.max(0.05, 0.8 * width)) places.push(z);
-    for (const z of [...places, z0 + width])
-      plunge(turning, z, top + 1, highest(turning.P, z - width, Math.min(z, z1)));
-    passes += places.length + 1;
+    for (const z of [...places, z0 + width]) {
+      const radius = highest(turning.P, z - width, Math.min(z, z1));
+      plunge(turning, z, top + 1, radius);
+      plunges.push({ back: z - width, front: z, radius });
+    }
   }
   pullOut(turning);
-  return { passes, grooves: grooves.length };
+  const steps = roundTo(stepsLeft(turning, plunges), 1);
+  return {
+    passes: plunges.length,
+    grooves: grooves.length,
+    ...(steps > turning.tool.cornerR && {
+      warning: `The blade goes straight in, so the slopes and rounds of a groove keep steps of up to ${steps} mm. A narrower blade leaves smaller ones`,
+    }),
+  };
 };

@@ -125,6 +125,13 @@ test('chamfers break the front corner and each shoulder, and a single groove goe
   });
 });
 
+// Of the slope of 1.2, each plunge leaves what it falls over 2.4 mm.
+test('a blade tells how high the steps are that it leaves on the slopes of a pulley', () => {
+  const pulley = turned(0, 0, 20, 0, 20, 5, 14, 10, 14, 14, 20, 19, 20, 24, 0, 24);
+  expect(machined(pulley, 'turngroove', 72).toolpath!.warning).toContain('steps of up to 2.9 mm');
+  expect(machined(parts.shaft, 'turngroove', 72).toolpath!.warning).toBeUndefined();
+});
+
 test.each<[keyof typeof parts, CamOperation['type'], number, Partial<CamOperation>, string]>([
   ['square', 'turntransfer', 1, {}, 'not round'],
   ['steps', 'turnface', 1, {}, 'Turning Face needs a lathe tool'],
