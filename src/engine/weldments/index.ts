@@ -1,4 +1,5 @@
 // Welded frames: standard bars along straight lines, cut to fit each other. Millimetres and degrees.
+export { nameBar } from './bar-names';
 export * from './cut-list';
 export * from './joints';
 export * from './members';

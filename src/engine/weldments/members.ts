@@ -41,6 +41,11 @@ export interface BuiltMember {
   into?: number;
   /** The line under it. */
   of?: string;
+  /** Where its line begins, and which way it runs. */
+  place: Mat4;
+  length: number;
+  /** Its section drawn out, before anything was cut from that. */
+  drawn?: KernelShape;
 }
 
 /** Angles may lie in each other: only the solids tell. So many pairs are enough to find a mistake of drawing. */
@@ -70,9 +75,9 @@ export function buildMembers(
   const wire = (outline: Outline) => wireOf(outline, flip);
   const bars = cutter(faceIn(wire(section.outer), section.bore ? [wire(section.bore)] : []));
   const envelopes = cutter(faceIn(wire(section.envelope ?? section.outer)));
-  const coped = new Map<string, KernelShape | null>();
+  const coped = new Map<string, Cut | null>();
 
-  const solidOf = (member: Member): KernelShape | null => {
+  const solidOf = (member: Member): Cut | null => {
     const copes = member.ends
       .flatMap(end => end.copes)
       .map(other => ({ other, m: m4Mul(fromWorld(member), toWorld(other)) }));
@@ -87,11 +92,11 @@ export function buildMembers(
     if (!coped.has(key)) {
       const tools = copes.flatMap(({ other, m }) => {
         const envelope = envelopes(other);
-        return envelope ? moved(envelope, m) : [];
+        return envelope?.shape ? moved(envelope.shape, m) : [];
       });
       tools.push(...before.map(({ bar }) => moved(bar.envelope(), fromWorld(member))));
       const bar = bars(member);
-      coped.set(key, bar && trimmed(bar, tools));
+      coped.set(key, bar && { drawn: bar.drawn, shape: trimmed(bar.shape, tools) });
     }
     return coped.get(key)!;
   };
@@ -102,10 +107,12 @@ export function buildMembers(
     label: profileLabel(profile, options.size),
   };
   const built = members.map((member): BuiltMember => {
-    const solid = solidOf(member);
+    const { shape: solid = null, drawn } = solidOf(member) ?? {};
+    const place = toWorld(member);
     const length = solid ? roundTo(bounds(solid)[1][2] - bounds(solid)[0][2], 2) : 0;
     const weld = { ...kind, length, ends: member.ends.map(end => end.label) };
-    return { shape: solid && moved(solid, toWorld(member)), weld, of: member.of };
+    const shape = solid && moved(solid, place);
+    return { shape, weld, of: member.of, place, length: member.length, drawn };
   });
   tellOverlap(built, members, section, options.corner !== 'none');
   return built;
@@ -165,16 +172,23 @@ function cutsOf(member: Member) {
 const keyOf = (numbers: unknown): string =>
   JSON.stringify(numbers, (_, value) => (typeof value === 'number' ? roundTo(value, 8) : value));
 
+interface Cut {
+  drawn: KernelShape;
+  /** Null where nothing is left of it. */
+  shape: KernelShape | null;
+}
+
 /** Gives a section drawn out and mitred as a member is. */
-function cutter(face: KernelShape): (member: Member) => KernelShape | null {
-  const known = new Map<string, KernelShape | null>();
+function cutter(face: KernelShape): (member: Member) => Cut | null {
+  const known = new Map<string, Cut | null>();
   const make = ({ from, to, mitres }: ReturnType<typeof cutsOf>) => {
     if (to - from < 0.001) return null;
     const size = 4 * (to - from) + 1000;
     const slabs = mitres.map(({ o, n }) =>
       extrude(planeFace(planeFromNormal(o, n), [-size, -size], [size, size]), scale(n, -size)),
     );
-    return trimmed(extrude(moved(face, m4Move([0, 0, from])), [0, 0, to - from]), slabs);
+    const drawn = extrude(moved(face, m4Move([0, 0, from])), [0, 0, to - from]);
+    return { drawn, shape: trimmed(drawn, slabs) };
   };
   return member => {
     const cuts = cutsOf(member);
@@ -185,8 +199,8 @@ function cutter(face: KernelShape): (member: Member) => KernelShape | null {
 }
 
 /** What a cope leaves beyond the web of a beam is scrap, and no part of the member. */
-function trimmed(bar: KernelShape, tools: KernelShape[]): KernelShape | null {
-  if (!tools.length) return bar;
+function trimmed(bar: KernelShape | null, tools: KernelShape[]): KernelShape | null {
+  if (!bar || !tools.length) return bar;
   const pieces = solidsOf(cut(bar, tools));
   return pieces.length > 1 ? pieces.reduce((a, b) => (volOf(b) > volOf(a) ? b : a)) : (pieces[0] ?? null);
 }

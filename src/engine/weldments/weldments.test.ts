@@ -1,8 +1,10 @@
 import { beforeAll, expect, test } from 'vitest';
 import { barPieces, barsInEachOther } from '../kernel/bodies/bar-lengths';
 import { built } from '../kernel/features/built.test-kit';
+import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import { common, isValid, volOf } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
+import type { FeatureRecord } from '../kernel/types';
 import { cutList, PROFILES } from '.';
 
 beforeAll(loadKernel);
@@ -210,3 +212,41 @@ test('the cut list measures a bar that was lengthened, but not what was joined t
   expect(length(pull)).toBe(433.5);
   expect(length({ id: 'b', type: 'box', w: 8, d: 70, h: 70, at: [400, 0, -35], op: 'join' })).toBe(400);
 });
+
+const CORNERS = [[0, 0], [600, 0], [600, 400], [0, 400]]; // biome-ignore format: a rectangle
+test.each([
+  [0, 310, 0],
+  [1, 600, 170],
+  [2, 260, 400],
+  [3, 0, 150],
+])(
+  'a hole stays in its place in bar %d, however the corners are cut and whichever other line goes or grows',
+  (bar, x, y) => {
+    const rectangle = (place: (p: number[]) => number[], gone?: number) =>
+      CORNERS.map((a, i) => ({ id: `l${i}`, t: 'line', a: place(a), b: place(CORNERS[(i + 1) % 4]) })).filter(
+        (_, i) => i !== gone,
+      );
+    const entities = rectangle(p => p);
+    const d = new KeptDesign([
+      { id: 's', type: 'sketch', plane: 'XY', entities },
+      { id: 'w', type: 'weldment', size: '40 x 40 x 3', corner: 'miter', members: [{ s: 's' }] },
+      { id: 'h', type: 'hole', points: [[x, y, 20]], n: [0, 0, 1], diameter: 6, through: true },
+    ] as FeatureRecord[]);
+    const now = () => [d.said, d.circles(3, 20)];
+    const at = (...p: number[]) => [{}, [[...p, 20].join()]];
+    for (const corner of ['butt1', 'none', 'butt2', 'miter']) {
+      d.set('w', { corner });
+      expect(now(), corner).toEqual(at(x, y));
+    }
+    for (const gone of [0, 1, 2, 3].filter(i => i !== bar)) {
+      d.set('s', { entities: rectangle(p => p, gone) });
+      expect(now(), `without line ${gone}`).toEqual(at(x, y));
+      d.set('s', { entities });
+    }
+    d.set('s', { entities: rectangle(([u, v]) => [u && u + 50, v]) });
+    expect(now(), 'wider').toEqual(at(bar === 1 ? x + 50 : x, y));
+    d.set('s', { entities });
+    d.set('s', { entities: rectangle(([u, v]) => [u + 70, v - 30]) });
+    expect(now(), 'moved').toEqual(at(x + 70, y - 30));
+  },
+);

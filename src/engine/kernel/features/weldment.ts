@@ -5,6 +5,7 @@ import {
   type BarSeat,
   buildMembers,
   type FrameOptions,
+  nameBar,
   seatsOf,
   type Segment,
   type Standing,
@@ -94,11 +95,14 @@ feature('weldment', (f, bodies, sketches) => {
     f,
     members.map(({ of }) => (of ? [of] : [])),
   );
-  for (const [k, { shape, weld, into }] of members.entries()) {
+  for (const [k, member] of members.entries()) {
+    const { shape, weld, into } = member;
     const i = numbers[k];
     const name = `${weld.label} (${i + 1})`;
-    if (shape) bodies.push({ key: `${f.id}#${i}`, name, shape, weld });
-    else warn(`Nothing is left of ${name} — its line is too short for this profile`);
+    if (shape) {
+      nameBar(shape, member, `bar${i}`);
+      bodies.push({ key: `${f.id}#${i}`, name, shape, weld });
+    } else warn(`Nothing is left of ${name} — its line is too short for this profile`);
     if (into !== undefined)
       warn(
         `${name} and number ${numbers[into] + 1} lie closer than they are wide, and overlap — move their lines apart, or let them meet`,

@@ -37,6 +37,7 @@ import {
   placeOfVertex,
   pointsOnEdge,
   segmentOf,
+  spanIn,
   wireCount,
 } from '../../occt';
 import type { FaceStand, KernelShape } from '../../types';
@@ -397,6 +398,14 @@ export function cutFromMiddle(
   return m4Dir(frame, placed(shifts, axes));
 }
 
+/** A bar is measured along its line. Answers the axis along which that runs. */
+function measureBar({ frame }: Outline, axes: Axes, [low, high]: Reach): number {
+  const span = spanIn(frame);
+  const i = span ? axes.findIndex(way => Math.abs(way[2]) > 1 - 1e-9) : -1;
+  if (i >= 0) [low[i], high[i]] = span!.map(at => at * Math.sign(axes[i][2])).sort((a, b) => a - b);
+  return i;
+}
+
 const digestOf = (bounds: Bound[]): string =>
   digest([...new Set(bounds.map(({ beyond }) => beyond))].sort().join('|'));
 
@@ -412,6 +421,8 @@ function standIn(outline: Outline): FaceStand {
         [0, 0, 0],
       ];
   const walls = wallsOf(outline, axesOf({ x, n }), reach);
+  const bar = measureBar(outline, axesOf({ x, n }), reach);
+  if (walls.length && bar >= 0) walls.fill('', 2 * bar, 2 * bar + 2);
   const [low, high] = reach;
   const names = outline.bounds.flatMap(bound => [bound.beyond ?? '', ...namesBehind(bound)]);
   const around = flat && !first ? curvedWalls(outline.shapes, names, outline) : undefined;
@@ -482,6 +493,7 @@ export function carried(
     if (isThere) (k % 2 ? high : low)[k >> 1] = at;
     return !isThere && !!was.walls![k];
   });
+  measureBar(outline, axes, [low, high]);
   const isTurned = axes.some((way, i) => !near3(way, before[i], 1e-7));
   const middle = was.middle && meanOf(outline.points);
   // A chamfer all around an outline without straight sides takes away as much everywhere.
