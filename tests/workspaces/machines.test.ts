@@ -105,6 +105,17 @@ test('a machine of one’s own is put together; its picture follows the state an
   expect(last).toEqual(first);
 });
 
+test('a photo-eye with a new name says where the program still asks for the old one', async () => {
+  await command('mc_new');
+  await click('#modal button', 'Conveyor stop');
+  await run(
+    `ui.proj.sheets[0].cells = { '0:0': { type: 'nc', tag: 'PE1' }, '0:7': { type: 'coil', tag: 'CONV' } }; 0`,
+  );
+  await command('mc_parts');
+  await type(`#${await run(`'mc-' + ui.sheet.parts.find(part => part.type === 'sensor').id`)}-tag`, 'B10\n');
+  await see('.toast', 'PE1 is still used in Sheet 1, and no part of the machine has that name now');
+});
+
 test('a held screen button is let go however the hold ends, and the release is told while the run lasts', async () => {
   await command('hm_button');
   await page.mouse.click(800, 400);

@@ -2,7 +2,8 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { NumberKind } from '../../../base/typed-number';
-import { type MachineSheet, nameProblem, typedName } from '../../../engine/controls';
+import { listInWords } from '../../../base/words';
+import { type MachineSheet, nameProblem, namesOf, sheetsUsing, typedName } from '../../../engine/controls';
 import {
   fieldsOf,
   isOperator,
@@ -15,6 +16,7 @@ import {
 } from '../../../engine/machine';
 import { choice, field, form, textBox, tick, ticked, typed } from '../../../ui/form';
 import { numberField, numberIn } from '../../../ui/number-field';
+import { toast } from '../../../ui/messages';
 import { ui } from '../core';
 import { refuse, tagBox, tagSuggestions } from '../logic/parts';
 
@@ -27,6 +29,7 @@ const DIRECTIONS: Record<TagDirection, string> = {
 const COLOURS = Object.entries({ G: 'Green', R: 'Red', A: 'Amber', B: 'Blue', W: 'White' });
 const KINDS = Object.entries(PARTS2).map(([type, { name }]): [string, string] => [type, name]);
 
+const tagsOf = ({ parts }: MachineSheet) => new Set(parts.flatMap(slotsOf).map(({ name }) => name));
 const idOf = (part: MachinePart, name: string) => `mc-${part.id}-${name}`;
 const hasColour = (part: MachinePart) => part.type === 'pb' || part.type === 'lamp';
 
@@ -87,8 +90,19 @@ export function editParts(sheet: MachineSheet): void {
       .find(Boolean);
     if (problem) return refuse(problem);
     ui.snap();
+    const [before, names] = [tagsOf(sheet), namesOf(ui.proj)];
     Object.assign(sheet, { parts, task: typed('mc-task') });
     ui.refresh();
+    const now = tagsOf(sheet);
+    for (const tag of before) {
+      if (now.has(tag)) continue;
+      const places = sheetsUsing(ui.proj, names.baseOf(tag), names);
+      if (places.length)
+        toast(
+          `${tag} is still used in ${listInWords(places)}, and no part of the machine has that name now`,
+          'err',
+        );
+    }
   };
   // A block keeps its elements through Add and Remove, and with them what was typed.
   const blocks = () =>
