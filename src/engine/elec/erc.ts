@@ -93,8 +93,11 @@ function exchangedLegs(part: SchematicPart): ElecIssue[] {
   const order = legs.replace('ADJ', 'GND');
   const orderOf = ({ pads }: Footprint) => pads.map(pad => pad.n).join('-');
   if (orderOf(chosen) === order) return [];
-  const right = deviceById(part.dev)!.footprints.find(footprint => orderOf(footprint) === order)!;
-  const text = `${part.ref} (${part.value}) has its legs in the order ${legs}, its pads are ${orderOf(chosen)}. Choose the package ${right.name}`;
+  const right = deviceById(part.dev)!.footprints.find(footprint => orderOf(footprint) === order);
+  const cure = right
+    ? `Choose the package ${right.name}`
+    : 'None of its packages has that order, so import the part';
+  const text = `${part.ref} (${part.value}) has its legs in the order ${legs}, its pads are ${orderOf(chosen)}. ${cure}`;
   return [error(text, placeOf(part))];
 }
 

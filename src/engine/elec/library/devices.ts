@@ -13,7 +13,6 @@ import {
   sot23,
   terminal,
   to92,
-  to126,
   to220,
 } from './footprints';
 import { hdrSym, icSym, railSym, SYMBOLS } from './symbols';
@@ -33,12 +32,8 @@ const ic = (n: number, value: string) =>
     soicFootprint(n),
   ]);
 
-/** Small American types have their legs one way round, the European BC types the other. */
-// biome-ignore format: a list
-const bipolars = () => [
-  to92(), to92(['C', 'B', 'E'], 'TO-92-CBE'), to220(['B', 'C', 'E']), to126(['E', 'C', 'B']),
-  sot23(['B', 'E', 'C'], [[-1.5, 0.3, -1.5, -0.3], [1.5, 0.3, 1.5, -0.3]]),
-];
+/** American types have their legs one way round, the European BC types the other. */
+const bipolars = () => [to92(), to92(['C', 'B', 'E'], 'TO-92-CBE')];
 
 const supply = (id: string, symbol = railSym(id)): Device => ({
   ...device(id, id, 'SUPPLY', 'Supply', id, symbol),
@@ -57,19 +52,19 @@ export const BUILT_IN: readonly Device[] = [
     [axial('DO-41', 10.16, 'DO-41 (10.16 mm)', ['A', 'C'], 1), axial('DO-35', 7.62, 'DO-35 (7.62 mm)', ['A', 'C']), FOOTPRINTS.SMA]),
   device('LED', 'LED', 'D', 'Semiconductor', 'red', SYMBOLS.LED,
     [led(5, 1.8, 0.9, 8.6), led(3, 1.6, 0.8, 5.3), chipFootprint('0805', 2, 1.25, 1, 1.25, 0.8, ['A', 'C'])]),
-  device('NPN', 'Transistor NPN', 'Q', 'Semiconductor', '2N3904', SYMBOLS.NPN, bipolars()),
+  device('NPN', 'Transistor NPN', 'Q', 'Semiconductor', '2N3904', SYMBOLS.NPN,
+    [...bipolars(), sot23(['B', 'E', 'C'], [[-1.5, 0.3, -1.5, -0.3], [1.5, 0.3, 1.5, -0.3]])]),
   device('PNP', 'Transistor PNP', 'Q', 'Semiconductor', '2N3906', SYMBOLS.PNP, bipolars()),
-  device('NMOS', 'MOSFET N-channel', 'Q', 'Semiconductor', 'IRLZ44N', SYMBOLS.NMOS,
-    [to220(['G', 'D', 'S']), sot23(['G', 'S', 'D']), to92(['S', 'G', 'D']), to92(['D', 'G', 'S'], 'TO-92-DGS')]),
+  device('NMOS', 'MOSFET N-channel', 'Q', 'Semiconductor', 'IRLZ44N', SYMBOLS.NMOS, [to220(['G', 'D', 'S']), sot23(['G', 'S', 'D'])]),
   device('SW', 'Pushbutton switch', 'S', 'Electromechanical', 'TACT', SYMBOLS.SW, [FOOTPRINTS.TACT]),
   device('POT', 'Potentiometer', 'R', 'Passive', '10k', SYMBOLS.POT, [FOOTPRINTS.POT]),
   device('XTAL', 'Crystal', 'Y', 'Passive', '16MHz', SYMBOLS.XTAL, [FOOTPRINTS.HC49]),
   device('BAT', 'Battery', 'B', 'Power', '3V', SYMBOLS.BAT, [FOOTPRINTS.CR2032]),
   header(2, terminal(2, 10.2)), header(3, terminal(3, 15.2)), header(4), header(6), header(8),
   ic(8, 'NE555'), ic(14, '74HC00'), ic(16, 'ULN2003'),
-  // On an adjustable regulator the symbol's GND pin is the adjust leg. The 79 series has its input in the middle.
+  // On an adjustable regulator the symbol's GND pin is the adjust leg.
   device('VREG', 'Voltage regulator (7805 / LM317)', 'U', 'Power', '7805', SYMBOLS.VREG,
-    [to220(['IN', 'GND', 'OUT']), to220(['GND', 'OUT', 'IN'], 'ADJ-OUT-IN', 'TO-220-ADJ'), to220(['GND', 'IN', 'OUT'], undefined, 'TO-220-NEG'), to92(['OUT', 'GND', 'IN'])]),
+    [to220(['IN', 'GND', 'OUT']), to220(['GND', 'OUT', 'IN'], 'ADJ-OUT-IN', 'TO-220-ADJ')]),
   device('TP', 'Test point', 'TP', 'Misc', '', SYMBOLS.TP, [FOOTPRINTS.TP]),
   device('HOLE', 'Mounting hole M3', 'H', 'Misc', 'M3', SYMBOLS.HOLE, [FOOTPRINTS.M3]),
   { ...device('VSRC', 'Voltage source (simulation)', 'V', 'Simulation', '5', SYMBOLS.VSRC), virtual: true },

@@ -183,14 +183,6 @@ export const to220 = (numbers: string[], legs = numbers.join('-'), id = 'TO-220'
   body3d: { ...box(10.2, 4.5, 15), oy: 4.25 },
 });
 
-export const to126 = (legs: string[]): Footprint => ({
-  id: 'TO-126',
-  name: `TO-126 (${legs.join('-')})`,
-  pads: inLine(legs, 2.29, 1, 1.6, 2.2),
-  silk: frame(3.9, 4, 1.3),
-  body3d: { ...box(7.8, 2.7, 11), oy: 2.65 },
-});
-
 export const terminal = (n: number, width: number): Footprint => ({
   id: `TERM-5.08-${n}`,
   name: `Screw terminal 5.08 mm ×${n}`,

@@ -17,7 +17,7 @@ const places = (items: { x: number; y: number }[]) =>
   items.map(({ x, y }) => `${+x.toFixed(3)},${+y.toFixed(3)}`).join(' ');
 
 test('every package has a pad for each pin and no other, and passes the rule check by itself', () => {
-  expect([DEVICES.length, PACKAGES.length]).toEqual([31, 60]);
+  expect([DEVICES.length, PACKAGES.length]).toEqual([31, 51]);
   for (const { device, footprint } of PACKAGES) {
     const name = `${device.id} ${footprint.id}`;
     expect(new Set(footprint.pads.map(pad => pad.n).filter(Boolean)), name).toEqual(
