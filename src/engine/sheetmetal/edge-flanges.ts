@@ -1,7 +1,7 @@
 // Flanges and hems: a bend and a straight leg on straight edges of a sheet.
 import { roundTo, toRadians } from '../../base/numbers';
 import { add, dist, dot, type Mat4, m4Move, m4Mul, norm, scale, sub, type Vec3 } from '../../base/vec';
-import { existingBody, kinOf } from '../kernel/bodies';
+import { existingBody, kinOf, numbersByNames } from '../kernel/bodies';
 import { atLeast, calledBody, evaluation, keepInRecord, orNone, sizeOr, warn } from '../kernel/evaluation';
 import {
   area,
@@ -15,6 +15,7 @@ import {
   looseFrame,
   middleOf,
   nameNew,
+  namesOf,
   normalAt,
   originsOf,
   segmentOf,
@@ -104,7 +105,7 @@ function bendEdges(
     const body = existingBody(bodies, bend.body);
     const count = solidsOf(body.shape).length;
     const room = madeRoom(body.shape, bend, ctx.sm.bends, relief);
-    const nth = ctx.sm.bends.filter(({ id }) => id === f.id).length;
+    const nth = bend.wall ?? ctx.sm.bends.filter(({ id }) => id === f.id).length;
     const frame = ground && looseFrame(ground);
     const walls = frame || alone ? namedWalls(bend, frame, nth, alone) : wallSolids(bend);
     body.shape = fuse([room, ...walls]);
@@ -126,7 +127,12 @@ function bendEdges(
   if (!f.edges?.length) throw new Error(NO_SHEET);
   const sheets = { ...f.sheetsAtFirst };
   // All are found first, since each flange shortens the edges next to its own.
-  for (const run of pickedRuns(f.edges, bodies)) {
+  const runs = pickedRuns(f.edges, bodies);
+  const numbers = numbersByNames(
+    f,
+    runs.map(run => run.flatMap(sideNames)),
+  );
+  for (const [k, run] of runs.entries()) {
     const { ground, ...frame } = asOne(run.map(({ mid, body }) => edgeFrame([body], mid, !!f.flip)));
     const first = (sheets[frame.body] ??= frame.t);
     const since = scale(frame.n, (first - frame.t) * (f.flip ? -1 : 1));
@@ -134,7 +140,7 @@ function bendEdges(
     // No height suits a block: its edge may have been picked instead of that of the sheet on it.
     const bent = sm ? section(frame.t) : attempt(() => section(frame.t));
     if (!bent) throw new Error(NO_SHEET);
-    const bend = { ...frame, ...bent, ...spanOf(f, frame.edge), id: f.id, flat };
+    const bend = { ...frame, ...bent, ...spanOf(f, frame.edge), id: f.id, flat, wall: numbers[k] };
     const wall = unnamed(() => (relief ? notched(bend, shape, ctx.sm.bends, relief.width) : bend));
     unnamed(() => {
       sayIfInTheAir(wall, shape);
@@ -160,8 +166,14 @@ function pickedRuns(picks: NonNullable<OnEdges['edges']>, bodies: BodyRecord[]) 
     if (noted) noted.id = bodyOf(edges[0]).key;
     const more = edges.filter(edge => !seen.has(edge));
     for (const edge of more) seen.add(edge);
-    return runsOf(more).map(run => run.map(edge => ({ mid: edgeMid(edge), body: bodyOf(edge) })));
+    return runsOf(more).map(run => run.map(edge => ({ edge, mid: edgeMid(edge), body: bodyOf(edge) })));
   });
+}
+
+/** A wall goes by the side of the sheet that it stands on. */
+function sideNames({ edge, body }: { edge: KernelShape; body: BodyRecord }): string[] {
+  const [, side] = planarFacesWithEdge(body.shape, edge).sort((a, b) => area(b) - area(a));
+  return side ? namesOf(side) : [];
 }
 
 /**

@@ -2,15 +2,16 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { roundTo, toRadians } from '../../base/numbers';
 import type { Vec2, Vec3 } from '../../base/vec';
 import { block } from '../kernel/features/built.test-kit';
-import { edgesOf, pointsOnEdge } from '../kernel/occt';
+import { circleOf, edgesOf, pointsOnEdge } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import { planeFromNormal, toWorld } from '../kernel/planes';
+import type { FeatureRecord } from '../kernel/types';
 import { contourLayout } from './contour-flange';
 import { unfoldPoint } from './fold-maps';
 import { SM_RULES } from './rules';
 import { isStillFolded } from './still-folded';
-import { flange, flat, lines, plate, sheet, sketch } from './sheets.test-kit';
+import { flange, flat, hole, lines, plate, sheet, sketch } from './sheets.test-kit';
 
 beforeAll(loadKernel);
 
@@ -142,6 +143,30 @@ test.each([
   const hem = flange('hem', [[100, 20, 2.5]], { type: 'hem', htype: 'open', gap: 6, length });
   const made = sheet([...plate(200, 20), flange('f', [[100, 0, 2.5]], { height: 25 }), hem]);
   expect(Object.keys(made.warnings)).toEqual(told);
+});
+
+const [LOWER, RIGHT, UPPER, LEFT]: Vec3[] = [[50, 0, 2.5], [100, 50, 2.5], [50, 100, 2.5], [0, 50, 2.5]]; // biome-ignore format: edges
+test.each<[string, Vec3[]]>([
+  ['goes', [RIGHT, UPPER, LEFT]],
+  ['goes, and the others are picked in another order', [LEFT, RIGHT, UPPER]],
+  ['comes back as the last', [RIGHT, UPPER, LEFT, LOWER]],
+])('a hole stays in its wall when another one of the same flange %s', (_, edges) => {
+  const walls = flange('f', [LOWER, RIGHT, UPPER, LEFT], { height: 30, position: 'inside' });
+  for (const p of [
+    [97.5, 45, 18],
+    [45, 97.5, 18],
+    [2.5, 45, 18],
+  ] as Vec3[]) {
+    const d = new KeptDesign([...plate(), walls, { ...hole('h', p, 6), through: false, depth: 3 }].map(f => structuredClone(f)) as FeatureRecord[]); // biome-ignore format: a design
+    const centres = () => {
+      const rims = d.result.bodies.flatMap(({ shape }) => edgesOf(shape)).map(circleOf);
+      return rims.flatMap(rim => (rim && Math.abs(rim.r - 3) < 1e-6 ? [rim.o.map(v => roundTo(v, 3)).join()] : [])).sort(); // biome-ignore format: a filter
+    };
+    const before = centres();
+    expect(before).toHaveLength(2);
+    d.set('f', { edges: edges.map(mid => ({ mid })) });
+    expect([d.said, centres()]).toEqual([{}, before]);
+  }
 });
 
 test('a rule is found by name, else the active one; the design may redefine it', () => {

@@ -73,7 +73,11 @@ export const lastingNumbersOfNew = (f: FeatureRecord, solids: readonly KernelSha
 const areMeshes = (pieces: readonly KernelShape[]): boolean => pieces.some(piece => piece.faceted);
 
 /** By what each body is known, which may be a curve that it follows. */
-export function numbersByNames(f: FeatureRecord, given: string[][], sides: readonly string[] = []): number[] {
+export function numbersByNames(
+  f: Pick<FeatureRecord, 'id' | 'pieceNames' | 'firstPieces'>,
+  given: string[][],
+  sides: readonly string[] = [],
+): number[] {
   if (!given.some(own => own.length)) return given.map((_, k) => k);
   // Those without any go by their order, or each rebuild would take them for new ones.
   let unnamed = 0;
