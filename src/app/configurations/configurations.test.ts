@@ -198,6 +198,17 @@ test.each([
   expect([A.config.rows, width()]).toEqual([rows, before]);
 });
 
+test.each([
+  ['of which one row is new', 'Name,w\na,"1,250"\nb,20\nc,"2,375"', 1.25],
+  ['with decimal points in other rows', 'Name,w\na,"1,250"\nb,12.5', 1.25],
+  ['in which all sizes were changed', 'Name,w\na,"1,375"\nb,21', 1.375],
+])('a size typed as 1,250 is no thousand when a spreadsheet gives back a table %s', (_, table, size) => {
+  const rows = ['1,250', '20'].map(w => ({ name: w, values: { 'param:w': w } }));
+  A.config = { items: [column('param', 'w', 'w')], rows, active: 0, sel: 0 };
+  configTableFromCSV(table);
+  expect(width()).toBe(size);
+});
+
 test('a damaged table in a file does not keep the design from opening', () => {
   const config = {
     items: [{ ...column('param', 'w', 'w'), kind: 'constructor' }],

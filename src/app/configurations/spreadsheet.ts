@@ -52,7 +52,13 @@ function withoutEmptyColumns(rows: string[][]): string[][] {
 
 /** Takes the signs between thousands out of a number: 1.250 is 1250 beside 33,5, and 1.25 beside 33.5. */
 function ungrouped(cells: string[], separators: string): (text: string) => string {
-  const signs = new Set(cells.map(decimalSign).filter(Boolean));
+  // A cell that comes back as it was typed here has no sign between thousands.
+  const typed = new Set(
+    A.config?.rows.flatMap(({ values }) => Object.keys(values).map(key => cellText(values, key))),
+  );
+  const found = cells.map(cell => (typed.has(cell) ? typedSign : decimalSign)(cell));
+  // Where all sizes were changed, the old ones tell how their owner writes decimals.
+  const signs = new Set((found.some(Boolean) ? found : [...typed].map(typedSign)).filter(Boolean));
   // Who parts cells by commas writes decimals with points.
   if (!signs.size && separators.includes(',')) signs.add('.');
   if (signs.size !== 1) return text => text;
@@ -61,6 +67,9 @@ function ungrouped(cells: string[], separators: string): (text: string) => strin
     : /^[-+]?[1-9]\d{0,2}(,\d{3})+(?![\d.,])/;
   return text => text.replace(grouped, number => number.replace(/[.,]/g, ''));
 }
+
+/** Of a number that was typed here, where nothing parts thousands. */
+const typedSign = (text: string): string | undefined => /^[-+]?\d+([.,])\d/.exec(text)?.[1];
 
 /** None where the sign may as well part thousands, as in 1.250. */
 function decimalSign(cell: string): string | undefined {
