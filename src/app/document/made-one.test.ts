@@ -86,6 +86,17 @@ test('the same bodies become one by whatever way a size is changed, and that is 
   expect([volumes(), notes]).toEqual([wanted, told]);
 });
 
+test.each([
+  ['the name that it was just given', { post: 'Foot' }, 'Foot'],
+  ['its step, where the lid has its number now', {}, 'Post'],
+])('a body that becomes a part of another is told by %s', (_, names, told) => {
+  begin(slab('base', 0), { ...post, at: [0, 0, 5] }, slab('lid', 50));
+  Object.assign(A.names, names);
+  Object.assign(A.features[1], { at: [0, 0, 4] });
+  rebuild();
+  expect(notes).toEqual([`${told} is a part of Body1 now`]);
+});
+
 test('a step that no longer holds a lid away from a post says what that makes one', () => {
   const up = { id: 'up', type: 'move', body: 'lid', t: [0, 0, 9] };
   begin(slab('base', 0), slab('lid', 24), up, post);
