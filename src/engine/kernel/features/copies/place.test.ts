@@ -270,6 +270,21 @@ describe('combine', () => {
     expect(combine(fields).volumes).toEqual(volumes);
   });
 
+  test.each(['c', 'o'])(
+    'two that a join before it has made one stay as they are, with %s for a target',
+    target => {
+      const both = built(
+        cube,
+        { ...other, op: 'join' },
+        { ...COMBINED, target, tool: target === 'c' ? 'o' : 'c' },
+      );
+      expect(both).toMatchObject({
+        volumes: [1500],
+        warning: expect.stringContaining('nothing left to join'),
+      });
+    },
+  );
+
   test('bodies apart are left alone or gone, and the user is told', () => {
     const far = block('o', [50, 0], [60, 10], 10);
     expect(combine({ op: 'cut' }, far)).toMatchObject({
