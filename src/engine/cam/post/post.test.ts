@@ -70,6 +70,8 @@ test.each<[string, CamOperation[], string]>([
   ['linuxcnc', [op(7, {}, { name: 'x) G0 Z-50 (\nM3' })], '|(x] G0 Z-50 [ M3)|'],
   ['linuxcnc', [op(1, {}, { name: 'LOGOPEN,/etc/x' })], '|(- LOGOPEN'],
   ['grbl', [op(1), op(1, {}, { rpm: 500 })], '(Face1)|S500 M3|G0'],
+  ['grbl', [op(1, {}, { name: 'Äußere Tasche à 4 × Ø6 – фаска!' })], '|(Außere Tasche a 4 x Ø6 - -а-ка-)|'],
+  ['haas', [op(1, {}, { name: 'Äußere Tasche!' })], '|(Äußere Tasche!)|'],
 ])('%s, case %#', (id, ops, expected) => {
   expect(program(id, ops)).toContain(expected);
 });

@@ -3,7 +3,7 @@ import type { Vec3 } from '../../../base/vec';
 import { wcsSign } from '../records';
 import type { Box, CamOperation, CamSetup, CamTool, Toolpath } from '../types';
 import type { Dialect } from './dialects';
-import { fixed } from './words';
+import { fixed, unheard } from './words';
 
 /** One operation, with its numbers checked. */
 export interface Step {
@@ -72,8 +72,10 @@ export class Program {
         this.pages.push(this.lines.join('\n'));
         this.lines = [];
       }
-      const numbered = this.dialect.tape && line && line !== '%' && line[0] !== '(';
-      this.lines.push(numbered ? `N${(this.block += 10)} ${line}` : line);
+      const { iso, tape } = this.dialect;
+      const numbered = tape && line && line !== '%' && line[0] !== '(';
+      const text = iso || !line.includes('(') ? line : unheard(line);
+      this.lines.push(numbered ? `N${(this.block += 10)} ${text}` : text);
     }
   }
 

@@ -16,6 +16,19 @@ export function comment(text: unknown): string {
   return `(${ACTIVE.test(plain) ? '- ' : ''}${plain})`;
 }
 
+const UTF8 = new TextEncoder();
+/** Bytes that controls of the Grbl family obey at once wherever they stand. 0x98 and 0x9F, as in Ø and ß, are none. */
+const OBEYED = /[!~\x80-\x97\x99-\x9e\xa0-\xa4]/;
+const isObeyed = (letter: string) => OBEYED.test(String.fromCharCode(...UTF8.encode(letter)));
+
+/** A comment for such a control: "Äußere Tasche!" would open the safety door and hold the feed. */
+export const unheard = (line: string): string =>
+  line.replace(/[!~]|[^ -~]/gu, letter => {
+    if (!isObeyed(letter)) return letter;
+    const [plain] = letter === '×' ? 'x' : letter.normalize('NFKD');
+    return isObeyed(plain) ? '-' : plain;
+  });
+
 export function finite(value: unknown, what: string): number {
   if (typeof value !== 'number' || !(Math.abs(value) < 1e9))
     throw new Error(`${what} is not a usable number`);
