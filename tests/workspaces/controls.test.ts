@@ -124,6 +124,20 @@ test('typing goes to the routine on show, also after a new routine or an undo un
   expect(await lastLines()).toEqual(['A:=1;']);
 });
 
+test('Control with Z brings no text of one routine into another', async () => {
+  const texts = () => run(`ui.proj.sheets.slice(1).map(sheet => sheet.code.split('\\n').at(-1))`);
+  for (const line of ['A := 1;', 'B := 2;']) {
+    await command('ct_newst');
+    await page.keyboard.type(line);
+  }
+  await run('ui.show(ui.proj.sheets[1])');
+  await withControl('a');
+  await press('Delete');
+  await run('ui.show(ui.proj.sheets[2])');
+  await withControl('z');
+  expect(await texts()).toEqual(['', 'B := 2;']);
+});
+
 test('Control with Z in a window takes back what was typed there, and nothing behind it', async () => {
   const texts = () =>
     run(`[ui.sheet.code.split('\\n').at(-1), document.querySelector('#modal input')?.value]`);

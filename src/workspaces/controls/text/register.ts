@@ -1,5 +1,6 @@
 // Structured Text sheets: an editor lies over the page that gets printed.
 import { html, nothing, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { callWarnings, type StSheet, stProgram, textPrograms, unreadTexts } from '../../../engine/controls';
 import { printedText, SHEET_W, stHeight } from '../../../engine/controls/drawing';
 import { addSheetKind, on, ui } from '../core';
@@ -23,6 +24,8 @@ const REST_MS = 400;
 
 /** The sheet and the text that the area holds; a key may write to no other. */
 let bound: { id: string; code: string } | null = null;
+/** Goes up with each text that was not typed into the area. */
+let edition = 0;
 /** The undo step that the present stretch of typing took. */
 let step: unknown = null;
 let resting = 0;
@@ -77,8 +80,11 @@ function editor(sheet: StSheet) {
       <span role="status" class=${mistake ? 'mistake' : warning ? 'caution' : nothing}>${mistake ? `Line ${mistake.line}: ${mistake.error}` : (warning ?? sound)}</span>
     </header>
     <div class="gutter">${numbers.map(n => html`<div class=${n === mistake?.line ? 'mistake' : nothing}>${n}</div>`)}</div>
-    <textarea wrap="off" spellcheck="false" aria-label="Program text" ?readonly=${ui.running}
-      @input=${onInput} @keydown=${onKey} @scroll=${onScroll} @focus=${() => (step = null)}></textarea>
+    ${keyed(
+      edition,
+      html`<textarea wrap="off" spellcheck="false" aria-label="Program text" ?readonly=${ui.running}
+      @input=${onInput} @keydown=${onKey} @scroll=${onScroll} @focus=${() => (step = null)}></textarea>`,
+    )}
     <footer class="faint">${REMINDER}</footer>`;
 }
 
@@ -86,11 +92,17 @@ function renderST(): void {
   const [panel, { sheet }] = [ui.panel('ctST'), ui];
   panel.hidden = sheet.kind !== 'st';
   if (sheet.kind !== 'st') return;
+  const isTyped = sheet.id === bound?.id && sheet.code === bound.code;
+  if (isTyped) return void render(editor(sheet), panel);
+  const before = panel.querySelector('textarea');
+  const [hadFocus, top] = [before === document.activeElement, before?.scrollTop ?? 0];
+  // An area's own undo goes on after its text was replaced, and would mix the letters of both.
+  edition++;
   render(editor(sheet), panel);
-  if (sheet.id === bound?.id && sheet.code === bound.code) return;
   const area = panel.querySelector('textarea')!;
   area.value = sheet.code;
-  if (sheet.id !== bound?.id) area.scrollTo(0, 0);
+  if (hadFocus) area.focus();
+  area.scrollTo(0, sheet.id === bound?.id ? top : 0);
   bound = { id: sheet.id, code: sheet.code };
   step = null;
 }
