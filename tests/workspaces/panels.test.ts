@@ -69,6 +69,26 @@ test('a schedule reads units and says what it cannot read; the load from before 
   ]);
 });
 
+test('Control with Z takes back a choice from a list, not a text typed before, and shows the panel where it was', async () => {
+  const poles = '[aria-label="Poles of circuit 15"]';
+  const undone = async () => {
+    await page.keyboard.down('Control');
+    await press('z');
+    await page.keyboard.up('Control');
+    return run('[A.panels.findIndex(one => one.id === A.panelCur), A.panels[0].circuits[15]]');
+  };
+  await command('pn_new');
+  await run('__PANEL.selectPanel(A.panels[0])');
+  await type('[name="15:desc"]', 'Pump');
+  await page.focus(poles);
+  await page.select(poles, '2');
+  expect(await undone()).toMatchObject([0, { desc: 'Pump', poles: 1 }]);
+  await run('__PANEL.selectPanel(A.panels[1])');
+  expect(await undone()).toEqual([0, null]);
+  await undone();
+  expect(await run('A.panels.length')).toBe(1);
+});
+
 test('Enter goes from box to box as they stand, on the right half from the wire to the description', async () => {
   await type('[name="13:wire"]', '10\n12\n15\n1200\nPump\nLamp');
   expect(await run('[13, 14, 15].map(n => A.panels[0].circuits[n])')).toMatchObject([

@@ -19,8 +19,9 @@ export function refresh(): void {
 
 export const { steps: history, change: edit } = documentSteps(
   {
-    take: () => JSON.stringify(A.panels),
-    restore: text => void (A.panels = JSON.parse(text)),
+    // With the panel on show: nothing is taken back out of sight.
+    take: () => JSON.stringify({ panels: A.panels, panelCur: A.panelCur }),
+    restore: text => void Object.assign(A, JSON.parse(text)),
     limit: 100,
   },
   refresh,

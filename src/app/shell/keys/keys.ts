@@ -57,6 +57,9 @@ const typing = ({ target }: KeyboardEvent): boolean =>
   (target.isContentEditable ||
     target.matches('input:not([type=checkbox], [type=radio], [type=range]), textarea, select'));
 
+/** A list takes letters, but none with Control: the browser's undo would go on to the text typed last, wherever. */
+const onList = ({ target }: KeyboardEvent) => !A.cmd && target instanceof HTMLSelectElement;
+
 /** A window or a screen lies over the design, and the keys with it. */
 const covered = () => modalOpen() || screenOpen();
 
@@ -76,7 +79,7 @@ function withControl(event: KeyboardEvent): boolean {
   if (modalOpen()) return browserKey(event);
   // New, Open and Save need no view of the design.
   if (screenOpen()) return fileKey(event, false) || browserKey(event);
-  const free = !typing(event);
+  const free = !typing(event) || onList(event);
   if (event.altKey && free && layoutKey(keyPlace(event))) return true;
   if (free && (event.key === '[' || event.key === ']')) {
     nextWorkspace(event.key === ']' ? 1 : -1);
