@@ -51,6 +51,23 @@ test('a new ladder goes on from the last ladder, and is named by all sheets', ()
   expect(ui.sheet).toMatchObject({ name: 'Sheet 3', start: 200 });
 });
 
+test('undo and redo show the sheet on which they change something', () => {
+  const first = sheet().id;
+  ctNewSheet();
+  const second = sheet().id;
+  place(sheet(), { r: 0, c: 2 }, 'coil');
+  place(sheet(), { r: 1, c: 2 }, 'coil');
+  ui.open(ui.proj.sheets[0]);
+  const seen = () => [ui.sheet.id, Object.keys(sheet().cells).length];
+  ui.undo();
+  expect(seen()).toEqual([second, 1]);
+  ui.undo();
+  ui.redo();
+  expect(seen()).toEqual([second, 1]);
+  ui.redo();
+  expect(seen()).toEqual([first, 0]); // where the first undo was asked for
+});
+
 test('undo marks the design changed and leaves what was typed without a step', () => {
   place(sheet(), { r: 0, c: 7 }, 'no');
   expect(ui.undo()).toBe(false);

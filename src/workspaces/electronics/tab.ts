@@ -8,7 +8,9 @@ import { syncBoard } from '../../engine/elec/sync';
 import { toast } from '../../ui/messages';
 import { elecSurface, hideSurface, ui } from './edits';
 import { isSolidBehind, pushBoard } from './push';
-import { type ElecTab, elecTab } from './state';
+import type { Mode } from './sheet/tools';
+import { showSheet } from './sheet/ui';
+import { type ElecTab, elecTab, sheetShown } from './state';
 
 /** Enters the workspace if need be. False when the window cannot leave what it is doing. */
 export function elecSwitchTab(tab: ElecTab): boolean {
@@ -23,6 +25,9 @@ export function elecSwitchTab(tab: ElecTab): boolean {
 /** Leaves view and selection alone when the tab is on show already. */
 export const onTab = (tab: ElecTab): boolean =>
   (A.workspace === 'electronics' && elecTab() === tab) || elecSwitchTab(tab);
+
+const tabOf = (mode: Mode): ElecTab => (mode === 'sch' ? 'SCHEMATIC' : '2D PCB');
+showSheet.fill(mode => void (sheetShown() && elecSwitchTab(tabOf(mode))));
 
 const hasSolid = () => A.features.some(f => f.type === 'pcb3d');
 

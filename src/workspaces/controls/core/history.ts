@@ -11,6 +11,8 @@ interface Snapshot {
   text: string;
   /** An imported project is another one, which keeps its own catalog and scores. */
   edition: number;
+  /** The sheet on show, which is nearly always the one that changes next: nothing is taken back out of sight. */
+  sheet: string | null;
 }
 
 function carryOver(now: ControlProject, restored: ControlProject): void {
@@ -29,12 +31,13 @@ export class History extends UndoStack<Snapshot> {
     const present = { edition: 0 };
     super({
       limit: 150,
-      take: () => ({ text: JSON.stringify(project()), edition: present.edition }),
-      restore({ text, edition }) {
+      take: () => ({ text: JSON.stringify(project()), edition: present.edition, sheet: A.ctSheet }),
+      restore({ text, edition, sheet }) {
         const restored = JSON.parse(text);
         if (edition === present.edition) carryOver(project(), restored);
         present.edition = edition;
         A.controls = restored;
+        A.ctSheet = sheet;
       },
     });
     this.present = present;

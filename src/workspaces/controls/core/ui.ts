@@ -128,6 +128,7 @@ export class ControlsUI implements LogicHost {
   private restored(): true {
     this.deselect();
     this.changed();
+    if (this.shown && this.sheet.id !== this.drawnSheet) this.fit();
     this.refresh();
     return true;
   }

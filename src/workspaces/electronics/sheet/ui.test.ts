@@ -22,7 +22,7 @@ import { deleteItem } from './items';
 import { askNetName } from './schematic-tools';
 import { onDouble, onDown, onEscape, onKey, onMove, onUp } from './input';
 import type { Mode, Tool } from './tools';
-import { ElecUI } from './ui';
+import { ElecUI, showSheet } from './ui';
 
 function editing(doc: ElectronicsDocument, mode: Mode, tool: Tool = 'select') {
   const said: string[] = [];
@@ -78,6 +78,17 @@ test('wires follow a part that is dragged, turned and mirrored; only what change
   ui.undo();
   await press([5, 0]);
   expect(ui.steps.steps()).toEqual([2, 1]);
+});
+
+test('undo shows the tab on which it takes something back', () => {
+  const doc = twoHeaders();
+  const { ui } = editing(doc, 'brd');
+  showSheet.fill(mode => ui.setMode(mode));
+  ui.edit(() => addVia(doc.brd, [20, 20], null));
+  ui.setMode('sch');
+  ui.undo();
+  expect([ui.mode, doc.brd.vias]).toEqual(['brd', []]);
+  showSheet.fill(() => undefined);
 });
 
 test('copy takes the part that is clicked, then the place', async () => {

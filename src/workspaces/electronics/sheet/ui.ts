@@ -1,4 +1,5 @@
 // The editor of schematic and board without its window: history, selection, the armed tool and its gesture.
+import { hook } from '../../../base/hook';
 import { UndoStack } from '../../../base/undo-stack';
 import type { Vec2 } from '../../../base/vec';
 import { counted, listInWords } from '../../../base/words';
@@ -66,6 +67,9 @@ interface Ghost {
 }
 const plainGhost = (): Ghost => ({ rot: 0, mirror: false, value: null, fp: null });
 
+/** Shows the tab where a step was made: nothing is taken back out of sight. */
+export const showSheet = hook((_mode: Mode): void => undefined);
+
 export class ElecUI {
   mode: Mode = 'sch';
   tool: Tool = 'select';
@@ -93,7 +97,7 @@ export class ElecUI {
   nextPress: ((p: Vec2) => void) | null = null;
 
   readonly steps = new UndoStack<string>({
-    take: () => JSON.stringify({ sch: this.sch, brd: this.brd }),
+    take: () => JSON.stringify({ sch: this.sch, brd: this.brd, mode: this.mode }),
     restore: text => this.restore(text),
     limit: 100,
   });
@@ -157,8 +161,9 @@ export class ElecUI {
 
   /** A wire or route under way goes back by the same step, so that it goes on from what is still there. */
   undo(): boolean {
-    const { route, clicks, tool } = this;
+    const { route, clicks, tool, mode } = this;
     if (!this.steps.undo()) return false;
+    if (mode !== this.mode) return true;
     if (tool === 'wire') this.clicks = clicks.slice(0, -1);
     if (route?.before) this.setRoute(route.before);
     return true;
@@ -169,11 +174,12 @@ export class ElecUI {
   }
 
   private restore(text: string): void {
-    const { sch, brd } = JSON.parse(text) as ElectronicsDocument;
-    // What is shown is no part of an undo step.
+    const { sch, brd, mode } = JSON.parse(text) as ElectronicsDocument & { mode: Mode };
+    // Which layers are shown is no part of an undo step.
     Object.assign(this.doc, { sch, brd: { ...brd, layers: this.brd.layers } });
     this.letGo();
     this.hooks.changed();
+    if (mode !== this.mode) showSheet(mode);
     this.render();
   }
 
