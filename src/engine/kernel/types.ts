@@ -7,7 +7,7 @@ import type { ConstraintKind, JointKind } from '../motion/kinds';
 import type { MeshTask, Segmentation, TriMesh } from '../meshops';
 import type { RuleTable } from '../sheetmetal/rules';
 import type { RouteInfo } from '../routing/tables';
-import type { WeldInfo } from '../weldments/cut-list';
+import type { JoinedBar, WeldInfo } from '../weldments/cut-list';
 import type {
   DrawnShape,
   KnownText,
@@ -313,6 +313,8 @@ export interface BodyRecord {
   /** Of a sheet. `converted`: it was declared one, and has no bends but those added since. */
   sm?: { t: number; rule: string; converted?: boolean };
   weld?: WeldInfo;
+  /** The bars that were welded to make it. */
+  bars?: JoinedBar[];
   route?: RouteInfo;
   fastener?: boolean;
   fastenerInfo?: FastenerInfo;

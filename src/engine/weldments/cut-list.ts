@@ -47,6 +47,12 @@ export interface Bar {
   pieces: BarPiece[];
 }
 
+/** One that was joined to others, as it was then. */
+export interface JoinedBar extends Bar {
+  /** Of the body that it was. */
+  key: string;
+}
+
 export function cutList(bars: readonly Bar[]): CutListRow[] {
   const rows = new Map<string, CutListRow>();
   for (const { name, weld, pieces } of bars)

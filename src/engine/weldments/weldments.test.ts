@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { barPieces, barsInEachOther } from '../kernel/bodies/bar-lengths';
+import { barPieces, barsInEachOther, barsOf } from '../kernel/bodies/bar-lengths';
 import { built } from '../kernel/features/built.test-kit';
 import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import { common, isValid, volOf } from '../kernel/occt';
@@ -214,6 +214,30 @@ test('the cut list measures a bar that was lengthened, but not what was joined t
 });
 
 const CORNERS = [[0, 0], [600, 0], [600, 400], [0, 400]]; // biome-ignore format: a rectangle
+
+// biome-ignore format: a table
+test.each<[string, object[], number]>([
+  ['by a plate on them', [{ id: 'p', type: 'box', w: 640, d: 440, h: 5, at: [300, 200, 20], op: 'join' }], 1],
+  ['one by one', [1, 2, 3].map(i => ({ id: `c${i}`, type: 'combine', target: 'w#0', tool: `w#${i}` })), 1],
+  ['to a foot that was there before', [
+    { id: 'p', type: 'box', w: 60, d: 60, h: 5, at: [0, 0, -25], op: 'new' },
+    ...[0, 1, 2, 3].map(i => ({ id: `c${i}`, type: 'combine', target: 'p', tool: `w#${i}` })),
+  ], 1],
+  ['and then repeated', [
+    { id: 'p', type: 'box', w: 640, d: 440, h: 5, at: [300, 200, 20], op: 'join' },
+    { id: 'r', type: 'pattern', body: 'w#0', nx: 3, dx: 1000, ny: 1 },
+    { id: 'm', type: 'mirror', body: 'w#0', plane: 'XZ', origin: [0, -500, 0] },
+  ], 6],
+  ['and then parted', [
+    { id: 'p', type: 'box', w: 640, d: 440, h: 5, at: [300, 200, 20], op: 'join' },
+    { id: 's', type: 'splitbody', body: 'w#0', plane: { o: [200, 0, 0], x: [0, 1, 0], n: [1, 0, 0] } },
+  ], 1],
+])('bars that are welded %s are all in the cut list', (_, more, times) => {
+  const segs = CORNERS.map((a, i) => [a, CORNERS[(i + 1) % 4]].map(p => [...p, 0]));
+  const { bodies } = built({ id: 'w', type: 'weldment', size: '40 x 40 x 3', segs }, ...more);
+  expect(cutList(bodies.flatMap(barsOf)).map(({ qty, length }) => [qty, length])).toEqual([[2 * times, 640], [2 * times, 440]]);
+});
+
 test.each([
   [0, 310, 0],
   [1, 600, 170],

@@ -1,12 +1,25 @@
 import { inSteps } from '../../../base/numbers';
 import { dot, len, norm, sub, type Vec3 } from '../../../base/vec';
 import { bboxOverlap, common, curveType, edgesOf, pointsOnEdge, solidsOf, volOf } from '../occt';
-import type { BarPiece } from '../../weldments/cut-list';
+import type { BarPiece, JoinedBar } from '../../weldments/cut-list';
 import type { BodyRecord, KernelShape } from '../types';
 
 /** Each piece of a frame member as it is now: later features may have shortened, lengthened or divided it. */
 export const barPieces = (shape: KernelShape): BarPiece[] =>
   shape.faceted ? [] : solidsOf(shape).flatMap(pieceOf);
+
+export const barsOf = ({ key, name, weld, bars, shape }: BodyRecord): JoinedBar[] =>
+  bars ?? (weld ? [{ key, name, weld, pieces: barPieces(shape) }] : []);
+
+/** To be asked before bodies are made one: its bars cannot be told apart afterwards. A lone bar is still measured as it is. */
+export const barsTogether = ([first, ...others]: readonly BodyRecord[]): JoinedBar[] | undefined =>
+  others.some(({ weld, bars }) => weld || bars) ? [first, ...others].flatMap(barsOf) : first.bars;
+
+/** For a body that takes in copies of itself. */
+export function repeatBars(body: BodyRecord, times: number): void {
+  const { bars } = body;
+  if (bars) body.bars = Array.from({ length: times }, () => bars).flat();
+}
 
 /** A bar lies along its longest straight edge. */
 function longestEdge(shape: KernelShape): Vec3 | undefined {

@@ -1,4 +1,5 @@
 export * from './apply';
+export * from './bar-lengths';
 export * from './by-place';
 export * from './carry';
 export * from './cells';

@@ -7,9 +7,9 @@ import { asBefore, numbersByPlace } from './by-place';
 
 /** What a copy is made as goes with it: a sheet, a bar of the frame, a screw, a mesh. */
 export const copyOfBody = (
-  { key: from, surface, mesh, meshBody, sm, weld, route, fastener }: BodyRecord,
+  { key: from, surface, mesh, meshBody, sm, weld, bars, route, fastener }: BodyRecord,
   own: Pick<BodyRecord, 'key' | 'name' | 'shape' | 'comp'>,
-): BodyRecord => ({ ...own, from, surface, mesh, meshBody, sm, weld, route, fastener });
+): BodyRecord => ({ ...own, from, surface, mesh, meshBody, sm, weld, bars, route, fastener });
 
 /**
  * The first piece keeps the body's key and name; the others are keyed by the feature that made them, and by their
@@ -34,7 +34,7 @@ export function replaceByPieces(
       ...(body.moves && { moves: body.moves.map(move => ({ ...move, forgotten: true as const })) }),
       ...(body.took && { took: body.took }),
       ...(body.surface && { surface: true }),
-      ...(body.weld && { weld: body.weld }),
+      ...(body.bars ? !i && { weld: body.weld, bars: body.bars } : body.weld && { weld: body.weld }),
       ...flags,
     }),
   );

@@ -1,5 +1,5 @@
 // Structural Member, and the list of what to saw for it.
-import { barPieces, barsInEachOther } from '../../../../engine/kernel/bodies/bar-lengths';
+import { barsInEachOther, barsOf } from '../../../../engine/kernel/bodies/bar-lengths';
 import { cutList, dimsOf, PROFILES } from '../../../../engine/weldments';
 import type { CutListRow } from '../../../../engine/weldments';
 import { bodyName, tellingBodyName } from '../../../document/names';
@@ -32,11 +32,7 @@ const known = (profile?: string): string =>
   profile && Object.hasOwn(PROFILES, profile) ? profile : 'sqtube';
 
 const designCutList = () =>
-  cutList(
-    A.result.bodies.flatMap(body =>
-      body.weld ? { name: bodyName(body), weld: body.weld, pieces: barPieces(body.shape) } : [],
-    ),
-  );
+  cutList(A.result.bodies.flatMap(barsOf).map(bar => ({ ...bar, name: bodyName(bar) })));
 
 /** Two frames that were not cut to fit: the list would saw both too long. */
 const inEachOther = (): string[] =>

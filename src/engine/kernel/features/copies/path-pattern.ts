@@ -15,7 +15,7 @@ import {
   sub,
   type Vec3,
 } from '../../../../base/vec';
-import { existingBody } from '../../bodies';
+import { existingBody, repeatBars } from '../../bodies';
 import { orZero, warn } from '../../evaluation';
 import { moved, tagCopy } from '../../occt';
 import { chainRuns, pickChain, unite } from '../../profiles';
@@ -66,6 +66,7 @@ feature('pathpattern', (f, bodies, sketches) => {
       `The path comes back to its start, where the last copy lies on the first: ${apart.length} stand apart`,
     );
   if (apart.length > 1) body.shape = unite(apart.map((m, i) => tagCopy(moved(body.shape, m), '', i)));
+  repeatBars(body, apart.length);
 });
 
 /** What a path is too short for stands at its end. */

@@ -15,7 +15,7 @@ import {
 } from '../../../../base/vec';
 import { roundTo } from '../../../../base/numbers';
 import { copyBends } from '../../../sheetmetal/context';
-import { along, existingBody, ledAlong, ledSince, NOTHING_CUT } from '../../bodies';
+import { along, existingBody, ledAlong, ledSince, NOTHING_CUT, repeatBars } from '../../bodies';
 import { evaluation, orZero, sizeOr, warn } from '../../evaluation';
 import { hasFreeFace, moved, tagCopy } from '../../occt';
 import { isOnModel } from '../../picks';
@@ -137,6 +137,7 @@ function repeat(
   const body = existingBody(bodies, f.body);
   const laid = laidOn(body, f, rows);
   body.shape = laid.reduce((shape, row, i) => repeated(shape, row, 'xy'[i]), body.shape);
+  repeatBars(body, 1 + placesOf(laid).length);
   if (body.sm) copyBends(ctx, body.key, body.key, ...placesOf(laid).map(({ m }) => m));
 }
 

@@ -16,7 +16,7 @@ import {
   type Vec3,
 } from '../../../../base/vec';
 import { asAtFirst, copyBends } from '../../../sheetmetal/context';
-import { copyOfBody, existingBody, findBody, ledAlong, ledSince } from '../../bodies';
+import { copyOfBody, existingBody, findBody, ledAlong, ledSince, repeatBars } from '../../bodies';
 import { calledBody, nextBodyName, warn } from '../../evaluation';
 import { bounds, moved, solidsOf, tagCopy } from '../../occt';
 import { isOnModel, wasFollowed } from '../../picks';
@@ -122,6 +122,7 @@ function joinImage(body: BodyRecord, through: Vec3, n: Vec3): void {
   const before = solidsOf(body.shape).length;
   const { shape, isAlike } = withImage(body.shape, through, n);
   body.shape = shape;
+  if (!isAlike) repeatBars(body, 2);
   if (isAlike)
     warn(
       `${calledBody(body)} is alike on both sides of this plane, so its mirror image adds nothing — choose a plane beside it to make it longer`,

@@ -58,6 +58,7 @@ function bodiesOf(f: OtherDesign & { id: string; name?: string }, ctx: RegenCont
     shape: placed(body.shape, at),
     surface: body.surface,
     weld: body.weld,
+    bars: body.bars,
     route: body.route,
     fastener: body.fastener,
     mesh: body.mesh || body.meshBody,

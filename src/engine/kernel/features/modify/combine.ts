@@ -1,7 +1,7 @@
 // Two bodies that are there become one, or one takes its shape from the other.
 import { m4I } from '../../../../base/vec';
 import { copyBends } from '../../../sheetmetal/context';
-import { applyOp, findBody, noteTaken, warnOfGaps } from '../../bodies';
+import { applyOp, barsTogether, findBody, noteTaken, warnOfGaps } from '../../bodies';
 import { calledBody, warn } from '../../evaluation';
 import { notThere } from '../../missing';
 import { bboxOverlap, distance, solidsOf } from '../../occt';
@@ -27,6 +27,7 @@ feature('combine', (f, bodies, _sketches, ctx) => {
   warnOfGaps([tool]);
   if (isJoin) {
     warnOfGaps([target]);
+    if (!f.keepTool) target.bars = barsTogether([target, tool]);
     joinBodies(target, tool);
     if (f.keepTool) copyBends(ctx, tool.key, target.key, m4I());
     else noteTaken(target, [tool]);
