@@ -282,6 +282,12 @@ describe('bend along a line', () => {
   test('may begin and end far outside the sheet', () =>
     expect(sheet(bent({}, [60, -400], [60, 700])).size).toEqual([65, 100, 39.345]));
 
+  test('may lead over a hole, and be asked for first where it comes to the rim of the sheet', () => {
+    const [first, base, ...bend] = bent({}, [60, -150], [60, 250]);
+    const records = [first, base, hole('h', [60, 50, 2.5], 12), ...bend];
+    expect(sheet(records).size).toEqual([65, 100, 39.345]);
+  });
+
   test('turns up a part whose walls lean back over its line', () => {
     const walls = [
       flange('f', [[100, 50, 2.5]], { height: 25 }),

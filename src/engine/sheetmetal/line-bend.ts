@@ -74,13 +74,18 @@ function bendOnLine(
   // The line may lead over a hole and begin outside the sheet. Its ends may lie on the sides as well.
   const places = [0.5, 0.25, 0.75, 0.1, 0.9, ...inSteps(64)];
   let found: ReturnType<typeof findFaceAt> = null;
-  for (const k of places) found ??= findFaceAt(bodies, add(scale(A, 1 - k), scale(B, k)));
+  const u = norm(sub(B, A));
+  for (const k of places) {
+    found = findFaceAt(bodies, add(scale(A, 1 - k), scale(B, k)));
+    // At the rim of the sheet it may be the side on which the line stands.
+    if (found && Math.abs(dot(normalAt(found.face, found.point), u)) < 1e-3) break;
+    found = null;
+  }
   if (!found) throw new Error('The bend line has to lie on a face of the sheet');
 
   const [min, max] = bounds(found.body.shape);
   const t = found.body.sm?.t ?? Math.min(...sub(max, min));
   const up = normalAt(found.face, found.point);
-  const u = norm(sub(B, A));
   const across = norm(cross(up, u));
   const stays = Array.isArray(f.stationary) ? f.stationary : f.stationary?.p;
   const pointsAtIt = !!stays && dot(sub(stays, A), across) > 0;
