@@ -28,9 +28,16 @@ export function latheToolChange(p: Program, { op, tool, n }: Step): void {
     const name = comment(tool.desc || 'turning tool');
     p.write(...(p.linuxcnc ? [`T${n} M6 ${name}`, 'G43'] : [`T${station}${station} ${name}`]));
     if (p.tool && !p.dialect.iso) p.write('M0');
+    p.besideBar = !p.tool || !p.dialect.iso;
     p.tool = tool;
   }
   p.cool(op);
+}
+
+/** A tool that was touched off may stand beside the bar: the straight way to the axis leads through it. */
+function goInFront(p: Program, z: string, goesIn = true): void {
+  if (p.besideBar && goesIn) p.write(`G0 Z${z}`);
+  p.besideBar = false;
 }
 
 /** The part changes spindles by hand; the tool has no part in it. */
@@ -56,6 +63,7 @@ export function axialMoves(p: Program, step: Step): void {
   p.write(iso ? `G97 S${rpm} M3` : `S${rpm} M3`);
   if (iso) p.write(`${p.linuxcnc ? 'G94' : 'G98'} (feed per minute)`);
   const feed = p.perMinute(plunge);
+  goInFront(p, p.z(path.moves[0].z));
   for (const { k, z } of path.moves) {
     const words = `X${p.size(0)} Z${p.z(z)}`;
     p.write(k === 'r' ? `G0 ${words}` : `G1 ${words}${p.feedWord(feed)}`);
@@ -73,6 +81,7 @@ function axialTap(p: Program, { op, path, rpm }: Step): void {
   const pitch = p.size(finite(path.pitch, 'The pitch'), 3, 5);
   const [{ top, bottom }] = path.cycle!;
   const away = `G0 X${p.size(0)} Z${p.z(path.moves[0].z)}`;
+  goInFront(p, p.z(path.moves[0].z));
   p.write(`G97 S${rpm} ${left ? 'M4' : 'M3'}`, away, `G0 Z${p.z(top + (op.feedH ?? 2))}`);
   if (p.linuxcnc) p.write(`G33.1 Z${p.z(bottom)} K${pitch}`);
   else p.write('G99 (feed per turn)', `G84 Z${p.z(bottom)} F${pitch}`, 'G80', 'G98 (feed per minute)');
@@ -110,6 +119,8 @@ export function latheMoves(p: Program, { op, tool, path }: Step): void {
 
   const feed = iso ? p.size(feedRev) : p.perMinute(feedRev * rpm);
   let front = zFront;
+  const [first] = path.moves;
+  goInFront(p, p.size(first.z - zFront), first.x - cx < rStock - 1e-6);
   for (const { k, x, z, thread, pitch } of path.moves) {
     const words = `X${p.size(2 * (x - cx))} Z${p.size(z - zFront)}`;
     front = Math.max(front, z);

@@ -66,6 +66,8 @@ test.each<[string, CamOperation[], string]>([
   ['linuxcnc', [op(70, { lathe }), op(53, { ...tapped, cycleMode: 'G84' })], 'G0 Z2.000|G33.1 Z-12.000 K0.700|G0 X0.000 Z1.000'],
   ['linuxcnc', [op(70, { lathe }), op(57, { ...tapped, cycleMode: 'G74' })], 'M4|'],
   ['generic', [op(70, { lathe }), op(53, { ...tapped, cycleMode: 'G84' })], 'G0 Z2.000|G99 (feed per turn)|G84 Z-12.000 F0.700|G80|G98 (feed per minute)|G0'],
+  ['grbl', [op(70, { lathe }), op(71, { lathe })], 'M3|G0 Z1.000|G0 X'],
+  ['generic', [op(70, { lathe, moves: [{ k: 'r', x: 72, y: 0, z: 32 }] })], '(feed per turn)|G0 X44.000 Z2.000'],
   ['linuxcnc', [op(5, { multiAxis: true })], 'G49|G43 H5'],
   ['linuxcnc', [op(7, {}, { name: 'x) G0 Z-50 (\nM3' })], '|(x] G0 Z-50 [ M3)|'],
   ['linuxcnc', [op(1, {}, { name: 'LOGOPEN,/etc/x' })], '|(- LOGOPEN'],

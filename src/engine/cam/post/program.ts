@@ -40,6 +40,8 @@ export class Program {
   angle = 0;
   lathePlane = false;
   rotary = false;
+  /** The lathe tool stands where it was touched off. */
+  besideBar = false;
   /** Where the turret can turn, while a lathe tool stands at the part. */
   retreat: string[] = [];
 
