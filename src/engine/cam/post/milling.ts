@@ -79,7 +79,7 @@ export function beamMoves(p: Program, { op, tool, path, feed }: Step): void {
   );
   const power = clamp(finite(op.power ?? tool.power ?? 100, 'The power'), 0, 100);
   const on = beam === 'laser' ? `M3 S${fixed((power / 100) * (p.setup.machine?.laserMax ?? 1000), 0)}` : 'M3';
-  const inSeconds = !p.dialect.iso || p.linuxcnc;
+  const inSeconds = !p.dialect.iso || p.dialect.ngc;
   let lit = false;
   for (const move of path.moves) {
     if (move.k === 'p') {

@@ -39,6 +39,12 @@ const lathe = {
 } as const;
 const cycle = [20, 80].map(x => ({ x, y: 20, top: 20, bottom: 10, through: false }));
 const tapped = { cycle: [{ x: 50, y: 0, top: 30, bottom: 18, through: false }], pitch: 0.7 };
+const torch = {
+  beam: 'plasma',
+  kerf: 1.5,
+  pierces: 1,
+  moves: [{ k: 'p', x: 0, y: 0, z: 0, pierce: 0.5 }],
+} satisfies Partial<Toolpath>;
 const touch: ToolpathMove = {
   k: 'p',
   x: 50,
@@ -59,6 +65,9 @@ test.each<[string, CamOperation[], string]>([
   ['generic', [op(70, { lathe })], 'G18|G50 S3000 (top speed)|G96 S180 M3 (surface speed, m/min)|G99 (feed per turn)'],
   ['linuxcnc', [op(70, { lathe }), op(71, { lathe })], 'G94 (feed per minute)||(Face1)|G0 X88.000|G0 Z51.000|M5|M9|T71 M6'],
   ['linuxcnc', [op(59, { beam: 'laser', kerf: 0.2, pierces: 1 })], '(LASER CUTTER - KERF 0.2 MM - 1 PIERCE)|G0 X11.000 Y11.000|M3 S800|G1 X61.000 Y11.000 F1200|M5'],
+  ['mach3', [op(61, torch)], 'G4 P0.50 (pierce)'],
+  ['tormach', [op(61, torch)], 'G4 P0.50 (pierce)'],
+  ['fanuc', [op(61, torch)], 'G4 P500 (pierce)'],
   ['linuxcnc', [op(5, { rotary: { cy: 0, cz: 0, safe: 30 } })], 'M5|M9|G0 Z30.000'],
   ['linuxcnc', [op(1), op(5, { rotary: { cy: 0, cz: 0, safe: 30 } })], 'G0 Z10.000|M0 (SET Z0 ON THE ROTARY AXIS AND A0 TO THE +Y SIDE UP, THEN PRESS CYCLE START)|M5|M9|G0 Z30.000|T5 M6'],
   ['linuxcnc', [op(15, { cycle, cycleMode: 'G81' }), op(70, { lathe })], 'G0 Z51.000|M5|M9|T70 M6'],
