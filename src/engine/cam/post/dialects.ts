@@ -13,7 +13,7 @@ export interface Dialect {
   tape?: boolean;
   /** The program's number is an O word. */
   oWord?: boolean;
-  /** Reads programs as LinuxCNC does: a dwell, for one, is in seconds. */
+  /** Reads programs as LinuxCNC does: a dwell is in seconds, and a feed per minute counts along X, Y and Z alone. */
   ngc?: boolean;
   /** Each tool change ends with the spindle at the top. */
   changesAtTop?: boolean;

@@ -150,7 +150,7 @@ function millToolChange(p: Program, { op, tool, path, n, rpm }: Step, lengths: b
   p.tool = tool;
   p.cool(op);
   // The first move goes along all three axes at once, which would lead through the side of the stock.
-  if (low && !path.beam && !path.rotary) p.rise();
+  if (low && !path.beam) p.rise(path.rotary?.safe);
 }
 
 function footer(p: Program): void {

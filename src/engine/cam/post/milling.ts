@@ -1,5 +1,5 @@
 // The moves of mills and cutting tables: plain, rotary, tilted, canned cycles and beams.
-import { clamp, toDegrees } from '../../../base/numbers';
+import { clamp, toDegrees, toRadians } from '../../../base/numbers';
 import { pecks, taps } from '../cycles';
 import { TOOL_TYPES } from '../tool-kinds';
 import type { ToolpathMove } from '../types';
@@ -18,14 +18,37 @@ function writeMoves(p: Program, { path, feed, plunge }: Step, words: (move: Tool
 
 export const plainMoves = (p: Program, step: Step): void => writeMoves(p, step, move => p.xyz(move));
 
-/** Z counts from the rotary axis. */
-export function rotaryMoves(p: Program, step: Step): void {
-  const { cy, safe } = step.path.rotary!;
+/**
+ * Z counts from the rotary axis. Where the feed leaves the turning out, the part would turn as fast as the axis
+ * can: there each such move says how long it takes.
+ */
+export function rotaryMoves(p: Program, { path, feed, plunge }: Step): void {
+  const { cy, safe } = path.rotary!;
   p.write('(ROTARY - Z IS THE CENTRE OF THE BALL ABOVE THE AXIS - AT A0 THE +Y SIDE IS UP)');
-  writeMoves(p, step, ({ x, a, ry }) => {
-    if (a !== undefined) p.angle = p.sign < 0 ? 180 - a : a;
-    return `${p.xy({ x, y: cy })} Z${p.size(a === undefined ? safe : (ry ?? safe))} A${fixed(p.angle, 3)}`;
-  });
+  const angleOf = (a: number) => (p.sign < 0 ? 180 - a : a);
+  // The part turns to the first ring above the stock, not while the tool goes down.
+  p.angle = angleOf(path.moves.find(({ a }) => a !== undefined)?.a ?? 0);
+  let [from, timed] = [{ x: 0, r: safe, angle: p.angle }, false];
+  for (const { k, x, a, ry } of path.moves) {
+    if (a !== undefined) p.angle = angleOf(a);
+    const to = { x, r: a === undefined ? safe : (ry ?? safe), angle: p.angle };
+    const words = `${p.xy({ x, y: cy })} Z${p.size(to.r)} A${fixed(p.angle, 3)}`;
+    const turn = to.r * toRadians(to.angle - from.angle);
+    const way = Math.hypot(x - from.x, to.r - from.r, turn);
+    from = to;
+    if (k === 'r') {
+      p.write(`G0 ${words}`);
+      continue;
+    }
+    if (timed !== (!!p.dialect.ngc && turn !== 0)) {
+      timed = !timed;
+      p.write(timed ? 'G93 (F is one divided by the minutes of the move)' : 'G94');
+      p.lastFeed = '';
+    }
+    const speed = k === 'p' ? plunge : feed;
+    p.write(`G1 ${words}${timed ? ` F${fixed(speed / way, 3)}` : p.feedWord(p.perMinute(speed))}`);
+  }
+  if (timed) p.write('G94');
   // What follows expects the part as it was set up.
   if (p.angle % 360) p.write(`G0 A${(p.angle = 0)}`);
   p.clearance = Math.max(p.clearance, safe);

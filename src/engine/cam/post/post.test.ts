@@ -101,6 +101,25 @@ test.each<[string, string, CamOperation[], number]>([
   expect(changed.filter(rest => /^(N\d+ )?G0 Z\d/.test(rest))).toHaveLength(times);
 });
 
+test('a part that turns under the tool is fed as fast as asked, and turns to its first ring above the stock', () => {
+  const ring = [0, 90, 90].map(
+    (a, i): ToolpathMove => ({ k: i ? 'c' : 'p', x: 9 + i, y: 0, z: 0, a, ry: 10 }),
+  );
+  const path = { rotary: { cy: 0, cz: 0, safe: 30 }, moves: [{ ...MOVES[0], x: 9 }, ...ring] };
+  const turned = program('linuxcnc', [op(5, path)]);
+  expect(turned).toContain('M8|G0 Z30.000|');
+  // A quarter turn at 10 mm and 1 mm along X take 15.74 mm.
+  expect(turned).toContain(
+    '|G93 (F is one divided by the minutes of the move)|G1 X11.000 Y1.000 Z10.000 A90.000 F63.533|G94|G1 X12.000 Y1.000 Z10.000 A90.000 F1000|',
+  );
+  expect(program('haas', [op(5, path)])).not.toContain('G93');
+  const back = program('linuxcnc', [op(5, path)], {
+    ...newSetup(),
+    wcs: { point: 'Top front left', flipX: true, flipY: false },
+  });
+  expect(back).toContain('G0 X-10.000 Y-1.000 Z30.000 A180.000|G1 X-10.000 Y-1.000 Z10.000 A180.000 F300');
+});
+
 test('a spindle that is held back takes the feeds with it, once', () => {
   const machine = MACHINES.find(({ id }) => id === 'haasmini')!;
   const fast = op(2, {}, { rpm: 18_000, feed: 2160, plunge: 450 });

@@ -64,6 +64,7 @@ export class Program {
   /** After this change of tools its tip may stand beside the stock: touched off on the table, or longer than the last. */
   standsLow(next: CamTool): boolean {
     if (this.dialect.changesAtTop) return false;
+    if (this.rotary) return true;
     const longer = this.dialect.iso && this.tool ? next.length - this.tool.length : 0;
     return this.stock.max[2] - this.origin[2] > 1e-6 || longer > ROOM;
   }
@@ -124,8 +125,8 @@ export class Program {
     return `o<${name}${n > 1 ? `_${n}` : ''}>`;
   }
 
-  rise(): void {
-    this.write(`G0 Z${this.size(this.clearance)}`);
+  rise(to = this.clearance): void {
+    this.write(`G0 Z${this.size(to)}`);
   }
 
   stop(): void {
