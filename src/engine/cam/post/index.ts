@@ -51,6 +51,7 @@ export function postProcess(
     try {
       operation(p, stepOf(setup, op, tools), lengths, turned);
       if (turned && !op.toolpath!.lathe) retreatFromHole(p);
+      p.wasAt(op.toolpath!);
     } catch (error) {
       throw new Error(`${op.name}: ${(error as Error).message}`);
     }

@@ -92,6 +92,7 @@ test.each<[string, string, CamOperation[], number]>([
   ['grbl', 'Bottom front left', [op(1), op(5)], 2],
   ['linuxcnc', 'Bottom center', [op(1, { cycle, cycleMode: 'G81' })], 1],
   ['mach3', 'Top center', [op(1), op(22), op(21)], 1],
+  ['linuxcnc', 'Top center', [op(1, { moves: [...MOVES, { k: 'r', x: 120, y: 10, z: 31 }] }), op(5)], 1],
   ['fanuc', 'Bottom center', [op(1), op(22)], 0],
   ['grbl', 'Bottom center', [op(59, { beam: 'laser', kerf: 0.2, pierces: 1 })], 0],
 ])('%s, %s: a tool that may stand beside the stock rises before it goes across', (id, point, ops, times) => {

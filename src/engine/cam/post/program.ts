@@ -19,6 +19,8 @@ export interface Step {
 const PAGE = 1000;
 /** Between the stock's top and the tip, on the way to the next operation. */
 const ROOM = 10;
+/** A tool that hangs no lower than this is not in the way. */
+const SHALLOW = 2;
 
 export class Program {
   /** Joined in pages as they fill: half a million loose lines keep the garbage collector busy. */
@@ -40,6 +42,8 @@ export class Program {
   angle = 0;
   lathePlane = false;
   rotary = false;
+  /** Tools have been beside the stock, or deep in it. */
+  private hasRoomBelow = false;
   /** The lathe tool stands where it was touched off. */
   besideBar = false;
   /** Where the turret can turn, while a lathe tool stands at the part. */
@@ -61,12 +65,24 @@ export class Program {
     return this.stock.max[2] + ROOM - this.origin[2];
   }
 
-  /** After this change of tools its tip may stand beside the stock: touched off on the table, or longer than the last. */
+  /** To be told of each operation that was written. */
+  wasAt({ moves }: Toolpath): void {
+    const { min, max } = this.stock;
+    this.hasRoomBelow ||= moves.some(
+      ({ x, y, z }) => z < max[2] - SHALLOW || x < min[0] || x > max[0] || y < min[1] || y > max[1],
+    );
+  }
+
+  /**
+   * After this change of tools its tip may stand beside the stock: touched off on the table, or longer than the
+   * last. How long it is on the machine, the library need not know.
+   */
   standsLow(next: CamTool): boolean {
     if (this.dialect.changesAtTop) return false;
     if (this.rotary) return true;
-    const longer = this.dialect.iso && this.tool ? next.length - this.tool.length : 0;
-    return this.stock.max[2] - this.origin[2] > 1e-6 || longer > ROOM;
+    if (this.stock.max[2] - this.origin[2] > 1e-6) return true;
+    if (!this.dialect.iso || !this.tool) return false;
+    return this.hasRoomBelow || next.length - this.tool.length > ROOM;
   }
 
   write(...lines: string[]): void {
