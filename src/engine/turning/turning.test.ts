@@ -173,9 +173,8 @@ test('a drill on the axis of a lathe is written for a lathe, peck by peck from t
   ])
     for (const posted of [[face, drill], [drill]]) {
       const own = program(posted, id).split(`(${drill.name})\n`)[1];
-      // The first tool may have been touched off on the side of the bar.
-      const inFront = posted[0] === drill ? 'G0 Z11.000\n' : '';
-      expect(own).toContain(`${call}\nG97 S900 M3\n${feed} (feed per minute)\n${inFront}G0 X0.000 Z11.000`);
+      // It may be longer than the tool before it, and stand beside the bar.
+      expect(own).toContain(`${call}\nG97 S900 M3\n${feed} (feed per minute)\nG0 Z11.000\nG0 X0.000 Z11.000`);
       expect(own.match(/Y|H\d|G8\d/)).toBeNull();
       const fed = [...own.matchAll(/^G1 X0\.000 Z(\S+)/gm)].map(([, z]) => Math.round(+z));
       expect(fed).toEqual([-12, -24, -36, -45]);

@@ -28,13 +28,13 @@ export function latheToolChange(p: Program, { op, tool, n }: Step): void {
     const name = comment(tool.desc || 'turning tool');
     p.write(...(p.linuxcnc ? [`T${n} M6 ${name}`, 'G43'] : [`T${station}${station} ${name}`]));
     if (p.tool && !p.dialect.iso) p.write('M0');
-    p.besideBar = !p.tool || !p.dialect.iso;
+    p.besideBar = true;
     p.tool = tool;
   }
   p.cool(op);
 }
 
-/** A tool that was touched off may stand beside the bar: the straight way to the axis leads through it. */
+/** A tool that was touched off, or is longer than the last, may stand beside the bar, and not go straight to the axis. */
 function goInFront(p: Program, z: string, goesIn = true): void {
   if (p.besideBar && goesIn) p.write(`G0 Z${z}`);
   p.besideBar = false;

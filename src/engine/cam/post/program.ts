@@ -44,7 +44,7 @@ export class Program {
   rotary = false;
   /** Tools have been beside the stock, or deep in it. */
   private hasRoomBelow = false;
-  /** The lathe tool stands where it was touched off. */
+  /** The lathe tool has not moved yet. */
   besideBar = false;
   /** Where the turret can turn, while a lathe tool stands at the part. */
   retreat: string[] = [];
