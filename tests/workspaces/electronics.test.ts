@@ -97,7 +97,10 @@ test('a scripted board becomes a solid, and is the same after saving and opening
   await script(`kn.elecOpen('3d')`);
   expect(await run(behind)).toBe(false);
   await script(`kn.elecOpen('pcb'); kn.elecHole(36, 4); kn.elecOpen('3d')`);
-  await said('The board has changed since it was made solid');
+  await said('brings this one up to date');
+  await script(`kn.elecOpen('pcb')`);
+  await run(`kelderonUI.setWorkspace('design')`);
+  await said('brings the one in the design up to date');
 
   // A design without a board does not get one by being opened on the tab that shows the solid.
   await script(`kn.elecOpen('3d')`);

@@ -10,7 +10,7 @@ import { elecImportFiles, elecLibLoad } from './my-parts';
 import { elec } from './services';
 import { onEscape, onKey } from './sheet/input';
 import { sheetShown } from './state';
-import { leaveSheet, showNewDesign, showTab } from './tab';
+import { leaveWorkspace, showNewDesign, showTab } from './tab';
 import { elecRows, OPEN_ROWS } from './tree';
 
 Object.assign(globalThis, { __ELEC: ui, __KICAD: { importFiles: elecImportFiles, lib: importedDevices } });
@@ -26,7 +26,7 @@ const onSheet = (act: () => void) => () => {
 
 export const editor: Editor = {
   enter: showTab,
-  exit: leaveSheet,
+  exit: leaveWorkspace,
   onTab: showTab,
   designChanged() {
     ui.steps.clear();

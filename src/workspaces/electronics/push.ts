@@ -30,10 +30,13 @@ const lookOf = (dev: string) => ({
   roughness: 0.5,
 });
 
-/** Whether the flat board has changed since the solid was made. */
+/** Whether the flat board, or the schematic for it, has changed since the solid was made. */
 export function isSolidBehind(): boolean {
   const data = A.features.find(f => f.type === 'pcb3d')?.data;
-  return !!data && JSON.stringify(boardSolid(A.elec.sch, A.elec.brd, data)) !== JSON.stringify(data);
+  if (!data) return false;
+  const { sch, brd } = structuredClone(A.elec);
+  syncBoard(sch, brd);
+  return JSON.stringify(boardSolid(sch, brd, data)) !== JSON.stringify(data);
 }
 
 /** Makes the design's PCB feature or brings it up to date. That is a step to undo, unless it belongs to a script's. */

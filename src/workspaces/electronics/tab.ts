@@ -29,6 +29,8 @@ export const onTab = (tab: ElecTab): boolean =>
 const tabOf = (mode: Mode): ElecTab => (mode === 'sch' ? 'SCHEMATIC' : '2D PCB');
 showSheet.fill(mode => void (sheetShown() && elecSwitchTab(tabOf(mode))));
 
+const BEHIND = 'The board has changed since it was made solid. Push to 3D PCB brings';
+
 const hasSolid = () => A.features.some(f => f.type === 'pcb3d');
 
 /** Showing the third tab makes a board, and merely opening a design must not add one to it. */
@@ -46,8 +48,7 @@ export function showTab(): void {
     leaveSheet();
     if (!hasSolid()) pushBoard();
     else A.viewer.fit();
-    if (isSolidBehind())
-      toast('The board has changed since it was made solid. Push to 3D PCB brings this one up to date');
+    if (isSolidBehind()) toast(`${BEHIND} this one up to date`);
     return void drawBrowser();
   }
   if (tab === '2D PCB') syncBoard(A.elec.sch, A.elec.brd);
@@ -60,4 +61,10 @@ export function leaveSheet(): void {
   ui.letGo();
   ui.setTool('select');
   hideSurface();
+}
+
+/** Holes and drawings of the case are made by the solid. */
+export function leaveWorkspace(): void {
+  if (sheetShown() && isSolidBehind()) toast(`${BEHIND} the one in the design up to date`);
+  leaveSheet();
 }
