@@ -131,7 +131,12 @@ const isMark = kinds(attached, {
 export const isNote = kinds(
   { ...attached, x: isNumber, y: isNumber, at: maybe(xy), text: maybe(isText) },
   {
-    'text leader': { size: maybe(positive), anchor: maybe(oneOf('start', 'middle', 'end')) },
+    'text leader': {
+      size: maybe(positive),
+      anchor: maybe(oneOf('start', 'middle', 'end')),
+      sizes: maybe(listOf(isNumber)),
+      told: maybe(listOf(isNumber)),
+    },
     image: { w: positive, h: positive, pw: positive, ph: positive, src: isPicture },
     balloon: { n: maybe(either(isNumber, isText)), r: maybe(positive) },
     datum: { letter: maybe(isText) },

@@ -2,7 +2,7 @@
 import { roundTo, toDegrees } from '../../base/numbers';
 import { crs, dist, dot } from '../../base/vec2';
 import { fitDeviation } from './fits';
-import type { Drawing, DrawingDimension, Measure, Tolerance } from './types';
+import type { Drawing, DrawingDimension, DrawingNote, Measure, Tolerance } from './types';
 
 type Style = Pick<Drawing, 'units' | 'precision' | 'decimal'>;
 
@@ -86,16 +86,35 @@ function toleranceText({ type, fit }: Tolerance, deviations: number[], decimals:
   return limits ? ` ${fit} (${limits})` : ` ${fit}`;
 }
 
-/** Typed text stays as it is. True when it holds the size that was there as it was typed, and not the one of now. */
-export function isOutdated(dim: DrawingDimension, { units, precision = 2 }: Style): boolean {
-  if (dim.lost || !dim.text || dim.told === undefined) return false;
-  const f = dim.kind === 'angular' ? 1 : unitFactor(units);
-  const [then, now] = [f * dim.told, Math.abs(dimValue(dim, units))];
-  return [...dim.text.matchAll(/\d+(?:[.,](\d+))?/g)].some(([digits, decimals = '']) => {
-    const rounded = (value: number) => roundTo(value, Math.max(decimals.length, Math.min(1, precision)));
+type Leader = DrawingNote & { kind: 'leader' };
+
+/** Another bore is for another screw. */
+const isOtherScrew = (text: string, then: number[], now: number[]): boolean =>
+  /\bM\d/.test(text) && Math.abs(Math.min(...then) - Math.min(...now)) > 1e-3;
+
+/** Typed text stays as it is. True when it holds a size that was there as it was typed, and is not there now. */
+export function isOutdated(a: DrawingDimension | Leader, { units, precision = 2 }: Style): boolean {
+  if (a.lost || !a.text || a.told === undefined) return false;
+  const f = a.kind === 'angular' ? 1 : unitFactor(units);
+  const [then, now] = [
+    [a.told].flat(),
+    a.kind === 'leader' ? (a.sizes ?? []) : [Math.abs(dimValue(a, 'mm'))],
+  ];
+  if (a.kind === 'leader' && isOtherScrew(a.text, then, now)) return true;
+  return [...a.text.matchAll(/\d+(?:[.,](\d+))?/g)].some(([digits, decimals = '']) => {
     const typed = Number(digits.replace(',', '.'));
-    return typed === rounded(then) && typed !== rounded(now);
+    const places = Math.max(decimals.length, Math.min(1, precision));
+    const isAmong = (sizes: number[]) => sizes.some(size => typed === roundTo(f * size, places));
+    return isAmong(then) && !isAmong(now);
   });
+}
+
+/** Empty while each leader with a size in its text points at something of that size. */
+export function outdatedLeaders(notes: DrawingNote[], style: Style): string {
+  const old = notes.filter(note => note.kind === 'leader' && isOutdated(note, style));
+  const texts = old.map(({ text }) => `"${text}"`).join(', ');
+  if (old.length < 2) return texts && `${texts} points at something of another size now: place it anew`;
+  return `${texts} point at something of another size now: place them anew`;
 }
 
 /** Empty while no typed text holds a former size. */

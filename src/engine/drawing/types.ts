@@ -271,11 +271,21 @@ export interface ControlFrame {
   tol?: string;
   datums?: string[];
 }
+/** On something round, with its diameters and radii in millimetres: as they are, and when the text was typed. */
+export interface PointingText {
+  kind: 'leader';
+  size?: number;
+  anchor?: Anchor;
+  sizes?: number[];
+  told?: number[];
+}
+
 /** What of the model a note is kept up to date with. */
 export type Shown = 'parts' | 'holes' | 'bends' | 'bend';
 
 export type NoteContent = { text?: string; shows?: Shown } & (
-  | { kind: 'text' | 'leader'; size?: number; anchor?: Anchor }
+  | { kind: 'text'; size?: number; anchor?: Anchor }
+  | PointingText
   | { kind: 'image'; w: number; h: number; src: string; pw: number; ph: number; name?: string }
   /** `part` is the body that it numbers; with `body` it also points at that one's middle. */
   | { kind: 'balloon'; body?: string; part?: string; n?: number; r?: number; dot?: boolean }

@@ -21,7 +21,7 @@ import type { FeatureRecord, KernelShape } from '../kernel/types';
 import { angleBetween, armsOf, holePattern } from './constructions';
 import { followModel } from './follow/follow';
 import { holesOf } from './holes';
-import { dimText, isOutdated, outdatedWords } from './measure';
+import { dimText, isOutdated, outdatedLeaders, outdatedWords } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, partsList } from './parts';
 import { detailView, offPaper, projectedView, removeView, reorient, sectionView } from './views';
@@ -274,6 +274,31 @@ test('a typed text that holds a former size is told of, until it is typed anew',
   Object.assign(d.dims[0], { text: '4x ⌀9', told: undefined });
   expect(seen(4.5)).toEqual(['6.600 THRU']);
   expect(seen(3.3)).toEqual(['4x ⌀9']);
+});
+
+test('a leader on a hole tells when its text holds a former size of that hole', () => {
+  const plate = (r: number, sunk = 5.5) =>
+    drawn(
+      cut(block(100, 40, 10), [
+        cylinder(r, 20, [5, 0, -10], [0, 0, 1]),
+        cylinder(sunk, 20, [5, 0, 0], [0, 0, 1]),
+      ]),
+    );
+  const { sheet, d, front } = sheetOf([], { units: 'mm' }, { dir: 'top' });
+  const told = (r: number, sunk?: number) => {
+    sheet.engine.setModel(plate(r, sunk));
+    followModel(sheet);
+    return outdatedLeaders(d.notes, d).match(/"[^"]*"/g) ?? [];
+  };
+  told(3.3);
+  const texts = ['4x ⌀6,6 / ⌀11', '⌀11 sunk', 'M6', '3 places'];
+  for (const text of texts)
+    d.notes.push({ id: text, view: front.id, kind: 'leader', at: [5 + 5.5, 0], x: 50, y: 50, text });
+  d.notes.push({ id: 'e', view: front.id, kind: 'leader', at: [50, 5], x: 50, y: 50, text: '6.6 from here' });
+  expect(told(3.3)).toEqual([]);
+  expect(told(4.5)).toEqual(['"4x ⌀6,6 / ⌀11"', '"M6"']);
+  expect(told(3.3, 7)).toEqual(['"4x ⌀6,6 / ⌀11"', '"⌀11 sunk"']);
+  expect(told(3.3)).toEqual([]);
 });
 
 test('tangent edges are drawn in full, shortened or not at all, but never an outline of the part', () => {

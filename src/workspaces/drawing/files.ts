@@ -7,7 +7,7 @@ import { A } from '../../app/state';
 import { safeName } from '../../base/file-names';
 import { isOnHidden } from '../../engine/drawing/follow/follow';
 import type { Sheet } from '../../engine/drawing/sheet';
-import { outdatedWords } from '../../engine/drawing/measure';
+import { outdatedLeaders, outdatedWords } from '../../engine/drawing/measure';
 import { partsCSV } from '../../engine/drawing/parts';
 import { offPaper } from '../../engine/drawing/views';
 import { sheetDXF } from '../../engine/drawing/write/dxf';
@@ -61,6 +61,7 @@ function missing(sheet: Sheet, now: boolean): string {
 export const wrongWords = (sheet: Sheet): string[] => [
   lostWords(sheet),
   outdatedWords(sheet.d.dims, sheet.d),
+  outdatedLeaders(sheet.d.notes, sheet.d),
   offPaper(sheet),
 ];
 

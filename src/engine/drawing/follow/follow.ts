@@ -26,6 +26,7 @@ import {
 } from './anchors';
 import { holdFaces, isLength, onLine, ontoFaces } from './between';
 import { isOn, landmarksOf, SAME } from './landmarks';
+import { isCoaxial } from './renewed';
 import { between } from '../clip';
 import { liesOn } from '../picking';
 import { angleBetween, edgeExtension, patternOf } from '../constructions';
@@ -161,6 +162,7 @@ export function followModel(sheet: Sheet): void {
       if (a.refs) follow(sheet, v, a, anchors, successor);
       else takeHold(sheet, v, a, anchors);
     for (const dim of dims) if (due.includes(dim)) checkSide(sheet, v, dim);
+    for (const note of notes) if (note.kind === 'leader' && due.includes(note)) measureRound(note, anchors);
     for (const a of own) if (a.kind === 'text' && a.shows === 'bend') relabel(sheet, v, a);
     if (detail || due.length)
       v.landmarks = landmarksUnder(sheet.bodies(v), [v.detail?.ref, ...own.flatMap(a => a.refs)]);
@@ -193,6 +195,15 @@ function checkSide(sheet: Sheet, v: DrawingView, dim: DrawingDimension): void {
   const isNothing = !!held && value < SAME && held.value > SAME;
   if (isNothing || (held && Math.abs(value - held.value) > SAME && isTurned(sheet, v, dim))) dim.lost = true;
   else dim.held = { value, ...waysOf(sheet, v, dim) };
+}
+
+/** Such as both sizes of a counterbored hole, whichever edge the arrow is on. */
+function measureRound(leader: DrawingNote & { kind: 'leader' }, anchors: Anchor[]): void {
+  const ref = leader.refs?.[0];
+  if (leader.lost || !ref || ref === 'corner' || !ref.round) return;
+  const about = anchors.filter(one => one.ref.body === ref.body && isCoaxial(ref, one.ref));
+  leader.sizes = [...new Set(about.flatMap(one => [2 * one.ref.round!.r, one.ref.round!.r]))];
+  leader.told ??= leader.sizes;
 }
 
 /** What was measured along a part that has been turned on the sheet is measured along it still. */
