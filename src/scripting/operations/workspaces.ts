@@ -59,7 +59,7 @@ operations('2D drafting', {
 
 const cam = to('cam', fresh);
 operations('Manufacturing', {
-  'cam_setup(/ stock_side>side=1, stock_top>top=1, stock_bottom>bottom=0, origin>point="Top front left", name?)':
+  'cam_setup(/ stock_side>side:=1, stock_top>top:=1, stock_bottom>bottom=0, origin>point="Top front left", name?)':
     cam('setup', 'Puts the part into its stock.', 'data'),
   'cam_operation(type / tool?, **)': cam(
     'operation',
