@@ -79,7 +79,8 @@ export function studyMesh({ type, bodies, meshRes }: StudyInput): { mesh: VoxelM
       Uint8Array.from(filled.share, own => Number(own >= 0.5)),
     );
   const mesh = withoutCrumbs(type === 'shape' ? wholeCells() : meshOfShares(grid, filled), CRUMBS);
-  const warnings = filled.closed.map(gap => closedGap(bodies, gap));
+  // Four screws of one name would say the same four times.
+  const warnings = [...new Set(filled.closed.map(gap => closedGap(bodies, gap)))];
   // Heat crosses a wall of one cell well enough; it only has to be there.
   const needed = type === 'thermal' ? 2 : FEWEST_ACROSS;
   if (across >= needed) return { mesh, warnings };
