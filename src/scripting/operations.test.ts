@@ -87,6 +87,13 @@ test('a script may set a size that was to follow others', () => {
   expect(last().dx).toBe(7);
 });
 
+test('a standard part takes another size of its type', () => {
+  const screw = kn.insertPart('shcs', 'M4', { at: [0, 0, 0] });
+  kn.setParam(screw, 'size', 'm5');
+  expect(last().size).toBe('M5');
+  expect(() => kn.setParam(screw, 'size', 'M7')).toThrow('"M7" is no Fastener.size — use "M2"');
+});
+
 test('the sizes of a box are the same in its list and one by one', () => {
   const box = { id: 'b', type: 'box', size: [20, 30, 10], w: 20, d: 30, h: 10 };
   A.features = [{ ...box, exprs: { d: 'deep' } }];

@@ -197,7 +197,8 @@ const OWN: Record<string, Kinds> = {
   },
   insertPart: {
     type: choice([...NAMES.keys()]),
-    size: sizes('type', ({ type }) => sizesFor(type)),
+    // The type of a screw that is there already is its `ftype`: its `type` says that it is a fastener.
+    size: sizes('type', ({ ftype, type }) => sizesFor(ftype ?? type)),
     at: facePoint,
     teeth: count(4),
   },
