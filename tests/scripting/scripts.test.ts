@@ -185,4 +185,9 @@ test('what is done only in part says so', async () => {
   const drawn = await js('await kn.drafting("LINE 0,0 10,0 ; CIRCLE 5,5 wide")');
   expect(drawn.error).toMatch(/"wide".*What was drawn before it stays/);
   expect((await js('return kn.draftingEntities().length')).result).toBe(1);
+  expect((await js('await kn.drafting("MOVE ALL 0,0 5,0")')).error).toMatch(/"0,0".*";" for Enter/);
+  expect((await js('await kn.drafting("ERASE ALL")')).log).toEqual([
+    expect.stringMatching(/nothing.*";" for/),
+  ]);
+  expect((await js('return await kn.drafting("ERASE ALL ;")')).result).toBe(0);
 });

@@ -44,10 +44,12 @@ operations('Drawings', {
 
 const draft = to('draft');
 operations('2D drafting', {
-  'drafting(commands)': draft('run', 'Runs commands as typed at the drafting command line.', 'value', {
-    ...fresh,
-    ...waits,
-  }),
+  'drafting(commands)': draft(
+    'run',
+    'Runs commands as typed at the drafting command line, such as "LINE 0,0 60,0 ; MOVE ALL ; 0,0 10,5". A blank parts the entries, and ";" is Enter. Answers how many objects there are.',
+    'value',
+    { ...fresh, ...waits },
+  ),
   'drafting_entities()': draft('entities', 'Everything that is drawn.', 'data'),
   'drafting_layers()': draft('layers', 'The layers.', 'data'),
   'drafting_layer(name / color=7, linetype>lt?, current=true)': draft('layer', 'Makes or changes a layer.'),

@@ -165,8 +165,12 @@ export class DraftUI extends Board {
   /** Words as they would be typed; ";" and "" are Enter. Stops at one that is not taken, and answers why. */
   async script(text: string): Promise<string | undefined> {
     for (const word of text.split(/\s+/).filter(Boolean)) {
+      const entry = word === ';' || word === '""' ? '' : word;
+      // The prompt would take a point, and do nothing with it.
+      if (this.wait?.kind === 'selection' && entry && !/^all$/i.test(entry))
+        return `"${word}": The objects are still being selected — write ALL, and ";" for Enter.`;
       this.refused = '';
-      this.submit(word === ';' || word === '""' ? '' : word);
+      this.submit(entry);
       await wait(0);
       if (this.refused) return `"${word}": ${this.refused}`;
     }

@@ -7,9 +7,11 @@ import { isColor, isShape, withBulges } from '../../engine/draft/check';
 import { blankDraft, cleanName, present } from '../../engine/draft/document';
 import { draftSketchEnts } from '../../engine/draft/to-sketch';
 import type { DraftLayer } from '../../engine/draft/types';
+import { toast } from '../../ui/messages';
 import type { DraftUI } from './command-line';
 import { draftOpenData, draftWrite, FORMATS, load, onBoard, readData, type SaveOptions } from './files';
 import { addLayer, editLayer, setCurrent } from './layers';
+import { promptText } from './prompts';
 
 declare module '../../app/script-services' {
   interface ScriptServices {
@@ -28,8 +30,16 @@ const forScripts = (ui: DraftUI) => ({
     ui.cancel();
     await wait(0);
     const refused = await ui.script(String(text));
+    const { cmd, wait: asked, pending } = ui;
+    // Else the next command would begin with what was selected for this one.
+    if (asked?.kind === 'selection') ui.select([]);
     ui.cancel();
     await wait(0);
+    if (cmd && asked && !pending && !refused)
+      toast(
+        `${cmd.name} has changed nothing: it still asks "${promptText(asked)}" — write ";" for Enter`,
+        'err',
+      );
     if (refused) throw new Error(`${refused} What was drawn before it stays`);
     return ui.D.ents.length;
   },
