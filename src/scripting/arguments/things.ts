@@ -188,7 +188,7 @@ export const face: Kind = {
 
 /** Areas of the sketch that the call has named before. */
 export const areas: Kind = {
-  says: 'numbers of areas of the sketch, or a point in each; none means all',
+  says: 'numbers of areas of the sketch, or a point in each; none means all, with what lies within them as holes',
   read(value, place) {
     const { A } = place.kit;
     const { sketch: id = place.given.profile ?? place.given.edgeOrSketch } = place.given;

@@ -22,7 +22,7 @@ operations('Solids without a sketch', {
     record: p => ({ at: at(p) }),
   },
   'torus(outer_diameter, tube_diameter / x=0, y=0, z=0, plane="XY", op="new")': {
-    doc: 'A ring that lies in a plane.',
+    doc: 'A ring around its centre, which lies as a plane does.',
     feature: 'torus',
     keep: 'op',
     record: (p, kit) => ({

@@ -191,7 +191,7 @@ operations('Animation', {
   'anim_seek(t)': anim('seek', 'Goes to a second.', 'data'),
   'anim_play()': anim('play', 'Plays the storyboard.', 'data'),
   'anim_actions()': anim('actions', 'What happens, and when.', 'data'),
-  'anim_publish(path / fps=30)': anim('publish', 'Writes a video.', 'data', waits),
+  'anim_publish(path / fps=30)': anim('publish', 'Writes a WebM video.', 'data', waits),
 });
 
 const filaments = to('filaments', waits);

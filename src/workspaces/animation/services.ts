@@ -3,12 +3,13 @@ import { exportFile } from '../../app/document/write';
 import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import { showWorkspace } from '../../app/workspace/switch';
-import { safeName } from '../../base/file-names';
+import { extensionOf, safeName } from '../../base/file-names';
 import type { Vec3 } from '../../base/vec';
 import type { ExplodeLevel } from '../../engine/storyboard/explode';
 import { animDuration } from '../../engine/storyboard/pose';
 import { readStoryboards } from '../../engine/storyboard/read';
 import type { Storyboard, StoryboardAction, WorldAxis } from '../../engine/storyboard/types';
+import { toast } from '../../ui/messages';
 import { animPlay, animSeek } from './player';
 import { recordStoryboard } from './publish';
 import { animCenter } from './stage';
@@ -115,6 +116,8 @@ export const anim = {
     if (!whole) throw new Error('The recording was stopped: there is no video');
     if (!hasEnd) throw new Error('The computer was too busy to record the end: there is no video');
     const file = { name: `${safeName(name || 'Storyboard')}.webm`, data: video, kind: 'WebM video' };
+    if (path && extensionOf(path) !== 'webm')
+      toast(`${path} holds a WebM video, whatever its ending says`, 'err');
     return { path: await exportFile({ ...file, path }), bytes: video.length };
   },
 };
