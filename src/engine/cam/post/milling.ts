@@ -102,13 +102,12 @@ export function beamMoves(p: Program, { op, tool, path, feed }: Step): void {
   );
   const power = clamp(finite(op.power ?? tool.power ?? 100, 'The power'), 0, 100);
   const on = beam === 'laser' ? `M3 S${fixed((power / 100) * (p.setup.machine?.laserMax ?? 1000), 0)}` : 'M3';
-  const inSeconds = !p.dialect.iso || p.dialect.ngc;
   let lit = false;
   for (const move of path.moves) {
     if (move.k === 'p') {
       p.write(on);
       if (move.pierce && move.pierce > 0)
-        p.write(`G4 P${inSeconds ? fixed(move.pierce, 2) : fixed(1000 * move.pierce, 0)} (pierce)`);
+        p.write(`G4 P${p.dialect.dwellMs ? fixed(1000 * move.pierce, 0) : fixed(move.pierce, 2)} (pierce)`);
       lit = true;
     } else if (move.k === 'r') {
       if (lit) p.write('M5');

@@ -68,6 +68,7 @@ test.each<[string, CamOperation[], string]>([
   ['mach3', [op(61, torch)], 'G4 P0.50 (pierce)'],
   ['tormach', [op(61, torch)], 'G4 P0.50 (pierce)'],
   ['fanuc', [op(61, torch)], 'G4 P500 (pierce)'],
+  ['marlin', [op(61, torch)], 'G4 P500 (pierce)'],
   ['linuxcnc', [op(5, { rotary: { cy: 0, cz: 0, safe: 30 } })], 'M5|M9|G0 Z30.000'],
   ['linuxcnc', [op(1), op(5, { rotary: { cy: 0, cz: 0, safe: 30 } })], 'G0 Z10.000|M0 (SET Z0 ON THE ROTARY AXIS AND A0 TO THE +Y SIDE UP, THEN PRESS CYCLE START)|M5|M9|G0 Z30.000|T5 M6'],
   ['linuxcnc', [op(15, { cycle, cycleMode: 'G81' }), op(70, { lathe })], 'G0 Z51.000|M5|M9|T70 M6'],
