@@ -11,6 +11,9 @@ beforeAll(async () => {
   page = await openWindow(
     'app/jobs/index',
     'app/document/file',
+    'app/exporters/export-as',
+    'app/insert/arriving',
+    'app/insert/models',
     'engine/importers/read-mesh.job',
     'engine/cam/toolpaths.job',
     'engine/cam/records',
@@ -96,3 +99,25 @@ test('the workers that share a job end with it', async () => {
   })()`);
   expect(seen).toEqual([null, 'Slicing: stopped']);
 });
+
+test.each([
+  ['a file that is being read', 'insertMesh()', 'part.obj was left out'],
+  ['the rest of the dropped files', `takeDropped([1, 2].map(n => new File([TRIANGLE], n + '.obj')))`, '2.obj was left out'],
+  ['an export that waits for a mesh', `(loadDoc(design({ type: 'import', id: 'm', format: 'obj', data: btoa(TRIANGLE) })), exportAs('stl'))`,
+    'The export was stopped'],
+])('%s has nothing to do with the next design', async (_, begin, words) => {
+  const seen = await run(`(async () => {
+    const design = (...features) => JSON.stringify({ app: 'Kelderon', features });
+    const host = globalThis.kelderonHost;
+    const picked = { path: 'part.obj', base64: btoa(TRIANGLE), size: TRIANGLE.length };
+    const written = [];
+    globalThis.kelderonHost = { ...host, openBinary: async () => picked, saveFile: async file => void written.push(file) };
+    const work = ${begin};
+    loadDoc(design({ type: 'box', id: 'next', x: 1, y: 1, z: 1 }));
+    await work;
+    globalThis.kelderonHost = host;
+    const said = [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
+    return [A.features.map(({ id }) => id), written.length, said.filter(text => text.includes('${words}: another design was opened')).length];
+  })()`);
+  expect(seen).toEqual([['next'], 0, 1]);
+}); // biome-ignore format: a table

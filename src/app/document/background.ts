@@ -13,6 +13,7 @@ import type { FeatureRecord, KernelShape, MeshWork } from '../../engine/kernel/t
 import { meshTaskJob } from '../../engine/meshops/mesh-task.job';
 import { runJob } from '../jobs';
 import { A } from '../state';
+import { stillOpen } from './still-open';
 
 /** A shorter file is read before a worker has started. */
 const LONG_FILE = 2_000_000;
@@ -32,13 +33,15 @@ let stopped = 0;
 
 /**
  * Settles when nothing more will change the model. Whatever writes or measures it asks first, and goes no
- * further when the answer is false: the user has stopped what it was waiting for.
+ * further when the answer is false: the user has stopped what it was waiting for, or has opened another
+ * design. In that case the user is told what was `lost`, as in "The export was stopped".
  */
-export async function modelSettled(): Promise<boolean> {
+export async function modelSettled(lost?: string): Promise<boolean> {
   const before = stopped;
+  const isOpen = stillOpen();
   if (fonts) await fonts;
   while (reading || working) await (reading ?? working?.ended);
-  return stopped === before;
+  return isOpen(lost) && stopped === before;
 }
 
 /** The texts of sketches have no outlines until the fonts have come. */

@@ -71,7 +71,7 @@ export async function exportAs(
   path: string | null = null,
   { bodies: chosen, refinement = 'medium' }: { bodies?: BodyRecord[]; refinement?: Detail } = {},
 ): Promise<string | null> {
-  if (!(await modelSettled())) return null;
+  if (!(await modelSettled('The export was stopped'))) return null;
   // Bodies that were chosen while a mesh was being worked on are taken as they came out.
   const bodies =
     chosen?.map(body => A.result.bodies.find(now => now.key === body.key) ?? body) ?? visibleBodies();

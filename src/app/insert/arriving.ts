@@ -3,6 +3,7 @@ import { type PartDownload, siteOf } from '../../../contract/parts';
 import { extensionOf } from '../../base/file-names';
 import { toast } from '../../ui/messages';
 import { orSay } from '../document/say';
+import { stillOpen } from '../document/still-open';
 import { provided } from '../shell/actions';
 import { A } from '../state';
 import { serviceOf } from '../workspace/services';
@@ -56,8 +57,17 @@ export async function takeDropped(files: File[]): Promise<void> {
     );
   leaveHome();
   if (drawing) return openDrawing(drawing);
-  // One that cannot be read does not keep the others out.
-  for (const file of models) await orSay(readFile(file).then(insertMeshData));
+  return takeModels(models);
+}
+
+/** One that cannot be read does not keep the others out. */
+async function takeModels(files: File[]): Promise<void> {
+  const isOpen = stillOpen();
+  const take = async (file: File) => {
+    const read = await readFile(file);
+    if (isOpen(`${file.name} was left out`)) await insertMeshData(read);
+  };
+  for (const file of files) await orSay(take(file));
 }
 
 async function openDrawing(file: File): Promise<void> {

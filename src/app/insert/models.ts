@@ -11,10 +11,11 @@ import type { FeatureRecord, KernelShape } from '../../engine/kernel/types';
 import { toast } from '../../ui/messages';
 import { closeCommand } from '../commands/dialog/open';
 import { modelSettled, readImport } from '../document/background';
-import { designSession, readDesign } from '../document/file';
+import { readDesign } from '../document/file';
 import { DamagedFile, showLosses } from '../document/design-file/losses';
 import { OtherFile } from '../document/design-file/other-files';
 import { rebuild } from '../document/rebuild';
+import { stillOpen } from '../document/still-open';
 import { insertFeature } from '../document/timeline';
 import { snapshot } from '../document/undo';
 import { runJob } from '../jobs';
@@ -50,9 +51,10 @@ export async function insertMesh(): Promise<void> {
 
 /** With `ground` the part stands beside the design, as a component. Rejects with a sentence for the user. */
 export async function insertMeshData(picked: PickedFile, { ground = false } = {}): Promise<void> {
-  const session = designSession;
+  const isOpen = stillOpen();
+  const lost = `${fileName(picked.path)} was left out`;
   const file = extensionOf(picked.path) === '3mf' ? await asStl(picked) : picked;
-  if (!file) return;
+  if (!isOpen(lost) || !file) return;
   if (file.size > LARGEST) throw new Error('That mesh is too big to insert (25 MB max)');
   const name = stemOf(file.path);
   const record: FeatureRecord = {
@@ -67,11 +69,11 @@ export async function insertMeshData(picked: PickedFile, { ground = false } = {}
   };
   toast(`Loading ${name}…`);
   await wait(PAINT_MS);
-  if (session !== designSession) return;
+  if (!isOpen(lost)) return;
   const shape = await readImport(record).catch((cause: Error) => {
     throw new DamagedFile(`Could not read ${name}: ${cause.message}`, { cause });
   });
-  if (!shape || session !== designSession) return;
+  if (!isOpen(lost) || !shape) return;
   const parts = /^ste?p$/.test(record.format) ? solidsOf(shape).length : 1;
   const component = { type: 'component', id: A.nid('cp'), name, activate: false, bodies: [record.id] };
   await insertAndShow(...(ground ? [{ ...record, at: besideDesign(shape) }, component] : [record]));

@@ -3,6 +3,7 @@ import type { FileFilter } from '../../../contract/bridge';
 import { fromBase64, toBase64 } from '../../base/base64';
 import { fileName } from '../../base/file-names';
 import { foreignText } from '../../base/foreign-text';
+import { stillOpen } from '../document/still-open';
 
 export interface PickedFile {
   /** Only its name, where the browser chose it. */
@@ -18,8 +19,17 @@ export async function readFile(file: File): Promise<PickedFile> {
   return { path: file.name, base64: toBase64(new Uint8Array(await file.arrayBuffer())), size: file.size };
 }
 
-/** Null when the user cancelled. Rejects with a sentence for a file that is too big. */
+/**
+ * Null when the user cancelled, or opened another design while the file was read: it was not meant for that
+ * one. Rejects with a sentence for a file that is too big.
+ */
 export async function pickBinary(filter: FileFilter): Promise<PickedFile | null> {
+  const isOpen = stillOpen();
+  const file = await choose(filter);
+  return file && isOpen(`${fileName(file.path)} was left out`) ? file : null;
+}
+
+async function choose(filter: FileFilter): Promise<PickedFile | null> {
   if (!globalThis.kelderonHost) return pickInBrowser(filter);
   const answer = await kelderonHost!.openBinary({ filters: [filter] });
   if (answer && !('base64' in answer)) throw new Error(answer.error);

@@ -73,7 +73,7 @@ function hiddenWords(sheet: Sheet): string {
 
 /** Fails rather than have a view go to the shop with something missing. */
 async function finishedSheet(ui: DrawingUI): Promise<Sheet | null> {
-  if (!(await modelSettled())) return null;
+  if (!(await modelSettled('The export was stopped'))) return null;
   ui.catchUp();
   const { sheet } = ui;
   const trouble = sheet.d.views.map(v => sheet.geom(v).trouble).find(Boolean);

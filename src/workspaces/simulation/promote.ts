@@ -1,4 +1,5 @@
 // The shape that an optimisation found becomes a mesh body of the design, in place of the bodies it came from.
+import { stillOpen } from '../../app/document/still-open';
 import { insertMeshData } from '../../app/insert/models';
 import { setLook } from '../../app/looks/set-look';
 import { A } from '../../app/state';
@@ -16,12 +17,14 @@ export async function insertShape({ pos, idx }: TriMesh, name: string, material?
   const bytes = stlBytes(pos, idx);
   const before = new Set(A.result.bodies.map(({ key }) => key));
   showWorkspace('design');
+  const isOpen = stillOpen();
   try {
     await insertMeshData({ path: `${name}.stl`, base64: toBase64(bytes), size: bytes.length });
   } catch (error) {
     toast((error as Error).message, 'err');
     return false;
   }
+  if (!isOpen()) return false;
   const made = A.result.bodies.map(({ key }) => key).filter(key => !before.has(key));
   if (material) setLook(made, { material });
   return made.length > 0;
