@@ -75,6 +75,12 @@ test('a script is one undo step, whether it fails or not, and keeps what it made
   expect(A.dirty).toBe(true);
 });
 
+test('a script that had to wait leaves a design alone that was opened meanwhile', async () => {
+  const hooks = { ...apiHooks(), loadEditors: async () => newDoc() };
+  const { error } = await runScript(A, hooks, 'js', 'kn.box(1, 1, 1)');
+  expect([error, A.features]).toEqual([expect.stringMatching(/^Another design was opened/), []]);
+});
+
 test.each(['JavaScript', ''])('a script in "%s" runs as JavaScript', async lang => {
   expect((await runScript(A, apiHooks(), lang, 'return 6 * 7')).result).toBe(42);
 });

@@ -1,6 +1,7 @@
 // Every script runs here, whoever asked for it: as one undo step, with the panels drawn at its end.
 import { modelSettled } from '../app/document/background';
 import { kernelSettled, scriptAtWork } from '../app/document/fresh-kernel';
+import { stillOpen } from '../app/document/still-open';
 import { scriptChanges } from '../app/script-services';
 import type { AppState } from '../app/state';
 import { nearest } from '../base/nearest';
@@ -129,6 +130,14 @@ async function runNow(
   hooks: ScriptHooks,
   { lang, code, log, stop }: Script,
 ): Promise<ScriptResult> {
+  const isOpen = stillOpen();
+  /** It may have waited for seconds, as Python does when it starts. */
+  const mayBegin = () => {
+    if (!isOpen())
+      throw new Error(
+        'Another design was opened before the script began, so it was not run. Run it again if it is for this one',
+      );
+  };
   await hooks.loadEditors();
   await modelSettled();
   stop.throwIfAborted();
@@ -187,7 +196,9 @@ async function runNow(
     }
   };
   try {
-    const value = await (isPython(lang) ? runPython(code, api, log) : runJavaScript(code, api));
+    const value = await (isPython(lang)
+      ? runPython(code, api, log, mayBegin)
+      : runJavaScript(code, api, mayBegin));
     await calls.rest();
     api._flush();
     await show();
@@ -260,13 +271,21 @@ const AsyncFunction = (async () => undefined).constructor as new (
   ...text: string[]
 ) => (...values: unknown[]) => Promise<unknown>;
 
-const runJavaScript = (code: string, api: ScriptApi): Promise<unknown> =>
-  new AsyncFunction('kn', 'console', 'print', code)(api, { log: api.print }, api.print);
+async function runJavaScript(code: string, api: ScriptApi, mayBegin: () => void): Promise<unknown> {
+  mayBegin();
+  return new AsyncFunction('kn', 'console', 'print', code)(api, { log: api.print }, api.print);
+}
 
-async function runPython(code: string, api: ScriptApi, log: string[]): Promise<unknown> {
+async function runPython(
+  code: string,
+  api: ScriptApi,
+  log: string[],
+  mayBegin: () => void,
+): Promise<unknown> {
   const python = await loadPy();
   bindModule(python, api);
   refuseRealPaths(python, (await globalThis.kelderonHost?.homeDir()) ?? '');
+  mayBegin();
   const streams = [lineWriter(log), lineWriter(log)];
   python.setStdout(streams[0]);
   python.setStderr(streams[1]);

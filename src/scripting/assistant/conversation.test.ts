@@ -23,6 +23,7 @@ function assistant(replies: string[], at: (stage: string) => unknown = () => nul
   const requests: AiChatRequest[] = [];
   const world = {
     changed: false,
+    design: 1,
     status: { backend: 'ollama', models: models('m') } as AiStatus,
     ends: true,
   };
@@ -46,6 +47,10 @@ function assistant(replies: string[], at: (stage: string) => unknown = () => nul
     where: () => 'design',
     state: () => ({ document: 'Lid', path: null, features: [], bodies: [], errors: {} }),
     toast: () => undefined,
+    stillOpen() {
+      const before = world.design;
+      return () => world.design === before;
+    },
     async run(code) {
       reach('run');
       const result = code.includes('bad')
@@ -106,6 +111,15 @@ test.each([
   const { talk, stages, last } = assistant([good, good], stage => stage === when && talk.stop());
   await talk.send('a plate');
   expect([stages.join(' '), talk.busy, last() === CHECKED]).toEqual([reached, false, false]);
+});
+
+test.each([
+  ['ask 1', 'ask'],
+  ['ask 3', 'ask run ask'],
+])('nothing is built in a design that was opened at "%s"', async (when, reached) => {
+  const { talk, stages, world, last } = assistant([good, good], stage => stage === when && world.design++);
+  await talk.send('a plate');
+  expect([stages.join(' '), last()]).toEqual([reached, expect.stringMatching(/^Another design was opened/)]);
 });
 
 test("a correction never undoes the user's own edit", async () => {

@@ -21,6 +21,8 @@ export interface AssistantContext {
   host?: Pick<HostBridge, 'aiStatus' | 'aiChat' | 'aiStop' | 'onAiChunk'>;
   where(): Place;
   state(): DesignState;
+  /** Whether the design that is open now is still open when the answer is called. */
+  stillOpen(): () => boolean;
   /** Null when it was stopped before it began. */
   run(code: string, stop: AbortSignal): Promise<Run | null>;
   toast(text: string): void;
@@ -28,6 +30,8 @@ export interface AssistantContext {
 
 export const OLLAMA_SITE = 'ollama.com';
 const NOT_THE_NEWEST = "That run can't be undone by itself: the design has been changed since.";
+export const ANOTHER_DESIGN =
+  'Another design was opened meanwhile, so the script was not run. If it is for this one, press Run in Kelderon beside it.';
 /** The answer and the last pushes travel apart. */
 const END_MS = 3000;
 const FAVOURITES = [/qwen.*coder/i, /qwen3/i, /qwen/i, /llama3/i, /mistral|gemma|phi/i];
@@ -42,6 +46,8 @@ export function chooseModel(models: AiModel[], saved: string): string | undefine
 interface Turn {
   chat: AssistantChat;
   stop: AbortSignal;
+  /** False once the user has opened another design than the one that was talked about. */
+  isOpen(): boolean;
 }
 type Reply = MessageOf<'assistant'>;
 type RunMessage = MessageOf<'run'>;
@@ -121,7 +127,7 @@ export class Conversation {
   private async take(work: (turn: Turn) => Promise<unknown>): Promise<void> {
     if (this.turn) return;
     this.turn = new AbortController();
-    const turn = { chat: this.chat, stop: this.turn.signal };
+    const turn = { chat: this.chat, stop: this.turn.signal, isOpen: this.context.stillOpen() };
     this.changed();
     try {
       await work(turn);
@@ -146,6 +152,7 @@ export class Conversation {
     for (let attempt = 0; reply && attempt < 4; attempt++) {
       const code = firstPython(reply.content);
       if (!code || !setting('autorun')) return;
+      if (!turn.isOpen()) throw new Error(ANOTHER_DESIGN);
       // Each script builds the whole part, so the attempt before it has to go.
       if (last && (last.undo || !last.ok) && !this.takeBack(last))
         throw new Error(`${NOT_THE_NEWEST} The corrected script was not run.`);
@@ -169,6 +176,8 @@ export class Conversation {
   private async run(turn: Turn, code: string): Promise<RunMessage | null> {
     const run = await this.context.run(code, turn.stop);
     if (!run) return null;
+    // The script itself may have begun a new one.
+    turn.isOpen = this.context.stillOpen();
     const ok = !failureOf(run.result);
     const message = this.add<RunMessage>(turn, { role: 'run', ok, undo: ok, text: runSummary(run.result) });
     this.runs.set(message, run);

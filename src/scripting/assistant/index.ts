@@ -1,4 +1,5 @@
 // The assistant joins the window.
+import { stillOpen } from '../../app/document/still-open';
 import { provide } from '../../app/shell/actions';
 import { screenOpen } from '../../app/shell/keys/keys';
 import { user } from '../../app/shell/user';
@@ -30,6 +31,8 @@ export function initAssistant(): void {
     toast,
     user: () => user().name,
     state: stateObj,
+    // At the home screen it is for whichever design comes next.
+    stillOpen: () => (where() === 'home' ? () => true : stillOpen()),
     run: runInDesign,
   });
   provide({ assistant: () => A.asst.toggle(), placeChanged: () => A.asst.refresh() });

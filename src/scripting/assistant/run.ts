@@ -1,17 +1,20 @@
 // A script of the assistant in the open design, and the way to take back just that run.
 import type { UndoSnapshot } from '../../app/document/state';
+import { stillOpen } from '../../app/document/still-open';
 import { undoTimeline } from '../../app/document/undo';
 import { provided } from '../../app/shell/actions';
 import { A } from '../../app/state';
 import { apiHooks } from '../hooks';
 import { loadPy } from '../python/interpreter';
 import { runScript } from '../runner';
-import type { Run } from './conversation';
+import { ANOTHER_DESIGN, type Run } from './conversation';
 
 export async function runInDesign(code: string, stop: AbortSignal): Promise<Run | null> {
   // Python takes seconds to start; until it has, Stop still keeps the script from running.
+  const isOpen = stillOpen();
   await loadPy();
   if (stop.aborted) return null;
+  if (!isOpen()) throw new Error(ANOTHER_DESIGN);
   provided('closeHome')?.();
 
   const begun: UndoSnapshot[] = [];
