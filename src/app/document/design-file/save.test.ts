@@ -54,6 +54,20 @@ test('the key pressed twice saves once', async () => {
   expect(notes).toEqual(['Saved']);
 });
 
+test('a file that was renamed meanwhile does not get what is saved, and that is said', async () => {
+  await saveDesign();
+  disk.delete(A.path!);
+  markChanged();
+  await saveDesign();
+  await saveDesign();
+  expect(notes).toEqual([
+    'Saved',
+    'Saved',
+    expect.stringMatching(/^Untitled.kelderon was no longer there/),
+    'Saved',
+  ]);
+});
+
 test('it is said once that the place of driven parts is not in the file', async () => {
   A._effDrive = { hinge: { angle: 31, dist: 0 } };
   await saveDesign();

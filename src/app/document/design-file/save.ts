@@ -50,6 +50,7 @@ async function saveNow(
   careful: boolean,
 ): Promise<string | null> {
   crumb(`save${as ? ' as' : ''}${path ? ` ${fileName(path)}` : ''}`);
+  const gone = !as && (await isGone(path ?? A.path));
   if (session !== designSession)
     throw new Error('The design was not saved: another one was opened before its turn came');
   const before = { docName: A.docName, path: A.path, rev: A.rev };
@@ -63,12 +64,23 @@ async function saveNow(
       const answer = careful && target ? await mayReplace(target) : 'Replace it';
       if (answer !== 'Cancel') file = await write(answer === 'Save As' ? null : target);
     }
+    if (gone && target && file === target)
+      toast(
+        `${fileName(file)} was no longer there: renamed, moved or deleted. Your work was saved as a new file`,
+        'err',
+        undefined,
+        target,
+      );
     return file;
   } finally {
     // Another design may have been opened while this one was written.
     if (file === null && session === designSession) Object.assign(A, before);
   }
 }
+
+/** A file that was renamed meanwhile, as in a file manager, keeps its old state: what is saved does not reach it. */
+const isGone = async (path: string | null): Promise<boolean> =>
+  !!path && path === A.path && !!globalThis.kelderonHost && !(await kelderonHost!.fileInfo(path));
 
 /** Another window may have the same file open; what was saved there must not go unseen. */
 async function mayReplace(path: string): Promise<'Save As' | 'Replace it' | 'Cancel'> {
