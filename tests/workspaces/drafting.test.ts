@@ -58,6 +58,21 @@ test('files come and go through the worker, and a damaged one leaves drawing and
   expect(await run('__A.features')).toMatchObject([{ name: 'plan 1', entities: [{ r: 25.4 }] }]);
 });
 
+test('what is drawn while a file is being opened is not replaced without a question', async () => {
+  await script('kn.draftingClear()');
+  await run(`(async () => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([${JSON.stringify(WORN)}], 'worn.dxf'));
+    dispatchEvent(new DragEvent('drop', { dataTransfer }));
+    while (!document.getElementById('status').textContent.includes("Opening worn.dxf")) await new Promise(next => setTimeout(next));
+    __DRAFT.add({ t: 'circle', c: [0, 0], r: 7 });
+    __DRAFT.after();
+  })()`);
+  await see('#modal', 'in place of the 2D drawing');
+  await press('Cancel');
+  expect(await run('__A.draft.ents')).toMatchObject([{ r: 7 }]);
+});
+
 test('a script draws on the layer that it names, whatever signs the name holds', async () => {
   const drawn =
     await script(`kn.draftingClear(); kn.draftingLayer('Wall/inner', { color: 5, current: false });

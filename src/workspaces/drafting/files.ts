@@ -96,7 +96,10 @@ export async function draftOpenData(
 ): Promise<DraftOpenSummary | null> {
   const name = fileName(path);
   const question = `Open ${name} in place of the 2D drawing that is open now?`;
-  if (asks && ui.D.ents.length && !(await confirmWindow('OPEN DRAWING', question, 'Open'))) return null;
+  const mayReplace = async () =>
+    !asks || !ui.D.ents.length || confirmWindow('OPEN DRAWING', question, 'Open');
+  if (!(await mayReplace())) return null;
+  const before = ui.revision;
   toast(`Opening ${name}…`);
   const read = await readData(base64, extensionOf(name) === 'dwg' ? 'dwg' : 'dxf', `Opening ${name}`).catch(
     cause => {
@@ -107,6 +110,8 @@ export async function draftOpenData(
     },
   );
   if (!read || !onBoard()) return null;
+  // A large file takes a while, and the board can be drawn on.
+  if (ui.revision !== before && !(await mayReplace())) return null;
   const { draft, skipped, damaged, paper, attributes } = read;
   load(ui, draft, name.replace(/\.(dwg|dxf)$/i, ''));
   const kinds = Object.entries(skipped).map(([kind, count]) => `${count} ${kind}`);
