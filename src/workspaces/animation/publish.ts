@@ -24,8 +24,9 @@ export async function animPublish({ name, fps }: { name?: string; fps?: number }
   const board = animBoard();
   if (!board) return;
   if (canFilm()) toast('Recording the storyboard…');
-  const { video, lost } = await recordStoryboard(fps);
-  await exportFile({ ...videoFile(name || board.name, video), said: 'Video saved', lost });
+  const made = await recordStoryboard(fps);
+  const lost = made.whole ? made.lost : 'but only as far as the storyboard was played: something stopped it';
+  await exportFile({ ...videoFile(name || board.name, made.video), said: 'Video saved', lost });
 }
 
 const FRAMES_A_SECOND = 10;
