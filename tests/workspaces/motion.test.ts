@@ -112,6 +112,13 @@ test('a lid that is held at the corners of two end faces is hinged along their n
   expect(await shift(1)).toEqual([0, -15, 65]);
 });
 
+test('a script hears when a joint stops at its limit', async () => {
+  const code = `${PARTS} kn.joint('B', [0, 0, 20], [100, 0, 0], { kind: 'slider', name: 'Lift', limits: { dist: true, dmin: 0, dmax: 15 } });
+    kn.driveJoint('Lift', 12); kn.driveJoint('Lift', 40)`;
+  const { result } = await program.api('/run', { lang: 'js', code });
+  expect(result.log).toEqual([expect.stringMatching(/hold Lift at 15$/)]);
+});
+
 test('a driven part stops where it touches another', async () => {
   await script(
     `${PARTS} kn.joint('B', [100, 0, 0], [100, 0, 0], { kind: 'slider', normal1: [1, 0, 0], align: false })`,
