@@ -49,6 +49,14 @@ test('a circuit is typed into a free space as one undo step, and a refused choic
   expect(await run(`[document.querySelector('${poles}').value, undoSteps()[0]]`)).toEqual(['2', 4]);
 });
 
+test('a load typed into a box that was clicked is not ten times as large', async () => {
+  await type('[name="7:desc"]', 'Hall');
+  await page.click('[name="7:va"]');
+  await page.keyboard.type('150');
+  expect(await run('A.panels[0].circuits[7].va')).toBe(150);
+  await run('undo()');
+});
+
 test('a schedule reads units and says what it cannot read; the load from before stays meanwhile', async () => {
   const load = () => run('A.panels[0].circuits[9]?.va');
   for (const [text, va] of [

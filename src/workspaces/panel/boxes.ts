@@ -38,6 +38,12 @@ function putBack(): void {
   history.history.pop();
 }
 
+/** Behind the 0 of a new circuit, "150" would become 1500. */
+function selectZero({ target }: Event): void {
+  const input = target as HTMLInputElement;
+  if (input.value === '0') input.select();
+}
+
 export function box(
   name: string,
   label: string,
@@ -60,7 +66,7 @@ export function box(
     if (name === 'name') drawBrowser();
   };
   return html`<span class="well"><input name=${name} aria-label=${label} spellcheck="false" autocomplete="off"
-    aria-invalid=${wrong ? 'true' : nothing} .value=${live(shown)} @input=${onInput}></span>`;
+    aria-invalid=${wrong ? 'true' : nothing} .value=${live(shown)} @input=${onInput} @click=${selectZero}></span>`;
 }
 
 /** Nothing is shown for no `value`. */
