@@ -29,6 +29,7 @@ import {
 } from '..';
 import { REVERSING, TWO_SPEED, withMotors } from '../panels.test-kit';
 import { doorParts } from './devices';
+import { contactNotes } from './wire-list';
 
 const listed = (project: ControlProject) =>
   wireList(project).map(({ wire, from, to }) => `${wire} ${from} ${to}`);
@@ -64,6 +65,21 @@ test('a further contact has terminals of its own; where there are none, the chec
       { msg: expect.stringContaining('OL1:96 is on wires 100 and 101') },
     ]);
   }
+});
+
+test('the list tells which contacts of a timing relay wait: a conveyor may not start before its warning', () => {
+  const warned = ladder({
+    '0:0': 'pbno PB1',
+    '0:7': 'tcoil TR1',
+    '1:0': 'no TR1',
+    '1:1': 'nc TR1.DN',
+    '1:7': 'horn H1',
+    '2:0': 'tono TR1',
+    '2:7': 'mcoil M1',
+  });
+  expect(contactNotes(projectOf(warned))).toEqual([
+    'The contacts of the timing relay TR1 work 13/14 at once, 11/12 with its delay, 23/24 with its delay.',
+  ]);
 });
 
 test('with a controller, devices lie between a rail and its module', () => {
