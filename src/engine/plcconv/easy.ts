@@ -135,8 +135,13 @@ export function easyMap(project: ControlProject): EasyOperandMap {
   return { map, warn, names, program, operandOf: e => (isBlind(e) ? null : map.get(keyOf(e))) };
 }
 
-function fieldOf(cell: RungCell, { names, program, operandOf }: EasyOperandMap): EasyField {
+/** A timer of the controller has no contact that closes with its coil, as a timing relay and the test run have. */
+const isAtOnce = ({ e, T }: RungCell, { names, operandOf }: EasyOperandMap): boolean =>
+  !!T.contact && !T.timed && /^[TC]\d/.test(operandOf(e) ?? '') && names.refOf(e.tag)?.m === null;
+
+function fieldOf(cell: RungCell, operands: EasyOperandMap): EasyField {
   const { e, T } = cell;
+  const { names, program, operandOf } = operands;
   const operand = operandOf(e);
   const [m, hasOne] = [operand ?? names.baseOf(e.tag), !!operand];
   const [timer, counter] = [TIMERS.get(e.type), COUNTERS.get(e.type)];
@@ -146,7 +151,7 @@ function fieldOf(cell: RungCell, { names, program, operandOf }: EasyOperandMap):
   if (T.box || e.type === 'mcr') return { txt: mnemonic(e), ok: false };
   if (e.type === 'ons') return { txt: `edge(${m})`, ok: false };
   // These would be entered as a plain contact or coil, and then do something else.
-  const ok = hasOne && !T.edge && !['tgl', 'srcoil'].includes(e.type);
+  const ok = hasOne && !T.edge && !['tgl', 'srcoil'].includes(e.type) && !isAtOnce(cell, operands);
   const member = names.refOf(e.tag)?.m ?? null;
   if (T.kind === 'out')
     return { txt: `${{ otl: 'S', otu: 'R', res: 'RE' }[e.type] ?? 'Ä'} ${m}`, ok: ok && !member };
@@ -216,10 +221,14 @@ export function toEasyE4(project: ControlProject): EasyProgram {
     const field = (cell: RungCell | undefined) => (cell ? fieldOf(cell, operandMap) : null);
     // What the program cannot see has its note already.
     const odd = cells.filter(cell => !program.isBlind(cell.e) && !fieldOf(cell, operandMap).ok);
-    for (const { e } of odd)
+    for (const cell of odd) {
+      const { e } = cell;
       notes.push(
-        `Line ${line}: ${`${mnemonic(e)} ${e.tag}`.trim()} is no plain contact or coil of an easyE4: build it from function blocks`,
+        isAtOnce(cell, operandMap)
+          ? `Line ${line}: ${operandMap.operandOf(e)} has no contact that closes at once, as ${e.tag} does here. Add a relay coil beside ${e.tag}, and use its contact`
+          : `Line ${line}: ${`${mnemonic(e)} ${e.tag}`.trim()} is no plain contact or coil of an easyE4: build it from function blocks`,
       );
+    }
     const columnsOf = (some: RungCell[]) => [...new Set(some.map(cell => cell.c))].sort((a, b) => a - b);
     /** Its contacts close up. What was left out ahead of them is in the marker `carried`. */
     const addGrid = (columns: number[], more: Partial<EasyRung>, carried?: EasyField, on = rows[0]) => {

@@ -301,6 +301,18 @@ test('easyE4 operands are never shared, and what has no form there is marked', (
   expect(html).toContain('&lt;Y&gt;');
 });
 
+test('a contact that closes with the coil of a timer does not wait in a controller', () => {
+  const cells = { '0:0': 'no A', '0:7': 'tcoil TR1', '1:0': 'no TR1', '1:1': 'tonc TR1', '1:7': 'horn H1' };
+  const project = projectOf(ladder(cells));
+  expect(writeL5X(project)).toMatchObject({
+    text: expect.stringContaining('XIC(TR1.EN)XIO(TR1.DN)OTE(H1);'),
+    differs: [],
+  });
+  const { rungs, notes } = toEasyE4(project);
+  expect(rungs[1].grid[0].cells).toMatchObject([{ ok: false }, { txt: '¬T01Q1', ok: true }, null, null]);
+  expect(notes).toContainEqual(expect.stringContaining('T01 has no contact that closes at once'));
+});
+
 test('what is exported names the inputs that are on at rest, devices without an input, and texts that do not run', () => {
   const stop = { type: 'pbnc', tag: 'PB2', addr: 'I3' };
   const cells = { '0:0': stop, '0:1': 'pbno PB1', '0:7': { type: 'mcoil', tag: 'M1', addr: 'Q1' } };

@@ -147,11 +147,17 @@ function routines(
     return found ?? asName(name);
   };
   const [program, context] = [programOf(project), { routineName, extraBit, differs }];
+  const onDelays = new Set(devicesOf(project).flatMap(({ e }) => (e.type === 'tcoil' ? [e.tag] : [])));
   /** To the file, a relay that is read over an input is that input: what its wired line works has another name. */
   const besideInputs = (sheet: LadderSheet, rung: Rung): LadderSheet => {
     const changed = rung.cells.flatMap(({ r, c, e, T }) => {
       const tag = baseTag(e.tag);
-      if (!program.wires(tag) || !program.parts.of({ type: 'no', tag })?.addr) return [];
+      const isInput = program.wires(tag) && program.parts.of({ type: 'no', tag })?.addr;
+      if (!isInput) {
+        // On its own, the name of a timer is no bit there.
+        const isAtOnce = T.contact && !T.timed && onDelays.has(e.tag);
+        return isAtOnce ? [[cellKey(r, c), { ...e, tag: `${tag}.EN` }]] : [];
+      }
       if (T.timed) return [[cellKey(r, c), { ...e, tag, type: T.closed ? 'nc' : 'no' }]];
       return T.kind === 'out' && program.isWired(rung) ? [[cellKey(r, c), { ...e, tag: putAside(tag) }]] : [];
     });
