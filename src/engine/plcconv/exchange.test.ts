@@ -130,6 +130,31 @@ test.each([
   expect(imported(rung)).toMatchObject({ skipped: 0, notes: note ? [expect.stringContaining(note)] : [] });
 });
 
+const timer = (element: string, preset: number) =>
+  `<${element} DataType="TIMER"><DataValueMember Name="PRE" Value="${preset}"/></${element.split(' ')[0]}>`;
+
+test('a timer in a structure keeps its time, and its contacts follow it', () => {
+  const members = timer('StructureMember Name="Start"', 200) + timer('StructureMember Name="Stop"', 900);
+  const rungs = routine('R', 'XIC(A)TON(Pump.Start,?,?)', 'XIC(Pump.Start.DN)OTE(Y)');
+  const { sheets } = importL5X(`<File><Tag Name="Pump">${members}</Tag>${rungs}</File>`, newProject());
+  expect(running(projectOf(...sheets)).trace('A', '111111', 'Y')).toBe('000111');
+});
+
+test('tags that two programs of a file have for themselves stay apart', () => {
+  const program = (name: string, preset: number) =>
+    `<Program Name="${name}"><Tags><Tag Name="Run"/>${timer('Tag Name="T1"', preset)}</Tags>
+    ${routine('Main', `XIC(${name}_On)OTE(Run)`, 'XIC(Run)TON(T1,?,?)', `XIC(T1.DN)XIC(Ready)OTE(${name}_Valve)`)}
+    <Routine Name="Text" Type="ST"><Line>IF Run THEN Last := '${name} Run'; END_IF;</Line></Routine></Program>`;
+  const { sheets, notes } = importL5X(
+    `<Controller><Tags><Tag Name="Ready"/></Tags>${program('P1', 100)}${program('P2', 200)}</Controller>`,
+    newProject(),
+  );
+  const { scan, st, bit } = running(projectOf(...sheets));
+  for (let n = 0; n < 3; n++) scan({ P1_ON: true, READY: true });
+  expect([bit('P1_VALVE'), bit('P2_VALVE'), st.strs.get('LAST')]).toEqual([true, false, 'P1 Run']);
+  expect(notes).toContainEqual(expect.stringContaining('RUN is P1_RUN and P2_RUN'));
+});
+
 test('starting values that are not read are named; an unused function block is not said to run', () => {
   const tag = (name: string, data: string, type = 'DINT') =>
     `<Tag Name="${name}" DataType="${type}">${data}</Tag>`;

@@ -1,6 +1,7 @@
 // The tags and routines of an L5X file, read in one pass: a project's file can be 50 MB.
 import { SaxesParser } from 'saxes';
 import { tagName } from './parse-rung';
+import { type FileTag, programTags } from './program-tags';
 
 export interface FileRung {
   number?: string;
@@ -18,14 +19,27 @@ export interface FileRoutine {
 }
 export interface L5XFile {
   descriptions: Map<string, string>;
+  /** Also those of timers inside structures and arrays: PUMP_STARTTMR, T[2]. */
   presets: Map<string, number>;
   /** The tags that start with a value other than 0, with that value where it is a single one. */
   starts: Map<string, string>;
   routines: FileRoutine[];
+  /** Which tags have another name than in the file, in words. */
+  renamed: string[];
+}
+
+interface TagRead extends FileTag {
+  description?: string;
+  start?: string;
+  /** By the way from the tag to the timer: "" for one that is a timer itself. */
+  presets: [path: string, preset: number][];
 }
 
 /** What these have counted is no value that a program relies on; their presets are read. */
 const RECORDS = ['TIMER', 'COUNTER', 'CONTROL'];
+
+/** What a structure or an array holds. */
+const PARTS = ['StructureMember', 'ArrayMember', 'Element'];
 
 const isStart = (element: string, member = '', value = '') =>
   ['DataValue', 'DataValueMember', 'Element'].includes(element) &&
@@ -40,8 +54,16 @@ export function readL5X(text: string): L5XFile {
     presets: new Map(),
     starts: new Map(),
     routines: [],
+    renamed: [],
   };
-  let [tag, content, program, keepsCount] = ['', '', 0, false];
+  const tags: TagRead[] = [];
+  const programs = new Map<number, string>();
+  /** The program whose tags are being read; 0 outside of all. */
+  let scope = 0;
+  let tag: TagRead | undefined;
+  let [content, program, keepsCount] = ['', 0, false];
+  /** From the tag to the value being read. */
+  const path: string[] = [];
   /** All CDATA sections of the element being read; the blanks around them are only layout. */
   let sections: string | undefined;
   let main: string | undefined;
@@ -52,16 +74,22 @@ export function readL5X(text: string): L5XFile {
   parser.on('cdata', more => (sections = (sections ?? '') + more));
   parser.on('opentag', ({ name, attributes }) => {
     const { Name, Type, Value, Number: number, MainRoutineName, DataType } = attributes;
+    if (PARTS.includes(name)) path.push(Name ? `_${tagName(Name)}` : (attributes.Index ?? ''));
     if (['Description', 'Comment', 'Text', 'Line', 'Data'].includes(name))
       [content, sections] = ['', undefined];
-    else if (name === 'Program') [program, main] = [program + 1, MainRoutineName];
+    else if (name === 'Program') {
+      [program, main] = [program + 1, MainRoutineName];
+      scope = program;
+      programs.set(program, Name ?? '');
+    }
     // The routines of a user's instruction run only through it: none of them is the main one.
     else if (name === 'AddOnInstructionDefinition') [program, main] = [program + 1, name];
-    else if (name === 'Tag') [tag, keepsCount] = [tagName(Name), RECORDS.includes(DataType)];
-    else if (name === 'DataValueMember' && tag && ['PRE', 'LEN'].includes(Name) && /^-?\d+$/.test(Value))
-      file.presets.set(tag, Number(Value));
-    else if (isStart(name, Name, Value) && tag && !keepsCount)
-      file.starts.set(tag, name === 'DataValue' ? Value : '');
+    else if (name === 'Tag') {
+      tags.push((tag = { program: scope, name: tagName(Name), presets: [] }));
+      keepsCount = RECORDS.includes(DataType);
+    } else if (name === 'DataValueMember' && tag && ['PRE', 'LEN'].includes(Name) && /^-?\d+$/.test(Value))
+      tag.presets.push([path.join(''), Number(Value)]);
+    else if (isStart(name, Name, Value) && tag && !keepsCount) tag.start = name === 'DataValue' ? Value : '';
     else if (name === 'Rung') routine?.rungs.push((rung = { number, text: '', comment: '' }));
     else if (name === 'Routine') {
       routine = {
@@ -77,13 +105,15 @@ export function readL5X(text: string): L5XFile {
   });
   parser.on('closetag', ({ name }) => {
     const read = () => (sections ?? content).trim();
-    if (name === 'Description' && tag && read()) file.descriptions.set(tag, read());
+    if (PARTS.includes(name)) path.pop();
+    if (name === 'Description' && tag && read()) tag.description = read();
     else if (name === 'Data' && tag && !keepsCount && /[1-9]|'[^']/.test(read()))
-      file.starts.set(tag, /^[-\d.e+]+$/i.test(read()) ? read() : '');
+      tag.start = /^[-\d.e+]+$/i.test(read()) ? read() : '';
     else if (name === 'Comment' && rung) rung.comment = read();
     else if (name === 'Text' && rung) rung.text = read();
     else if (name === 'Line') routine?.lines.push(sections ?? content);
-    else if (name === 'Tag') tag = '';
+    else if (name === 'Tag') tag = undefined;
+    else if (name === 'Program') scope = 0;
     else if (name === 'Rung') rung = undefined;
     else if (name === 'Routine') routine = undefined;
   });
@@ -92,5 +122,16 @@ export function readL5X(text: string): L5XFile {
   } catch (error) {
     throw new Error(`That L5X file is damaged (${(error as Error).message})`);
   }
-  return file;
+  const { nameOf, inText, renamed } = programTags(tags, programs);
+  for (const { description, start, presets, ...tag } of tags) {
+    if (description) file.descriptions.set(nameOf(tag), description);
+    if (start !== undefined) file.starts.set(nameOf(tag), start);
+    for (const [path, preset] of presets) file.presets.set(nameOf(tag) + path, preset);
+  }
+  for (const routine of file.routines) {
+    const own = (written: string) => inText(written, routine.program);
+    for (const rung of routine.rungs) rung.text = own(rung.text);
+    routine.lines = routine.lines.map(own);
+  }
+  return { ...file, renamed };
 }

@@ -212,6 +212,10 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
     else
       result.notes.push(`${name}: ${LANGUAGES.get(type) ?? type} routines are not read from L5X; skipped.`);
   }
+  if (file.renamed.length)
+    result.notes.push(
+      `Programs of the file have tags of one name, each for itself. Here ${file.renamed.join('; ')}.`,
+    );
   const called = resolveCalls(drawn, project, result.notes);
   for (const [routine, rungs] of drawn) {
     const name = called.get(routine) ?? routine.name;

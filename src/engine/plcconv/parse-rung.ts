@@ -86,6 +86,12 @@ export const tagName = (text = ''): string =>
     .replace(/[^\w.[\]]/g, '_')
     .replace(/\.(?=[\w.]*\.)/g, '_');
 
+/** Timers, counters and controls are whole names here, also as members: Pump.StartTmr is the PUMP_STARTTMR of PUMP_STARTTMR.DN. */
+const isRecord = (type: string): boolean => {
+  const { box, hasTag } = typeOf(type);
+  return type === 'res' || box === 'timer' || box === 'counter' || hasTag === 'Control';
+};
+
 function numOr(text = ''): Operand {
   if (text === '?' || isNumeric(text)) return Number(text) || 0;
   const [, base, digits] = /^(2|8|16)#([\da-f_]+)$/i.exec(text) ?? [];
@@ -108,12 +114,14 @@ const formulaOf = (operands: string[]) =>
 function fieldsOf(type: string, args: string[], presets: Map<string, number>): Partial<LadderDevice> {
   if (type === 'jsr') return { routine: args[0] ?? '' };
   const order = operandOrder(type) ?? ['tag'];
-  const tag = tagName(args[order.indexOf('tag')]);
+  const ownName = (text?: string) => (isRecord(type) ? tagName(text).replaceAll('.', '_') : tagName(text));
+  const tag = ownName(args[order.indexOf('tag')]);
   const valueIn = (field: string, i: number) => {
     if (field === 'expr') return formulaOf(args.slice(i));
     if (field === 'preset') return isNumeric(args[i] ?? '') ? Number(args[i]) : presets.get(tag);
     if (field.endsWith('[0]')) return arrayName(args[i]);
-    return ['tag', 'dest', 'label'].includes(field) ? tagName(args[i]) : numOr(args[i]);
+    if (field === 'tag') return tag;
+    return ['dest', 'label'].includes(field) ? tagName(args[i]) : numOr(args[i]);
   };
   const fields = order.flatMap((field, i) => {
     const value = field === '0' ? undefined : valueIn(field, i);
