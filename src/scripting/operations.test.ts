@@ -94,6 +94,14 @@ test('a standard part takes another size of its type', () => {
   expect(() => kn.setParam(screw, 'size', 'M7')).toThrow('"M7" is no Fastener.size — use "M2"');
 });
 
+test('another profile says that its size is to be chosen anew', () => {
+  const bar = kn.structuralMember(null, { profile: 'sqtube', size: '40 x 40 x 3', segments: [[[0, 0, 0], [9, 0, 0]]] }); // biome-ignore format: a list
+  kn.setParam(bar, 'rotate', 45);
+  kn.setParam(bar, 'profile', 'angle');
+  kn.setParam(bar, 'size', '40 x 40 x 4');
+  expect(log).toEqual([expect.stringMatching(/"40 x 40 x 3" is no .*\.size — use "20 x 20 x 3"/)]);
+});
+
 test('the sizes of a box are the same in its list and one by one', () => {
   const box = { id: 'b', type: 'box', size: [20, 30, 10], w: 20, d: 30, h: 10 };
   A.features = [{ ...box, exprs: { d: 'deep' } }];

@@ -6,7 +6,7 @@ import { deriveSizes, SIDES } from '../engine/kernel/derived-sizes';
 import { traitsOf } from '../engine/kernel/features/registry';
 import type { FeatureRecord } from '../engine/kernel/types';
 import { kindOf } from './arguments/arguments';
-import { type Kind, listOf, any, flag, refusal } from './arguments/kinds';
+import { type Kind, listOf, any, flag, type Place, refusal } from './arguments/kinds';
 import { pickArg } from './design-names';
 import type { Kit } from './kit';
 import { type Given, OPERATIONS } from './table';
@@ -97,7 +97,17 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
   delete f.exprs?.[key];
   if (expression) f.exprs = { ...f.exprs, [key]: expression };
   deriveSizes(f, key);
+  if (key !== 'size' && typeof f.size === 'string') checkSize(f, { ...place, parameter: `${name}.size` });
   mark();
+}
+
+/** Another profile comes in other sizes, and is built in its first one until a size is chosen. */
+function checkSize(f: FeatureRecord, place: Place): void {
+  try {
+    kindNow(f, 'size')?.read(f.size, place);
+  } catch (error) {
+    place.kit.print(`Warning: ${(error as Error).message}. Until then it has the first of them`);
+  }
 }
 
 function checkExpressions(f: FeatureRecord, exprs: unknown): void {
