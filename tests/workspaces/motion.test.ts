@@ -332,7 +332,16 @@ test('an explosion is published as pictures and as a video, and ends with the wo
   await program.page.waitForFunction('__A.anim.playing && __A.anim.time > 0.2');
   await program.page.keyboard.press('Space');
   await chooseFile(join(folder, 'begun.webm'));
-  await said('Video saved');
+  await said('Video saved, but only as far as');
+
+  // Left before the recorder has started, the parts stay at home.
+  await command('anim_publish');
+  await press('OK');
+  await said('Recording the storyboard');
+  await run(`__setWs('design')`);
+  await chooseFile(join(folder, 'left.webm'));
+  expect(await shift(1)).toEqual([0, 0, 0]);
+  await run(`__setWs('animation')`);
 
   await look([0.3, -1, 0.4]);
   const { path } = await script(`return await kn.animPublish(${JSON.stringify(join(folder, 'all.webm'))})`);

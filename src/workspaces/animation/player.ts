@@ -24,7 +24,8 @@ export function animStop(whole = false): void {
 /** Settles when it stops: true at the end of the storyboard, false when something stopped it before. */
 export function animPlay(): Promise<boolean> {
   animStop();
-  if (!animBoard()) return Promise.resolve(false);
+  // A recorder takes a moment to start, and the user may have left by then.
+  if (!animBoard() || A.workspace !== 'animation') return Promise.resolve(false);
   A.anim.playing = true;
   const begun = performance.now() - 1000 * A.anim.time;
   const next = () => {

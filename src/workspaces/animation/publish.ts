@@ -22,7 +22,7 @@ export async function recordStoryboard(fps?: number): Promise<Film & { whole: bo
 
 export async function animPublish({ name, fps }: { name?: string; fps?: number }): Promise<void> {
   const board = animBoard();
-  if (!board) return;
+  if (!board || A.workspace !== 'animation') return;
   if (canFilm()) toast('Recording the storyboard…');
   const made = await recordStoryboard(fps);
   const lost = made.whole ? made.lost : 'but only as far as the storyboard was played: something stopped it';
