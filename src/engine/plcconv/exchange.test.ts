@@ -121,6 +121,15 @@ test.each<[Parameters<typeof ladder>[0], string, string, string?]>([
 });
 
 test.each([
+  ['SHARE := BAD.ACC / ALL.ACC * 100;', 'ST 1, line 1: a whole number divided'],
+  ['SHARE := BAD.ACC * 1.0 / ALL.ACC * 100;', ''],
+  ['N := BAD.ACC / 2; SHARE := SHARE / N;', ''],
+])('an export tells where %s has no fraction in a controller', (code, named) => {
+  const project = { ...projectOf(text(code)), dataText: 'VAR\nN : DINT;\nEND_VAR' };
+  expect(writeL5X(project).differs).toEqual(named ? [expect.stringContaining(named)] : []);
+});
+
+test.each([
   ['XIC(Pump.Ready)OTE(Pump.Run)', 'PUMP is a structure (READY)'],
   ['MOV(Data[i+1],N)', 'Data[i+1] cannot be read here'],
   ['XIC(Zone[2].Full)OTE(Y)', 'ZONE[2].FULL cannot be read here'],

@@ -33,6 +33,7 @@ import {
 import { asName, namesIn } from './operands';
 import { type RungContext, rungText } from './rung-text';
 import { describedAs, inTextForm, renamings } from './text-names';
+import { wholeDivisions } from './whole-division';
 
 const MAIN = 'MainRoutine';
 const RADIX: Record<BaseType, string> = {
@@ -215,7 +216,12 @@ function tagDifferences(project: ControlProject, tags: Map<string, Pick<TagInfo,
   const preset = [...data.vars]
     .filter(([name, { init }]) => init || membersOf(data, name)?.some(member => member.init))
     .map(([name]) => name);
-  return preset.length ? [...found, `the starting values of ${preset.join(', ')} are not written`] : found;
+  const divided = wholeDivisions(project, isReal);
+  return [
+    ...found,
+    ...divided,
+    ...(preset.length ? [`the starting values of ${preset.join(', ')} are not written`] : []),
+  ];
 }
 
 /** `differs` names what will not do the same in a controller, and `renamed` what only has another name there. */
