@@ -351,6 +351,7 @@ test('what is exported names the inputs that are on at rest, devices without an 
   const stop = { type: 'pbnc', tag: 'PB2', addr: 'I3' };
   const cells = { '0:0': stop, '0:1': 'pbno PB1', '0:7': { type: 'mcoil', tag: 'M1', addr: 'Q1' } };
   expect(writeL5X(projectOf(ladder(cells), text('IF M1 THEN'))).differs).toEqual([
+    expect.stringContaining('No tag is connected to its input or output'),
     expect.stringContaining('Wired normally closed: PB2.'),
     expect.stringContaining('not on the wire list: PB1'),
     expect.stringContaining('does not run: line 1'),

@@ -255,7 +255,12 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
   for (const what of tagDifferences(project, tags)) differs.add(what);
   const { parts, knows } = programOf(given);
   const unwired = unwiredParts(parts.all.filter(knows), parts);
-  for (const what of [...closedInputs(ioList(given)), ...unwired, ...unreadTexts(given)]) differs.add(what);
+  const points = ioList(given);
+  if (points.length)
+    differs.add(
+      'No tag is connected to its input or output: do that in the controller, by the list in I/O Addresses. A STOP that is left out stops nothing',
+    );
+  for (const what of [...closedInputs(points), ...unwired, ...unreadTexts(given)]) differs.add(what);
   const [{ vars }, whole] = [dataOf(project), withBits(routineLines.join('\n'))];
   const typeOf = (name: string) => vars.get(name)?.t ?? (whole.has(name) ? 'DINT' : undefined);
   const lines = [

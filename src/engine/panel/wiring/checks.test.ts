@@ -67,7 +67,7 @@ test('a safety relay is always wired, and the program reads its contact over an 
   const { text, differs } = writeL5X(project);
   expect([text.includes('OTE(SR2)'), differs]).toEqual([
     false,
-    [expect.stringContaining('line 100: wired'), expect.stringContaining('closed: ES2')],
+    [expect.stringContaining('line 100: wired'), expect.any(String), expect.stringContaining('closed: ES2')],
   ]);
 });
 
