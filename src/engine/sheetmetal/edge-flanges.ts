@@ -1,6 +1,21 @@
 // Flanges and hems: a bend and a straight leg on straight edges of a sheet.
 import { roundTo, toRadians } from '../../base/numbers';
-import { add, dist, dot, type Mat4, m4Move, m4Mul, norm, scale, sub, type Vec3 } from '../../base/vec';
+import {
+  add,
+  cross,
+  dist,
+  dot,
+  m4Dir,
+  m4I,
+  m4Inverse,
+  m4Move,
+  m4Mul,
+  type Mat4,
+  norm,
+  scale,
+  sub,
+  type Vec3,
+} from '../../base/vec';
 import { existingBody, kinOf, numbersByNames } from '../kernel/bodies';
 import { atLeast, calledBody, evaluation, keepInRecord, orNone, sizeOr, warn } from '../kernel/evaluation';
 import {
@@ -125,7 +140,7 @@ function bendEdges(
     return;
   }
   if (!f.edges?.length) throw new Error(NO_SHEET);
-  const sheets = { ...f.sheetsAtFirst };
+  const [sheets, ways] = [{ ...f.sheetsAtFirst }, { ...f.waysAtFirst }];
   // All are found first, since each flange shortens the edges next to its own.
   const runs = pickedRuns(f.edges, bodies);
   const numbers = numbersByNames(
@@ -135,12 +150,14 @@ function bendEdges(
   for (const [k, run] of runs.entries()) {
     const { ground, ...frame } = asOne(run.map(({ mid, body }) => edgeFrame([body], mid, !!f.flip)));
     const first = (sheets[frame.body] ??= frame.t);
+    const way = wayOf({ ground, ...frame });
+    const isTurned = dot((ways[numbers[k]] ??= way), way) < 0;
     const since = scale(frame.n, (first - frame.t) * (f.flip ? -1 : 1));
     const { shape, sm } = existingBody(bodies, frame.body);
     // No height suits a block: its edge may have been picked instead of that of the sheet on it.
     const bent = sm ? section(frame.t) : attempt(() => section(frame.t));
     if (!bent) throw new Error(NO_SHEET);
-    const bend = { ...frame, ...bent, ...spanOf(f, frame.edge), id: f.id, flat, wall: numbers[k] };
+    const bend = { ...frame, ...bent, ...spanOf(f, frame.edge), id: f.id, flat, wall: numbers[k], isTurned };
     const wall = unnamed(() => (relief ? notched(bend, shape, ctx.sm.bends, relief.width) : bend));
     unnamed(() => {
       sayIfInTheAir(wall, shape);
@@ -150,7 +167,7 @@ function bendEdges(
     // What is on the wall keeps its distance from the side of the sheet from which the height is measured.
     build(wall, ground && isFromBehind ? m4Mul(m4Move(since), ground) : ground);
   }
-  keepInRecord(f, { sheetsAtFirst: sheets });
+  keepInRecord(f, { sheetsAtFirst: sheets, waysAtFirst: ways });
 }
 
 /** The edges that were picked, those that get one flange together. */
@@ -190,6 +207,7 @@ function countsWallsAlone(f: Named & OnEdges & Pick<FeatureRecord, 'refs'>): boo
 function namedWalls(bend: BendRecord, frame: Mat4 | undefined, nth: number, alone: boolean): KernelShape[] {
   const whole = bendSolid(bend, bend.leg);
   nameNew(whole, alone ? `wall${nth}` : undefined, frame);
+  if (bend.isTurned) swapEnds(whole);
   if (!bend.notch) return [whole];
   const walls = unnamed(() => wallSolids(bend));
   for (const face of walls.flatMap(facesOf)) {
@@ -198,6 +216,17 @@ function namedWalls(bend: BendRecord, frame: Mat4 | undefined, nth: number, alon
   }
   for (const [i, wall] of walls.entries()) nameNew(wall, `notch${nth}-${i}`, frame);
   return walls;
+}
+
+/** From which end to which the wall is drawn, in the frame of what it stands on. */
+const wayOf = ({ ground = m4I(), w, n }: Frame): Vec3 => norm(m4Dir(m4Inverse(ground), cross(w, n)));
+
+/** Bent to the other side, a wall is drawn from its other end. What is on it stays at the same one. */
+function swapEnds(wall: KernelShape): void {
+  const [a, b] = facesOf(wall).slice(-2);
+  const [first, second] = [a, b].map(originsOf);
+  giveOrigins(a, second);
+  giveOrigins(b, first);
 }
 
 /** A flange never leaves the body that it was made on, whatever comes to lie beside its edge. */

@@ -27,6 +27,8 @@ export interface OnEdges extends Ruled {
   ownWalls?: boolean;
   /** How thick its sheets were when it was first built, by body. */
   sheetsAtFirst?: Record<string, number>;
+  /** From which end to which its walls were drawn then, by their numbers and in the frame of what they stand on. */
+  waysAtFirst?: Record<string, Vec3>;
 }
 
 /** With a sketch it is a first sheet, else it stands on edges. */

@@ -63,6 +63,8 @@ export interface BendRecord extends BendFrame, BendZone {
   edge?: number;
   /** Of those too: which of its feature's walls it is, whatever becomes of the others. */
   wall?: number;
+  /** It is drawn from the other end than at first. */
+  isTurned?: boolean;
   /** What is cut off its ends, and how far on from `xc`. The leg behind it keeps its span. */
   notch?: { a: number; b: number; length: number };
   /** Of a bend along a sketch line that is left flat: its zone, had it been bent. */

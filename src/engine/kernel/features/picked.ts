@@ -2,7 +2,20 @@
 import { findBody } from '../bodies/find';
 import { notThere, pickGone } from '../missing';
 import { clamp } from '../../../base/numbers';
-import { add, dist, dot, len, m4Dir, near3, norm, scale, sub, type Vec3 } from '../../../base/vec';
+import {
+  add,
+  dist,
+  dot,
+  len,
+  m4Dir,
+  type Mat4,
+  near3,
+  norm,
+  scale,
+  sub,
+  type Vec2,
+  type Vec3,
+} from '../../../base/vec';
 import { evaluation, keepInRecord, warnLost } from '../evaluation';
 import { isFlatFace, normalAt, pointsOnEdge, surfacePoint } from '../occt';
 import {
@@ -18,7 +31,7 @@ import {
   pickKey,
   wayOn,
 } from '../picks';
-import { planeFromNormal } from '../planes';
+import { planeFromNormal, toWorld } from '../planes';
 import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame } from '../types';
 
 export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
@@ -131,13 +144,15 @@ interface OnFace {
   isPick?: boolean;
   /** What is drawn on it is tied to the origin, and does not slide with the face. */
   isHeld?: boolean;
+  /** That of what is drawn on it. */
+  middle?: () => Vec2 | undefined;
 }
 
 /** A plane taken from a face goes with it. */
 export function onItsFace(
   plane: PlaneFrame,
   f: FeatureRecord,
-  { field, isPick, isHeld }: OnFace,
+  { field, isPick, isHeld, middle }: OnFace,
   bodies: BodyRecord[],
   what: string,
 ): PlaneFrame {
@@ -149,16 +164,22 @@ export function onItsFace(
     warnLost(`The face under this ${what} is no longer there — the ${what} stays where it was`);
     return plane;
   }
-  const { body, face, point, turn } = found;
+  const { body, face, point, turn, mirror } = found;
   if (evaluation.CUR) evaluation.CUR.home = [body.key];
   const [x, n] = [plane.x, plane.n].map(way => wayOn(found, way));
   if (!liesAlong(face, point, n)) return plane;
   const isTurned = !near3(n, plane.n, 1e-7) || !near3(x, plane.x, 1e-7);
   // From the pick, or from the foot of the old origin on the face as it is now.
-  const away = sub(plane.o, p);
-  const o =
-    turn && (isTurned || !isHeld)
-      ? add(point, m4Dir(turn, sub(away, scale(plane.n, dot(away, plane.n)))))
+  const since = (from: Vec3, way: Mat4) => {
+    const away = sub(from, p);
+    return add(point, m4Dir(way, sub(away, scale(plane.n, dot(away, plane.n)))));
+  };
+  // A drawing is never mirrored: as a whole it goes to where its middle belongs.
+  const at = (mirror && middle?.()) ?? [0, 0];
+  const o = mirror
+    ? sub(since(toWorld(plane, at), mirror), toWorld({ o: [0, 0, 0], x, n }, at))
+    : turn && (isTurned || !isHeld)
+      ? since(plane.o, turn)
       : add(plane.o, scale(n, dot(sub(point, plane.o), n)));
   const now = { ...plane, o, x, n };
   const slid = sub(o, plane.o);

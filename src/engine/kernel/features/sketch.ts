@@ -1,6 +1,8 @@
+import { boxOf } from '../../../base/box2';
+import type { Vec2 } from '../../../base/vec';
 import { arrangeAgain } from '../../arrange';
 import type { Arrangement } from '../../arrange/areas/types';
-import { missingSigns, missingSignsWords, type SketchEntity, textsNow } from '../../sketchcore';
+import { missingSigns, missingSignsWords, polyOf, type SketchEntity, textsNow } from '../../sketchcore';
 import { evaluation, keepInRecord, warn } from '../evaluation';
 import { resolvePlane } from '../resolve';
 import type { SketchFeature } from '../types';
@@ -15,7 +17,8 @@ const built = new Map<string, WeakRef<Arrangement>>();
 feature('sketch', (f, bodies, sketches, ctx) => {
   const record = f as SketchFeature;
   const stored = { ...resolvePlane(record.plane, ctx.planes) };
-  const plane = onItsFace(stored, record, { field: 'plane', isHeld: isHeld(record) }, bodies, 'sketch');
+  const drawn = { field: 'plane', isHeld: isHeld(record), middle: () => middleOf(record) };
+  const plane = onItsFace(stored, record, drawn, bodies, 'sketch');
   noteEdges(record, plane, bodies);
   const stale = staleCurves(record, plane, bodies);
   if (stale) warn(stale);
@@ -32,6 +35,12 @@ feature('sketch', (f, bodies, sketches, ctx) => {
 /** Whoever ties a sketch to the origin says where it stands, whatever moves under it. */
 const isHeld = ({ constraints }: SketchFeature): boolean =>
   !!constraints?.some(({ t, refs }) => t === 'fix' || refs?.some(({ e }) => e === 'O'));
+
+function middleOf({ entities }: SketchFeature): Vec2 | undefined {
+  const points = (entities ?? []).flatMap(e => (e.cons ? [] : polyOf(e)));
+  const [x0, y0, x1, y1] = boxOf(points);
+  return points.length ? [(x0 + x1) / 2, (y0 + y1) / 2] : undefined;
+}
 
 const signsMissingIn = (entities: SketchEntity[] = []): string[] => [
   ...new Set(entities.flatMap(e => (e.t === 'text' ? missingSigns(e.text, e.font, e.bold) : []))),

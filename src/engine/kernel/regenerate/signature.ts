@@ -37,6 +37,8 @@ export const KNOWN_LATER = [
   'sizedFor',
   'seats',
   'sheetsAtFirst',
+  'waysAtFirst',
+  'bySides',
 ];
 const KNOWN = ['firstPieces', ...KNOWN_LATER];
 

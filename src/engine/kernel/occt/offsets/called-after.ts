@@ -3,7 +3,7 @@
 import { add, dist, dot, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { nearestTo, roughBounds } from '../measure';
-import { giveOrigins, isMaking, nameNew, namesOf, originsOf } from '../names';
+import { giveOrigins, isMaking, nameNew, namesOf, type Origin, originsOf } from '../names';
 import { attempt } from '../runtime';
 import { facesOf, isFlatFace, normalAt, planeOfFace, surfacePoint, surfaceType } from '../shape';
 import { isQuilt } from './carved/patch-wall';
@@ -44,6 +44,30 @@ export function callAfterSkin(
     );
     if (names.length)
       giveOrigins(face, [...names, ...originsOf(face).map(one => ({ ...one, former: true }))]);
+  }
+}
+
+/**
+ * The outside of a wall is called after the skin, and its inside after what lies behind that, to whichever side the wall
+ * was made: what is on the outside stays there when it is made to the other one.
+ */
+export function callBySides(wall: KernelShape, solid: KernelShape, open: readonly KernelShape[]): void {
+  if (!isMaking() || wall.faceted || solid.faceted) return;
+  const skin = new Map(
+    facesOf(solid).flatMap(face =>
+      open.includes(face) ? [] : namesOf(face).map(name => [name, face] as const),
+    ),
+  );
+  for (const face of facesOf(wall)) {
+    const [p] = pointsWithin(face, 1);
+    const called = ({ name, ...origin }: Origin): Origin => {
+      const own = name.endsWith(BEHIND) && !skin.has(name) ? name.slice(0, -BEHIND.length) : name;
+      const from = skin.get(own);
+      if (!from || !p) return { name, ...origin };
+      const isOutside = dot(normalAt(from, p), normalAt(face, p)) > 0;
+      return { name: isOutside ? own : own + BEHIND, ...origin };
+    };
+    giveOrigins(face, originsOf(face).map(called));
   }
 }
 

@@ -39,6 +39,8 @@ export interface FoundFace {
   point: Vec3;
   /** How directions have turned with the face since the last build. */
   turn?: Mat4;
+  /** The same where the face is the mirror image of what it was. */
+  mirror?: Mat4;
 }
 
 /** The picked face and the place on it, by their lasting names; else the face at the point, or one alike. */

@@ -453,13 +453,18 @@ function axesAlong(along?: Vec3): [x: Vec3, n: Vec3] {
 export const isSameStand = (a: FaceStand, b: FaceStand): boolean =>
   (['x', 'n', 'low', 'high'] as const).every(key => near3(a[key], b[key], 1e-7));
 
-/** Where the axes of a face point after it was turned. Where only some of its sides were, it was not. */
+/**
+ * Where the axes of a face point after it was turned. Where only some of its sides were, it was not. What was made on the
+ * other side of its sheet or its sketch is the mirror image of before, and so are its axes.
+ */
 function axesNow(was: FaceStand, { n, sides }: Outline): Axes {
   if (!n) return axesOf(was);
   const [first, second] = (was.by ?? []).map(name => sides.find(side => side.beyond === name)?.way);
-  const isWhole =
-    !second || was.at === undefined || (first && sameAngle(angleAbout(n, first, second), was.at));
-  if (first && isWhole) return axesOf({ x: first, n });
+  const at = first && second && was.at !== undefined ? angleAbout(n, first, second) : undefined;
+  if (first && (!second || at === undefined || sameAngle(at, was.at!))) return axesOf({ x: first, n });
+  if (first && at !== undefined && sameAngle(at, -was.at!)) return [scale(first, -1), cross(n, first), n];
+  // As on the wall of a shell that is made on its other side.
+  if (dot(was.n, n) < 1e-9 - 1) return [was.x, cross(was.n, was.x), n];
   return axesOf({ x: norm(m4Dir(turnOnto(was.n, n, [0, 0, 0]), was.x)), n });
 }
 
@@ -534,8 +539,14 @@ function endThatStayed(i: number, by: number[], was: Reach, now: Reach, before: 
 }
 
 /** What turns directions in space from the old axes to the new ones. */
-export function turnBetween([x, n]: Vec3[], [x2, n2]: Vec3[]): Mat4 {
-  const [from, to] = [axesOf({ x, n }), axesOf({ x: x2, n: n2 })];
+export const turnBetween = ([x, n]: Vec3[], [x2, n2]: Vec3[]): Mat4 =>
+  between(axesOf({ x, n }), axesOf({ x: x2, n: n2 }));
+
+/** The same where the new ones are those of a mirror image; undefined where they are not. */
+export const mirrorBetween = ([x, n]: Vec3[], to: Axes): Mat4 | undefined =>
+  dot(cross(to[2], to[0]), to[1]) < 0 ? between(axesOf({ x, n }), to) : undefined;
+
+function between(from: Axes, to: Axes): Mat4 {
   return m4I().map((v, at) => {
     const [i, k] = [at >> 2, at % 4];
     return i < 3 && k < 3 ? to.reduce((sum, way, axis) => sum + way[i] * from[axis][k], 0) : v;

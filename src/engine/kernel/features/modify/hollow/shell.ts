@@ -1,11 +1,12 @@
 // Bodies hollowed out, and opened at the faces that were picked.
 import { add, near3, scale, type Vec3 } from '../../../../../base/vec';
 import { kinOf } from '../../../bodies';
-import { calledBody, evaluation, sizeOr, warn } from '../../../evaluation';
+import { calledBody, evaluation, keepInRecord, sizeOr, warn } from '../../../evaluation';
 import { notThere } from '../../../missing';
 import {
   attempt,
   callAfterSkin,
+  callBySides,
   facesOf,
   hasSharpOutside,
   mergeFaces,
@@ -22,7 +23,13 @@ import { hollow } from './hollow';
 
 declare module '../../../types' {
   interface FeatureFields {
-    shell: { faces?: Picked; thickness: number; direction?: 'inside' | 'outside' | 'center' };
+    shell: {
+      faces?: Picked;
+      thickness: number;
+      direction?: 'inside' | 'outside' | 'center';
+      /** Its faces are called after the side that they are on. Older walls outside lack this. */
+      bySides?: boolean;
+    };
   }
 }
 
@@ -40,6 +47,7 @@ feature('shell', (f, bodies) => {
   for (const [one, open] of opened) tellFull(one, open);
   const reach = { inwards: wall - outwards, outwards };
   const before = new Map([...opened].map(([{ key, shape }, open]) => [key, { shape, open }]));
+  const isBySides = f.bySides || !f.refs || !outwards;
   changeAll(bodies, opened, (one, open) => {
     const made = hollow(one.shape, open, reach);
     if (staysShut(open, made, reach)) warn(SHUT);
@@ -48,8 +56,11 @@ feature('shell', (f, bodies) => {
   });
   for (const { key, shape } of bodies) {
     const was = before.get(key);
-    if (was) callAfterSkin(shape, was.shape, was.open, reach);
+    if (!was) continue;
+    callAfterSkin(shape, was.shape, was.open, reach);
+    if (isBySides) callBySides(shape, was.shape, was.open);
   }
+  if (isBySides) keepInRecord(f, { bySides: true });
 });
 
 const SHARP =

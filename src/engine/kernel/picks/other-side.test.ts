@@ -1,0 +1,63 @@
+// What is on a wall stays in its place on it when the wall is made to the other side.
+import { beforeAll, expect, test } from 'vitest';
+import type { Vec3 } from '../../../base/vec';
+import { circleOf, edgesOf } from '../occt';
+import { loadKernel } from '../occt/node';
+import type { FeatureRecord } from '../types';
+import { KeptDesign } from './kept-design.test-kit';
+
+beforeAll(loadKernel);
+
+const corners = [[0, 0], [120, 0], [120, 80], [0, 80]]; // biome-ignore format: a rectangle
+const outline = {
+  ...{ id: 's', type: 'sketch', plane: 'XY', constraints: [] },
+  entities: corners.map((a, i) => ({ id: `l${i}`, t: 'line', a, b: corners[(i + 1) % 4] })),
+};
+const sheet = [outline, { id: 'b', type: 'flange', sketch: 's', thickness: 2 }];
+const flange = (id: string, mid: number[]) => ({
+  id,
+  type: 'flange',
+  edges: [{ mid }],
+  height: 30,
+  radius: 3,
+});
+const bent = [...sheet, flange('e', [120, 40, 2])];
+const box = [
+  outline,
+  { id: 'b', type: 'extrude', sketch: 's', distance: 30, op: 'new' },
+  { id: 'h', type: 'shell', thickness: 3, faces: [[60, 40, 30]] },
+];
+const drilled = (p: number[], n: number[], through = false) => [
+  { id: 'd', type: 'hole', points: [p], n, diameter: 4, depth: 2, through },
+];
+/** Not about the place where the face was picked. */
+const cut = (p: number[], n: Vec3, x: Vec3) => [
+  {
+    ...{ id: 'q', type: 'sketch', constraints: [], plane: { o: [125, 0, 0], x, n, face: { p } } },
+    entities: [{ id: 'c', t: 'circle', c: [60, 20], r: 2 }],
+  },
+  { id: 'd', type: 'extrude', sketch: 'q', distance: -9, op: 'cut' },
+];
+
+test.each<[string, object[], object[], string, object, number[][]]>([
+  ['a flange', bent, drilled([125, 54, 20], [1, 0, 0]), 'e', { flip: true }, [[123, 54, -18], [125, 54, -18]]],
+  ['the sheet under a flange', bent, drilled([125, 54, 20], [1, 0, 0]), 'b', { flip: true }, [[123, 54, -20], [125, 54, -20]]],
+  ['a flange with a sketch on it', bent, cut([125, 33, 11], [1, 0, 0], [0, 1, 0]), 'e', { flip: true }, [[123, 60, -18], [125, 60, -18]]],
+  ['a flange on a flange', [...bent, flange('f', [125, 40, 30])], drilled([140, 54, 35], [0, 0, 1]), 'f', { flip: true }, [[108, 54, 33], [108, 54, 35]]],
+  ['a wall', box, drilled([120, 25, 22], [1, 0, 0], true), 'h', { direction: 'outside' },
+    [[-3, 25, 22], [0, 25, 22], [120, 25, 22], [123, 25, 22]]],
+])('%s', (_, records, things, id, change, wanted) => {
+  const d = new KeptDesign(structuredClone([...records, ...things]) as FeatureRecord[]);
+  const rims = () =>
+    d.result.bodies
+      .flatMap(({ shape }) => edgesOf(shape).map(circleOf))
+      .flatMap(circle =>
+        circle && Math.abs(circle.r - 2) < 1e-6 ? [circle.o.map(v => Math.round(v * 1e3) / 1e3 + 0)] : [],
+      )
+      .sort((a, b) => a[0] - b[0] || a[2] - b[2]);
+  const before = rims();
+  d.set(id, change);
+  expect([d.said, rims()]).toEqual([{}, wanted]);
+  d.set(id, { flip: false, direction: 'inside' });
+  expect([d.said, rims()]).toEqual([{}, before]);
+}); // biome-ignore format: a table
