@@ -7,6 +7,7 @@ import { bounds, loft, meetsItself } from '../../occt';
 import { profileOf, profilesOf } from '../../profiles';
 import type { KernelShape } from '../../types';
 import { describeFeature, feature } from '../registry';
+import { callByCurves } from '../side-names';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 
 declare module '../../types' {
@@ -50,13 +51,14 @@ feature('loft', (f, bodies, sketches) => {
     return;
   }
   if (!areClosed) throw new Error('The profiles must be closed shapes for a solid loft');
-  const whole = loft(outlines, options);
+  const made = (wires: KernelShape[]) => callByCurves(loft(wires, options), wires[0]);
+  const whole = made(outlines);
   if (meetsItself(whole)) warn(`The loft runs through itself in one place — ${APART}`);
   const holes = sections.map(section => section.holes);
   if (holes.some(({ length }) => length !== holes[0].length)) warn(UNLIKE_HOLES);
   const solid = withHoles(
     whole,
-    throughHoles(holes).map(wires => () => loft(wires, options)),
+    throughHoles(holes).map(wires => () => made(wires)),
   );
   applyOp(bodies, solid, f.op ?? 'new', f.id);
 });

@@ -12,6 +12,7 @@ import type { AxisRef } from '../../references';
 import type { BuiltSketch, KernelShape, PlaneFrame, Resolvers } from '../../types';
 import { facingOut } from '../outlines';
 import { describeFeature, feature } from '../registry';
+import { callByCurves } from '../side-names';
 import { addSurface, sketchOf } from './sketch-based';
 
 declare module '../../types' {
@@ -104,14 +105,16 @@ feature('revolve', (f, bodies, sketches, _ctx, resolve) => {
     );
   if (regions.some(region => isAcross(region.outer.pts))) throw new Error(CROSSES);
   const isTouching = ({ outer }: (typeof regions)[number]) => touches(outer.pts.map(p => toWorld(sketch.plane, p)), o, d); // biome-ignore format: one line
-  const solids = regions.map(region =>
-    orElse(
-      () => revolve(onPlane(regionDrawing(region), sketch.plane), o, d, angle),
+  const solids = regions.map(region => {
+    const section = onPlane(regionDrawing(region), sketch.plane);
+    const solid = orElse(
+      () => revolve(section, o, d, angle),
       failure => {
         throw isTouching(region) ? new Error(TOUCHES) : failure;
       },
-    ),
-  );
+    );
+    return callByCurves(solid, section);
+  });
   if (solids.some(solid => !(volOf(solid) > 1e-9)))
     throw new Error('The profile turns within its own plane — pick an axis that lies in it');
   applyOp(bodies, unite(solids), f.op ?? 'new', f.id);

@@ -14,7 +14,7 @@ import {
   pointsOnEdge,
   volume,
 } from '../../occt';
-import { originsOf } from '../../occt/names';
+import { isNamed } from '../../occt/names';
 import { loadKernel } from '../../occt/node';
 import { regenerate } from '../../regenerate';
 import type { FeatureRecord, KernelShape, SketchPlaneRef } from '../../types';
@@ -506,7 +506,7 @@ test('sides of a bulging loft that are flat are planes to draw on, and have thei
   const sketches = [15, 20, 12].map((x, i) => sketch(`s${i}`, at(30 * i), rect([-x, 0], [x, 20])));
   const { body } = make(...sketches, feature('loft', { sketches: sketches.map(s => s.id) }));
   const flat = facesOf(body.shape).filter(isFlatFace);
-  expect(flat.map(face => originsOf(face).length)).toEqual([1, 1, 1, 1]);
+  expect(flat.map(isNamed)).toEqual([true, true, true, true]);
 });
 
 test('a loft whose profiles cut through each other says so', () => {

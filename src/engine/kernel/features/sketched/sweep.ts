@@ -7,6 +7,7 @@ import { chainWire, pickChain, profileOf, profilesOf, unite } from '../../profil
 import type { BuiltSketch, FeatureRecord, KernelShape } from '../../types';
 import { led, ledSheet, squareOn } from './along-path';
 import { describeFeature, feature } from '../registry';
+import { callByCurves } from '../side-names';
 import { addSurface, sketchOf, withHoles } from './sketch-based';
 
 declare module '../../types' {
@@ -58,7 +59,10 @@ feature('sweep', (f, bodies, sketches) => {
   }
   if (profiles.some(profile => !profile.closed))
     throw new Error('The profile must be a closed shape for a solid sweep');
-  const solid = (wire: KernelShape) => led(moved(wire, turn), n, path, options);
+  const solid = (wire: KernelShape) => {
+    const section = moved(wire, turn);
+    return callByCurves(led(section, n, path, options), section);
+  };
   const solids = profiles.map(({ wire, holes }) =>
     withHoles(
       solid(wire),

@@ -149,6 +149,7 @@ export function digest(text: string): string {
 
 /** The sketch curves that edges were drawn by. */
 const curves = new WeakMap<KernelShape, string>();
+export const curveOf = (edge: KernelShape): string | undefined => curves.get(edge);
 
 export function nameCurves(wire: KernelShape, ids: readonly (string | undefined)[]): KernelShape {
   const edges = edgesOf(wire);
@@ -240,7 +241,11 @@ function nameEnds(result: KernelShape, drawing: KernelShape, builder: SweepHisto
 
 /** An end has a name for each of its outline's curves, so that one of them may go. */
 function endNames(drawing: KernelShape, outline: readonly KernelShape[], names: Names): string[] {
-  if (isNamed(drawing)) return names(drawing).slice(0, FEW).map(digest);
+  if (isNamed(drawing)) {
+    // Many faces are called so: one of them would be taken for another.
+    const own = names(drawing).filter(name => !name.endsWith('.?'));
+    return (own.length ? own : names(drawing)).slice(0, FEW).map(digest);
+  }
   const ids = outline.map(edge => curves.get(edge)?.split('/')[0]);
   return [...new Set(ids.filter(id => id !== undefined))].sort().slice(0, FEW + 1);
 }

@@ -288,7 +288,7 @@ function surfacesBehind(
 }
 
 function named(sheet: KernelShape, old: readonly KernelShape[], mark: string): KernelShape {
-  const names = old.flatMap(originsOf).map(({ name, frame }) => ({ name: name + mark, frame }));
+  const names = old.flatMap(originsOf).map(origin => ({ ...origin, name: origin.name + mark }));
   if (names.length) for (const face of facesOf(sheet)) giveOrigins(face, names);
   return sheet;
 }
