@@ -8,6 +8,7 @@ import type { FoundFace } from '../../picks';
 import type { BodyRecord, KernelShape } from '../../types';
 import { piecesOf } from '../picked';
 import { describeFeature, feature } from '../registry';
+import { callByNeighbours } from '../side-names';
 import { bendsAway, GAP_LEFT, leavesRim, RIM_LEFT, withEndMoved, withoutEnd } from './moved-faces/bent-end';
 
 declare module '../../types' {
@@ -43,7 +44,7 @@ export function pushFace(
     }
     warn(distance < 0 ? RIM_LEFT : GAP_LEFT);
   }
-  const slab = wayOfFace(face, scale(out, distance));
+  const slab = callByNeighbours(wayOfFace(face, scale(out, distance)), face, body.shape);
   if (distance > 0) body.shape = fuse([body.shape, slab]);
   else if (isBent) body.shape = withoutEnd(body.shape, face, distance);
   else applyOp(bodies, slab, 'cut', key, { targets: [body.key] });
