@@ -14,6 +14,7 @@ beforeAll(async () => {
     'app/exporters/export-as',
     'app/insert/arriving',
     'app/insert/models',
+    'workspaces/assembly/commands/components',
     'engine/importers/read-mesh.job',
     'engine/cam/toolpaths.job',
     'engine/cam/records',
@@ -102,6 +103,7 @@ test('the workers that share a job end with it', async () => {
 
 test.each([
   ['a file that is being read', 'insertMesh()', 'part.obj was left out'],
+  ['a design that is being read', 'insertComponentFile()', 'lid.kelderon was left out'],
   ['the rest of the dropped files', `takeDropped([1, 2].map(n => new File([TRIANGLE], n + '.obj')))`, '2.obj was left out'],
   ['an export that waits for a mesh', `(loadDoc(design({ type: 'import', id: 'm', format: 'obj', data: btoa(TRIANGLE) })), exportAs('stl'))`,
     'The export was stopped'],
@@ -111,7 +113,8 @@ test.each([
     const host = globalThis.kelderonHost;
     const picked = { path: 'part.obj', base64: btoa(TRIANGLE), size: TRIANGLE.length };
     const written = [];
-    globalThis.kelderonHost = { ...host, openBinary: async () => picked, saveFile: async file => void written.push(file) };
+    const openFile = async () => ({ path: 'lid.kelderon', text: design({ type: 'box', id: 'lid' }) });
+    globalThis.kelderonHost = { ...host, openFile, openBinary: async () => picked, saveFile: async file => void written.push(file) };
     const work = ${begin};
     loadDoc(design({ type: 'box', id: 'next', x: 1, y: 1, z: 1 }));
     await work;

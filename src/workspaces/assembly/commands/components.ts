@@ -7,6 +7,7 @@ import { pickDesign } from '../../../app/document/commands';
 import { bodyName } from '../../../app/document/names';
 import { rebuild } from '../../../app/document/rebuild';
 import { orSay } from '../../../app/document/say';
+import { stillOpen } from '../../../app/document/still-open';
 import { insertFeature } from '../../../app/document/timeline';
 import { snapshot } from '../../../app/document/undo';
 import { designIn } from '../../../app/insert/models';
@@ -14,7 +15,7 @@ import { bringLooks } from '../../../app/looks/inherited';
 import { selectedBodies } from '../../../app/selection/bodies';
 import { updateSelInfo } from '../../../app/shell/info';
 import { A } from '../../../app/state';
-import { designName } from '../../../base/file-names';
+import { designName, fileName } from '../../../base/file-names';
 import { isIdentity, m4I } from '../../../base/vec';
 import { counted } from '../../../base/words';
 import type { FeatureRecord } from '../../../engine/kernel/types';
@@ -97,8 +98,9 @@ function asBuiltJoint(): void {
 }
 
 export async function insertComponentFile(): Promise<void> {
+  const isOpen = stillOpen();
   const file = await pickDesign('.kelderon');
-  if (!file) return;
+  if (!file || !isOpen(`${fileName(file.path)} was left out`)) return;
   const name = nameOrNext(designName(file.path), A.result.comps.list);
   const source = globalThis.kelderonHost ? file.path : null;
   const design = designIn(file.text, file.path);
