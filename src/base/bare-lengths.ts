@@ -34,13 +34,14 @@ function bareLengths(sum: Token[]): Token[] {
   return [...(named.length ? bare.map(term => term.at(-1)!) : []), ...named.flatMap(inBrackets)];
 }
 
-/** Beside another parameter, as in (n + 1) * pitch, a bracket may hold a count. */
+/** Times another parameter, as in (n + 1) * pitch, a bracket may hold a count. Shared out, as in (w - 1) / n, it is a length. */
 function inBrackets(term: Token[]): Token[] {
-  const [factor, other] = cut(term, ['*', '/']).filter(isNamed);
+  const isDivisor = (factor: Token[]) => term[term.indexOf(factor[0]) - 1]?.text === '/';
+  const [factor, other] = cut(term, ['*', '/']).filter(one => isNamed(one) && !isDivisor(one));
+  if (!factor || other) return [];
   const from = factor.findIndex(({ text }) => text !== '-' && text !== '+');
-  const isDivisor = term[term.indexOf(factor[0]) - 1]?.text === '/';
   const isBracket = factor[from].text === '(' && cut(factor, ['**']).length === 1;
-  return other || isDivisor || !isBracket ? [] : bareLengths(factor.slice(from + 1, -1));
+  return isBracket ? bareLengths(factor.slice(from + 1, -1)) : [];
 }
 
 /** The pieces between these signs, outside brackets. */

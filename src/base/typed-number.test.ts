@@ -77,6 +77,7 @@ test.each([
   ['(w + 1/2)/2 + 3*(1 + 1)', '(w + 1/2 in)/2 + 3*(1 + 1) in'],
   ['-(n*2 - 1 1/4)', '-(n*2 - 1 1/4 in)'],
   ['w*(n + 1)', 'w*(n + 1)'], // a count, as far as anybody can tell
+  ['(w - 1/2)/(n + 1)', '(w - 1/2 in)/(n + 1)'],
   ['w/2', 'w/2'],
   ['w + 1 mm', 'w + 1 mm'],
 ])('in a design in inches "%s" is kept as "%s", and read there as it is anywhere', (text, kept) => {
