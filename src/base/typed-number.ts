@@ -170,7 +170,12 @@ export function keptText(typed: string, kind: NumberKind, around: Surroundings):
 }
 
 /** A kept text as its field shows it: there a plain number would be in the design's unit. */
-export function shownText(kept: string, kind: NumberKind, { unit = 'mm' }: Surroundings): string {
-  if (!followsDesign(kind) || unit === 'mm') return kept;
-  return evaluate(kept).bare ? `${kept} mm` : withUnit(kept, 'mm');
-}
+export const shownText = (kept: string, kind: NumberKind, { unit = 'mm' }: Surroundings): string =>
+  followsDesign(kind) && unit !== 'mm' ? withOwnUnit(kept, 'mm') : kept;
+
+/** A typed text that says the same when the design's unit has changed from this one. */
+export const spelledOut = (typed: string, kind: NumberKind, around: Surroundings): string =>
+  followsDesign(kind) ? withOwnUnit(keptText(typed, kind, around), around.unit ?? 'mm') : typed;
+
+const withOwnUnit = (text: string, unit: string): string =>
+  evaluate(text).bare ? `${text} ${unit}` : withUnit(text, unit);

@@ -352,3 +352,24 @@ test('keys press no button that was clicked before, and lead to none while a too
   expect(await run(`!!document.activeElement.closest('#dialog')`)).toBe(true);
   await press('Escape', 'Escape');
 });
+
+test('what stands in the fields means the same after the unit of the design has changed', async () => {
+  await run(`A.units = 'in'`);
+  await press('c');
+  await click([0, 0]);
+  await move(10, 0);
+  await press(...'1 1/2');
+  await run(`A.units = 'mm'`);
+  await frames();
+  expect(await fields()).toEqual(['1 1/2 in']);
+  await press('Enter');
+  expect(await run('A.sketcher.ents.at(-1).r')).toBeCloseTo(19.05, 9);
+
+  await click([40, 0]);
+  await move(50, 0);
+  await run(`A.units = 'cm'`);
+  expect([await fields(), await page.$eval('#inline .unit', unit => unit.textContent)]).toEqual([
+    ['2.0000'],
+    'cm',
+  ]);
+});

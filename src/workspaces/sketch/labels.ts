@@ -7,7 +7,7 @@ import { add, dist, mid, mul, perp, sub, unit } from '../../base/vec2';
 import type { SketchConstraint, SketchEntity, TiedPart } from '../../engine/sketchcore';
 import { icon } from '../../ui/icon';
 import { editDim } from './dimensions';
-import { clearOfFields } from './live';
+import { clearOfFields, followUnit } from './live';
 import { isDimension } from './dimensions/kinds';
 import { dimText } from './display/dim-geometry';
 import type { SketchEditor } from './sketch-editor';
@@ -70,6 +70,7 @@ export function updateLabels(s: SketchEditor): void {
   const now = `${s.drawing.version} ${s.A.units} ${view}`;
   const { moving, steps } = s.drawing;
   if (now !== drawn) {
+    followUnit(s);
     box.dataset.tool = s.tool;
     place(s, box, wanted(s), elements.keys());
   } else if (moving && step !== steps) place(s, box, signs(s, moving), keysOf(moving));

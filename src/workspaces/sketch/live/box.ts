@@ -1,7 +1,7 @@
 // The value box: one or more fields over the view, either as a small panel that asks for values, or
 // as fields that ride along with the shape being drawn ("live").
 import { html, nothing, render } from 'lit-html';
-import { ANGLE, LENGTH, type NumberKind } from '../../../base/typed-number';
+import { ANGLE, LENGTH, type NumberKind, spelledOut } from '../../../base/typed-number';
 import { showLength, showNumber } from '../../../base/units';
 import { keepTyped, markField, readTyped, showKept } from '../../../ui/number-field';
 import { toast } from '../../../ui/messages';
@@ -52,6 +52,9 @@ let shown: {
   problem(field: number): string | undefined;
   /** Somebody has typed into this field. */
   isGiven(field: number): boolean;
+  /** The design's unit has changed from this one. */
+  leaveUnit(unit: string): void;
+  unit: string;
 } | null = null;
 
 /** The box is made on first use: nothing but this editor needs it. */
@@ -107,11 +110,13 @@ export const boxTexts = ({ labels, round }: ValueBox): string[] =>
 export function showInline(s: BoxOwner, box: ValueBox): void {
   const { labels, values = [], texts = [], live = false, round } = box;
   hideInline(s);
-  const start = labels.map((label, i) => {
-    if (live) return '';
-    const kept = texts[i];
-    return kept === undefined ? showValue(label, values[i], 4) : showKept(kept, kindOf(label, round));
-  });
+  const startTexts = () =>
+    labels.map((label, i) => {
+      if (live) return '';
+      const kept = texts[i];
+      return kept === undefined ? showValue(label, values[i], 4) : showKept(kept, kindOf(label, round));
+    });
+  let start = startTexts();
   const asShown = (i: number) => !live && boxFields()[i].value === start[i];
   const read = () =>
     boxFields().map(({ value }, i) => (asShown(i) ? values[i] : readValue(labels[i], value, round)));
@@ -133,18 +138,38 @@ export function showInline(s: BoxOwner, box: ValueBox): void {
     closeBox(); // what was typed for the shape stays until the shape is there
     box.onEnter(given, typed);
   };
-  fillBox(box, start, field => {
-    check();
-    box.onInput?.(read(), field);
-  });
+  const fill = (texts: string[]) =>
+    fillBox(box, texts, field => {
+      check();
+      box.onInput?.(read(), field);
+    });
+  const leaveUnit = (unit: string) => {
+    const given = boxFields().map(({ value }, i) =>
+      isGiven(i) && value ? spelledOut(value, kindOf(labels[i], round), { unit }) : undefined,
+    );
+    start = startTexts();
+    fill(start.map((text, i) => given[i] ?? text));
+  };
+  fill(start);
   element!.onkeydown = event => onBoxKey(s, event, commit);
-  shown = { box, commit, check, problem, isGiven };
+  shown = { box, commit, check, problem, isGiven, leaveUnit, unit: A.units };
   placeInline(s);
   const fields = boxFields();
   fields[0].focus({ preventScroll: true });
   if (live) return;
   startFresh(fields);
   box.onInput?.(read());
+}
+
+/** What stands in the fields goes on meaning the same when the design's unit changes. True when it has. */
+export function changeUnit(): boolean {
+  if (!inlineOpen() || shown!.unit === A.units) return false;
+  const { unit, leaveUnit } = shown!;
+  const { translate } = element!.style;
+  shown!.unit = A.units;
+  leaveUnit(unit);
+  element!.style.translate = translate;
+  return true;
 }
 
 /** Nothing is drawn in another size than the one that was typed: what cannot be read waits for its author. */

@@ -5,7 +5,7 @@ import { showLength } from '../../../base/units';
 import { place } from '../tools/clicks';
 import type { Making, SketchEditor } from '../sketch-editor';
 import { toPage } from '../snap/hits';
-import { boxFields, boxTexts, hideInline, isLive, showInline, type ValueBox } from './box';
+import { boxFields, boxTexts, changeUnit, hideInline, isLive, showInline, type ValueBox } from './box';
 import { fieldPlaces } from './dims';
 import { liveFields } from './fields';
 
@@ -72,6 +72,11 @@ export function updateLive(s: Drawing): void {
     if (input === document.activeElement) input.select();
   });
   positionLive(s);
+}
+
+/** Called in every frame in which something has changed. */
+export function followUnit(s: Drawing): void {
+  if (changeUnit()) updateLive(s);
 }
 
 /** A field under the pointer would hide what is being drawn, and one over another would hide its value. */
