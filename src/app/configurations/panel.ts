@@ -106,12 +106,14 @@ async function importTable(): Promise<void> {
       `${fileName(file.path)}: save the table as CSV in your spreadsheet program, and import that`,
     );
   const count = configTableFromCSV(textOf(file));
-  const bare =
-    A.units === 'mm'
-      ? ''
-      : `. A number alone is in mm, or a count: write a length with its unit, as in 2 ${A.units}`;
-  toast(`Loaded ${count} configurations${bare}`);
+  toast([`Loaded ${count} configurations`, ...bareNumbers()].join('. '));
 }
+
+/** As in Change Parameters: a number alone is in the unit of the design everywhere else. */
+const bareNumbers = (): string[] =>
+  A.units === 'mm'
+    ? []
+    : [`A number alone is in mm, or a count: write a length with its unit, as in 2 ${A.units}`];
 
 const exportTable = () =>
   exportFile({
@@ -177,6 +179,7 @@ const panel = (table: ConfigTable) => html`
         (row, i) => line(table, row, i),
       )}</tbody>
     </table>
+    ${table.items.some(({ kind }) => kind === 'param') ? bareNumbers().map(text => html`<p class="dim">${text}.</p>`) : nothing}
   </div>`;
 
 function line(table: ConfigTable, row: ConfigRow, index: number) {
