@@ -1,5 +1,5 @@
 // The Tool Library window. It works on a copy until a button keeps it.
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { NumberKind } from '../../../base/typed-number';
 import { row, table } from '../../../ui/table';
@@ -56,6 +56,12 @@ const words = (tool: CamTool) => html`
   <span class="well wide"><input aria-label="Description" spellcheck="false" .value=${live(tool.desc)}
     @input=${(event: Event) => (tool.desc = (event.target as HTMLInputElement).value)}></span>`;
 
+/** The library belongs to the computer, whatever the design's unit, and its columns have no room for units. */
+const inMillimetres = () =>
+  A.units === 'mm'
+    ? nothing
+    : html`<p class="dim">A number alone is in mm here, a feed in mm/min. Write any other unit behind it, as in 3/8 in.</p>`;
+
 function keepAndShow(tools: CamTool[]): void {
   saveTools(tools);
   redraw();
@@ -104,7 +110,7 @@ function edit(tools: CamTool[]): void {
     if (await confirmWindow('RESTORE SAMPLE LIBRARY', question, 'Restore')) keepAndShow(defaultTools());
     else edit(tools);
   };
-  form('Tool Library', table(COLUMNS, rows), ok, 'OK', {
+  form('Tool Library', [inMillimetres(), table(COLUMNS, rows)], ok, 'OK', {
     style: 'scroll cam-window cam-tools',
     others: [
       ['New Tool', () => keepAndShow([...tools, added()])],
