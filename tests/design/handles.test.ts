@@ -119,3 +119,13 @@ test('the box shows and reads lengths in the unit of the design', async () => {
   await page.waitForFunction('!A.cmd');
   expect(await page.$eval('#manip', box => (box as HTMLElement).hidden)).toBe(true);
 });
+
+test('a box that holds 0 names the unit of the design after a change of it, too', async () => {
+  const unit = () => run(`document.querySelector('#manip .unit').textContent`);
+  await run('A.cmd.values.arrow = 0');
+  await frame();
+  expect(await unit()).toBe('mm');
+  await run(`A.units = 'in'`);
+  await frame();
+  expect(await unit()).toBe('in');
+});

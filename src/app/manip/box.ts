@@ -21,7 +21,7 @@ const HEAD = 16;
 const unitOf = (handle: ManipHandle) => handle.unit || 'mm';
 const active = (cmd: Command) => manips.find(handle => handle.key === cmd.focusKey) ?? manips[0];
 
-let shown: { cmd: Command; handle: ManipHandle; text: string; problem?: string } | null = null;
+let shown: { cmd: Command; handle: ManipHandle; text: string; unit: string; problem?: string } | null = null;
 
 /** How far the box has gone out of the way of what may be picked. */
 let aside: Vec2 = [0, 0];
@@ -79,10 +79,11 @@ function anchor(cmd: Command, handle: ManipHandle) {
 function draw(box: HTMLElement, cmd: Command, handle: ManipHandle): void {
   const text = fmtVal(cmd.values[handle.key], unitOf(handle));
   const problem = problemOf(cmd, handle.key);
+  const unit = unitCaption(unitOf(handle));
   const same = shown?.cmd === cmd && shown.handle.key === handle.key && shown.problem === problem;
-  if (same && shown!.text === text && shown!.handle.tip === handle.tip) return;
+  if (same && shown!.text === text && shown!.unit === unit && shown!.handle.tip === handle.tip) return;
   const input = box.querySelector('input');
-  shown = { cmd, handle, text, problem };
+  shown = { cmd, handle, text, unit, problem };
   render(keyed(cmd, keyed(handle.key, content(cmd, handle))), box);
   const now = box.querySelector('input')!;
   if (now !== input || (document.activeElement !== now && !problem)) now.value = text;
