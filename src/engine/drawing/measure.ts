@@ -88,9 +88,9 @@ function toleranceText({ type, fit }: Tolerance, deviations: number[], decimals:
 
 type Leader = DrawingNote & { kind: 'leader' };
 
-/** Another bore is for another screw. */
+/** Another bore is for another screw, such as M6, 1/4-20 or #8-32. */
 const isOtherScrew = (text: string, then: number[], now: number[]): boolean =>
-  /\bM\d/.test(text) && Math.abs(Math.min(...then) - Math.min(...now)) > 1e-3;
+  /\bM\d|(?:\d\/|#)\d+-\d/.test(text) && Math.abs(Math.min(...then) - Math.min(...now)) > 1e-3;
 
 /** Typed text stays as it is. True when it holds a size that was there as it was typed, and is not there now. */
 export function isOutdated(a: DrawingDimension | Leader, { units, precision = 2 }: Style): boolean {
@@ -101,12 +101,23 @@ export function isOutdated(a: DrawingDimension | Leader, { units, precision = 2 
     a.kind === 'leader' ? (a.sizes ?? []) : [Math.abs(dimValue(a, 'mm'))],
   ];
   if (a.kind === 'leader' && isOtherScrew(a.text, then, now)) return true;
-  return [...a.text.matchAll(/\d+(?:[.,](\d+))?/g)].some(([digits, decimals = '']) => {
-    const typed = Number(digits.replace(',', '.'));
-    const places = Math.max(decimals.length, Math.min(1, precision));
+  return numbersIn(a.text).some(([typed, decimals]) => {
+    const places = Math.max(decimals, Math.min(1, precision));
     const isAmong = (sizes: number[]) => sizes.some(size => typed === roundTo(f * size, places));
     return isAmong(then) && !isAmong(now);
   });
+}
+
+/** With their decimals. In inches .266 and 17/64 are written so; the 4 of "4 1/4" may be a count. */
+function numbersIn(text: string): [value: number, decimals: number][] {
+  const fractions = [...text.matchAll(/(?:(\d+)[ -])?(\d+)\/(\d+)/g)].flatMap(([, whole = 0, a, b]) =>
+    [0, Number(whole)].map((more): [number, number] => [roundTo(more + Number(a) / Number(b), 4), 4]),
+  );
+  const others = [...text.matchAll(/\d*[.,](\d+)|\d+/g)].map(([digits, decimals = '']): [number, number] => [
+    Number(digits.replace(',', '.')),
+    decimals.length,
+  ]);
+  return [...fractions, ...others];
 }
 
 /** Empty while each leader with a size in its text points at something of that size. */

@@ -301,6 +301,23 @@ test('a leader on a hole tells when its text holds a former size of that hole', 
   expect(told(3.3)).toEqual([]);
 });
 
+test('in inches a former size is found as it is written there', () => {
+  const plate = (r: number) => drawn(cut(block(100, 40, 10), [cylinder(r, 20, [5, 0, -10], [0, 0, 1])]));
+  const { sheet, d, front } = sheetOf([], { units: 'in' }, { dir: 'top' });
+  const [before, after] = [17 / 64, 3 / 8].map(inches => (inches * 25.4) / 2);
+  const told = (r: number) => {
+    sheet.engine.setModel(plate(r));
+    followModel(sheet);
+    return outdatedLeaders(d.notes, d).match(/"[^"]*"/g) ?? [];
+  };
+  told(before);
+  const texts = ['4X .266 THRU', '2 17/64 DRILL', '5/16-18 UNC', '3/8 FROM EDGE'];
+  for (const text of texts)
+    d.notes.push({ id: text, view: front.id, kind: 'leader', at: [5 + before, 0], x: 50, y: 50, text });
+  expect(told(before)).toEqual([]);
+  expect(told(after)).toEqual(texts.slice(0, 3).map(text => `"${text}"`));
+});
+
 test('tangent edges are drawn in full, shortened or not at all, but never an outline of the part', () => {
   const records = [
     { id: 'b', type: 'box', w: 80, d: 50, h: 20 },
