@@ -1,4 +1,4 @@
-// What is on a wall stays in its place on it when the wall is made to the other side.
+// What is on a wall stays in its place on it when the wall is made to the other side, or narrower.
 import { beforeAll, expect, test } from 'vitest';
 import type { Vec3 } from '../../../base/vec';
 import { circleOf, edgesOf } from '../occt';
@@ -44,6 +44,8 @@ test.each<[string, object[], object[], string, object, number[][]]>([
   ['the sheet under a flange', bent, drilled([125, 54, 20], [1, 0, 0]), 'b', { flip: true }, [[123, 54, -20], [125, 54, -20]]],
   ['a flange with a sketch on it', bent, cut([125, 33, 11], [1, 0, 0], [0, 1, 0]), 'e', { flip: true }, [[123, 60, -18], [125, 60, -18]]],
   ['a flange on a flange', [...bent, flange('f', [125, 40, 30])], drilled([140, 54, 35], [0, 0, 1]), 'f', { flip: true }, [[108, 54, 33], [108, 54, 35]]],
+  ['one of four flanges', [...sheet, { ...flange('e', []), edges: [[120, 40, 2], [60, 80, 2], [0, 40, 2], [60, 0, 2]].map(mid => ({ mid })) }],
+    drilled([-5, 26, 20], [-1, 0, 0]), 'e', { width: 'offset', w1: 8, w2: 12 }, [[-5, 26, 20], [-3, 26, 20]]],
   ['a wall', box, drilled([120, 25, 22], [1, 0, 0], true), 'h', { direction: 'outside' },
     [[-3, 25, 22], [0, 25, 22], [120, 25, 22], [123, 25, 22]]],
 ])('%s', (_, records, things, id, change, wanted) => {
@@ -58,6 +60,6 @@ test.each<[string, object[], object[], string, object, number[][]]>([
   const before = rims();
   d.set(id, change);
   expect([d.said, rims()]).toEqual([{}, wanted]);
-  d.set(id, { flip: false, direction: 'inside' });
+  d.set(id, { flip: false, direction: 'inside', width: 'edge' });
   expect([d.said, rims()]).toEqual([{}, before]);
 }); // biome-ignore format: a table

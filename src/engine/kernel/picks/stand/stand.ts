@@ -322,12 +322,25 @@ function wallBehind(outline: Outline, bounds: Bound[], way: Vec3, end: number, s
   return found.sort((a, b) => Math.abs(a.at - end) - Math.abs(b.at - end))[0];
 }
 
+/** Of a wall that has come apart, the piece beside the face is meant. */
+function besideNow(outline: Outline, axes: Axes, name: string, k: number): number | undefined {
+  const own = name.split('+').filter(one => !one.endsWith('.?'));
+  const pieces = outline.bounds.flatMap(({ wall, beyond }) =>
+    wall && beyond !== name && beyond?.split('+').some(one => own.includes(one))
+      ? (crossing([wall], axes[k >> 1], outline, k % 2) ?? [])
+      : [],
+  );
+  return pieces.length && pieces.every(at => Math.abs(at - pieces[0]) < SAME) ? pieces[0] : undefined;
+}
+
 /** Where those walls are now, also where the face no longer reaches up to them. */
 function wallsNow(outline: Outline, axes: Axes, walls: string[] = []): (number | undefined)[] {
   const key = JSON.stringify([walls, axes]);
   if (outline.asked?.key === key) return outline.asked.at;
   const at = walls.map((name, k) =>
-    name ? crossingOf(outline.shapes, name, axes[k >> 1], outline, k % 2) : undefined,
+    name
+      ? (besideNow(outline, axes, name, k) ?? crossingOf(outline.shapes, name, axes[k >> 1], outline, k % 2))
+      : undefined,
   );
   outline.asked = { key, at };
   return at;
