@@ -124,12 +124,12 @@ test('a page that is loaded anew answers again, and nobody waits for the one bef
 
 test('reports leave the design as it is, and see hidden bodies', async () => {
   const code = `kn.newDocument();
-    kn.flange(kn.sketch('XY').rect(60, 40));
-    kn.flange([30, 0, 2.5], 15);
+    kn.flange(kn.sketch('XZ').rect(60, 40));
+    kn.flange([30, -2.5, 0], 15);
     kn.hide(0);
     kn.bodies();
     const before = __A.result;
-    return [kn.flatPattern().size[2], __A.result === before, kn.costEstimate('sheet').length]`;
+    return [kn.flatPattern().size[1], __A.result === before, kn.costEstimate('sheet').length]`;
   const { result } = await program.api('/run', { lang: 'js', code });
   expect(result.result).toEqual([2.5, true, 1]);
 });

@@ -6,7 +6,7 @@ import { bodyInfo, regenerate } from '../../engine/kernel';
 import { bounds, faceCentre, facesOf, surfaceType, volume } from '../../engine/kernel/occt';
 import type { BodyRecord, RegenResult } from '../../engine/kernel/types';
 import { hasSheets } from '../../engine/sheetmetal/context';
-import { blankSize, type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
+import { type FlatOutline, flatOutline } from '../../engine/sheetmetal/flat-outline';
 import { isBesideSheets } from '../../engine/sheetmetal/unfolding/steps';
 import { isStillFolded, STILL_FOLDED } from '../../engine/sheetmetal/still-folded';
 import { toast } from '../../ui/messages';
@@ -190,7 +190,7 @@ function flatPattern() {
     part: bodyName(body),
     min,
     max,
-    size: outline ? blankSize(body, outline) : size,
+    size,
     bendLines: result.bendLines.filter(line => line.body === body.key).map(({ a, b }) => ({ a, b })),
     outline: outline?.entities.filter(e => e.layer !== 'BEND') ?? [],
     dxf: outline && exportDXF(outline),

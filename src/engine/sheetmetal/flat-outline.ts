@@ -1,22 +1,20 @@
 // The flat pattern as curves in a plane: what a laser cuts, and the lines that the sheet is bent along.
-import { inSteps, roundTo } from '../../base/numbers';
-import { dot, m4Inverse, scale, sub as minus, type Vec2, type Vec3 } from '../../base/vec';
+import { inSteps } from '../../base/numbers';
+import { dot, scale, type Vec2, type Vec3 } from '../../base/vec';
 import { crs, dist, sub } from '../../base/vec2';
 import {
   area,
-  bounds,
   circleOf,
   edgesOf,
   faceCentre,
   facesOf,
   isFlatFace,
-  moved,
   normalAt,
   pointsOnEdge,
   segmentOf,
   wiresOfFace,
 } from '../kernel/occt';
-import { frameMatrix, planeFromNormal, toLocal } from '../kernel/planes';
+import { planeFromNormal, toLocal } from '../kernel/planes';
 import type { BodyRecord, KernelShape, PlaneFrame } from '../kernel/types';
 import type { SketchEntity } from '../sketchcore/types';
 import type { BendLine } from './types';
@@ -54,12 +52,6 @@ export function flatOutline(body: BodyRecord, bendLines: BendLine[]): FlatOutlin
       dashed: dot(to, n) < 0,
     }));
   return { entities: [...cuts, ...bends], plane };
-}
-
-/** Width and height of the outline, and the thickness: the box of a sheet that lies slanting tells none of them. */
-export function blankSize({ shape }: BodyRecord, { plane }: FlatOutline): Vec3 {
-  const [min, max] = bounds(moved(shape, m4Inverse(frameMatrix(plane))));
-  return minus(max, min).map(v => roundTo(v, 3)) as Vec3;
 }
 
 function entityOf(edge: KernelShape, plane: PlaneFrame, id: string): SketchEntity {

@@ -182,6 +182,6 @@ operations('Reports', {
   'route_report()': report('routeRows', 'The routed wires and pipes with their lengths and bends.'),
   'flat_pattern()': report(
     'flatPattern',
-    'The unfolded sheet, named as part: size (width, height, thickness), bend lines, outline and DXF text. Without a pick it is the first, also when hidden.',
+    'The unfolded sheet, named as part: min, max and size along the axes, bend lines, outline and DXF text. Of one that lies slanting, the outline has the real size. Without a pick it is the first, also when hidden.',
   ),
 });

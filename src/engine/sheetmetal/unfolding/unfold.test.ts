@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { dist, type Vec3 } from '../../../base/vec';
 import { bounds, distanceTo, volume } from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
-import { blankSize, flatOutline } from '../flat-outline';
+import { flatOutline } from '../flat-outline';
 import { carriedPoint, hingesOf } from '../fold-maps';
 import { flange, flat, hole, lines, plate, sheet, sketch } from '../sheets.test-kit';
 import { isBent } from '../still-folded';
@@ -86,18 +86,6 @@ describe('the flat pattern', () => {
     const [arc] = entities.filter(e => e.t === 'arc');
     expect((arc.a1 - arc.a0 + 2 * Math.PI) % (2 * Math.PI)).toBeCloseTo(Math.PI / 2);
     expect(entities.filter(e => e.layer === 'BEND')).toHaveLength(2);
-  });
-
-  test('of a gutter with two slanting walls is as long as its walls and its bend', () => {
-    const { body, bendLines } = flat([
-      sketch('s', 'XZ', ...lines([0, 30], [30, 0], [60, 30])),
-      { id: 'c', type: 'contourflange', sketch: 's', distance: 50, thickness: 2, radius: 2 },
-    ]);
-    const size = blankSize(body, flatOutline(body, bendLines)!);
-    // Its thickness is known from its volume.
-    expect(size[0] * size[1] * size[2]).toBeCloseTo(volume(body.shape), 0);
-    expect(size.toSorted((a, b) => a - b).slice(0, 2)).toEqual([2, 50]);
-    expect(size[2]).toBe(2);
   });
 
   test('of a left and a right guard differs in the dashes of its bend lines', () => {
