@@ -51,6 +51,7 @@ test('a circuit is typed into a free space as one undo step, and a refused choic
 
 test('a load typed into a box that was clicked is not ten times as large', async () => {
   await type('[name="7:desc"]', 'Hall');
+  await page.keyboard.press('Tab');
   await page.click('[name="7:va"]');
   await page.keyboard.type('150');
   expect(await run('A.panels[0].circuits[7].va')).toBe(150);

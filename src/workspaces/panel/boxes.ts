@@ -38,10 +38,13 @@ function putBack(): void {
   history.history.pop();
 }
 
-/** Behind the 0 of a new circuit, "150" would become 1500. */
-function selectZero({ target }: Event): void {
-  const input = target as HTMLInputElement;
-  if (input.value === '0') input.select();
+/** Behind the 0 of a new circuit, "150" would become 1500. The browser's own click would put the caret there. */
+function selectZero(event: MouseEvent): void {
+  const input = event.currentTarget as HTMLInputElement;
+  if (input.value !== '0') return;
+  event.preventDefault();
+  input.focus();
+  input.select();
 }
 
 export function box(
@@ -66,7 +69,7 @@ export function box(
     if (name === 'name') drawBrowser();
   };
   return html`<span class="well"><input name=${name} aria-label=${label} spellcheck="false" autocomplete="off"
-    aria-invalid=${wrong ? 'true' : nothing} .value=${live(shown)} @input=${onInput} @click=${selectZero}></span>`;
+    aria-invalid=${wrong ? 'true' : nothing} .value=${live(shown)} @input=${onInput} @mousedown=${selectZero}></span>`;
 }
 
 /** Nothing is shown for no `value`. */

@@ -37,8 +37,8 @@ const rails = (x: number, y: number): Line[] => [
   [-x, -y, x, -y],
 ];
 /**
- * Tells on the board which way round a part with two legs goes: a bar beside its cathode, or a plus beside its
- * positive leg. `reach` is how far its drawing goes from the middle.
+ * Tells which way round a chip goes, whose pads are alike: a bar beside its cathode, or a plus beside its positive
+ * end. `reach` is how far its drawing goes from the middle.
  */
 const polarity = ([first, second]: Two, reach: number): Line[] => {
   const [bar, plus] = [reach + 0.4, -reach - 0.9];
@@ -138,7 +138,6 @@ const radial = (id: string, pitch: number, diameter: number, name: string, numbe
   id,
   name,
   pads: inLine(numbers, pitch, 0.7, 1.5),
-  silk: polarity(numbers, diameter / 2),
   circles: [[0, 0, diameter / 2]],
   body3d: can(diameter, 1.6 * diameter),
 });
@@ -152,7 +151,6 @@ export const led = (d: number, pad: number, drill: number, height: number): Foot
   id: `LED-${d}MM`,
   name: `LED ${d} mm`,
   pads: inLine(['A', 'C'], 2.54, drill, pad),
-  silk: polarity(['A', 'C'], Math.max(d / 2 + 0.4, 1.27 + pad / 2)),
   circles: [[0, 0, d / 2 + 0.4]],
   body3d: can(d, height),
 });
@@ -221,7 +219,6 @@ export const FOOTPRINTS = {
   CR2032: {
     id: 'CR2032', name: 'CR2032 holder',
     pads: inLine(['+', '-'], 20, 1.2, 2.2),
-    silk: polarity(['+', '-'], 11.1),
     circles: [[0, 0, 10.5]],
     body3d: can(21, 5.5),
   },

@@ -62,13 +62,12 @@ test.each([
   expect(Math.min(...drills)).toBeGreaterThan(leg);
 });
 
-test('the legend tells which way round a diode, an LED, a polarised capacitor and a battery go', () => {
+test('the board tells which way round diodes, LEDs, polarised capacitors and batteries go: by a square pad or the legend', () => {
   const drawn = (dev: string, fp: string, rot: number) => {
     const [part] = boardWith([['X1', dev, 0, 0, { fp, rot }]]).parts;
-    const lines = silkLines(part).lines.map(ends =>
-      ends.map(p => p.map(n => Math.round(100 * n) || 0)).sort(),
-    );
-    return new Set(lines.map(String));
+    const square = partPads(part).filter(({ shape }) => shape === 'rect');
+    const marks = [...silkLines(part).lines, ...square.map(({ cx, cy }) => [[cx, cy]])];
+    return new Set(marks.map(ends => String(ends.map(p => p.map(n => Math.round(100 * n) || 0)).sort())));
   };
   const polar = PACKAGES.filter(({ device }) => ['D', 'LED', 'CPOL', 'BAT'].includes(device.id));
   expect(polar).toHaveLength(10);
