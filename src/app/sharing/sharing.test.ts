@@ -1,7 +1,7 @@
 // Windows on one design in a real folder. Each has the page's modules for itself and the host's own store.
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { EventEmitter } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -53,6 +53,7 @@ async function makeWindow(name: string) {
     osUser: name,
     share: async (request: ShareRequest) => share(request, window),
     readText: async (path: string) => readFileSync(path, 'utf8'),
+    fileInfo: async (path: string) => (existsSync(path) ? { path } : null),
     projectRoot: async () => dir,
     joinPath: async (parts: string[]) => join(...parts),
     pickSave: async ({ defaultName }: { defaultName: string }) => defaultName,
