@@ -72,7 +72,7 @@ test('every kind of edit is undone and done again to the last digit', async () =
 
 test('a sketch saved while it is drawn is in the file, and what is drawn after it is unsaved', async () => {
   await run(`newDoc(); globalThis.kelderonHost = {
-    saveFile: async ({ data }) => (globalThis.saved = JSON.parse(data), '/x/a.kelderon'),
+    fileInfo: async path => ({ path }), saveFile: async ({ data }) => (globalThis.saved = JSON.parse(data), '/x/a.kelderon'),
     readText: async () => '', projectRoot: async () => '/x', joinPath: async parts => parts.join('/') };
     A.sketcher.enter('XY'); A.sketcher.ents.push({ id: 'c', t: 'circle', c: [0, 0], r: 8 })`);
   await press('s', 'Control');
