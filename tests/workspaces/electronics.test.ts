@@ -57,6 +57,18 @@ test('a mirrored and turned transistor is drawn where its pins connect, and a te
   expect(svg).toMatch(/^<svg (?=[^>]*xmlns=)(?=[^>]*viewBox="0 0 \d+ \d+").*>&lt;b&gt;&amp;</s);
 });
 
+test('a script hears of named nets that it makes one', async () => {
+  const { result } = await program.api('/run', {
+    lang: 'js',
+    code: `
+      kn.elecClear();
+      for (const x of [0, 25.4, 50.8]) kn.elecPart('R', x, 0);
+      kn.elecNet('VCC', ['R1.1', 'R2.1']); kn.elecNet('GND', ['R1.2', 'R3.2']); kn.elecNet('VCC', ['R3.1']);
+      kn.elecConnect('R2.1', 'R2.2'); kn.elecConnect('R2.2', 'R3.2'); kn.elecConnect('R1.2', 'R3.1');`,
+  });
+  expect(result.log).toEqual(['Warning: VCC and GND are one net now']);
+});
+
 test('a scripted board becomes a solid, and is the same after saving and opening', async () => {
   const steps = await run('A.history.length');
   const made = await script(`

@@ -3,6 +3,7 @@ import { bodyName } from '../../app/document/names';
 import { scriptChanges } from '../../app/script-services';
 import { A } from '../../app/state';
 import type { Vec2 } from '../../base/vec';
+import { listInWords } from '../../base/words';
 import { addPart, addWire, newDocument, newId, type PartOptions } from '../../engine/elec/document';
 import { drc } from '../../engine/elec/drc';
 import {
@@ -18,6 +19,7 @@ import { erc } from '../../engine/elec/erc';
 import { netlist } from '../../engine/elec/fab/lists';
 import { roundPoint } from '../../engine/elec/geometry';
 import { DEVICES, deviceById } from '../../engine/elec/library/registry';
+import { extractNets } from '../../engine/elec/nets';
 import { partPins } from '../../engine/elec/placement';
 import { ratsnest } from '../../engine/elec/ratsnest';
 import { syncBoard } from '../../engine/elec/sync';
@@ -123,6 +125,23 @@ const syncing = <T>(change: () => T): T =>
     }
   });
 
+/** What each named net is called. */
+const namesOfNets = () =>
+  extractNets(A.elec.sch)
+    .nets.map(net => net.names)
+    .filter(names => names.length);
+
+/** Nobody sees how a script's wires run, so it hears of named nets that they have made one. */
+const wiring = <T>(change: () => T): T =>
+  syncing(() => {
+    const before = namesOfNets();
+    const made = change();
+    for (const names of namesOfNets())
+      if (!before.some(old => names.every(name => old.includes(name))) && names.length > 1)
+        toast(`${listInWords(names)} are one net now`, 'err');
+    return made;
+  });
+
 function pinPos(spec: string): PlacedPin {
   const [ref, ...rest] = String(spec).split('.');
   const name = rest.join('.');
@@ -162,21 +181,21 @@ const onSchematic = {
     if (fp && !packages.includes(fp)) throw new Error(`${dev} has no package ${fp} (${packages.join(', ')})`);
     const options = { ref, value, fp, rot: number(given.rot ?? 0, 'rot'), mirror: !!given.mirror };
     const at = point(x, y);
-    return syncing(() => addPart(A.elec.sch, dev, ...at, options).ref);
+    return wiring(() => addPart(A.elec.sch, dev, ...at, options).ref);
   },
 
   pinPos,
 
   wire(points: unknown): number {
     const line = pointsOf(points);
-    return syncing(() => addWire(A.elec.sch, line).length);
+    return wiring(() => addWire(A.elec.sch, line).length);
   },
 
   connect(a: string, b: string, { bend }: Given<'bend'> = {}): true {
     if (a === b) throw new Error(`${a} is one pin: a wire needs two`);
     const line = connection(A.elec.sch, pinPos(a).p, pinPos(b).p, !!bend);
     if (!line) throw new Error(`There is no room for a wire from ${a} to ${b}`);
-    if (line.length) syncing(() => drawConnection(A.elec.sch, line));
+    if (line.length) wiring(() => drawConnection(A.elec.sch, line));
     return true;
   },
 
@@ -186,7 +205,7 @@ const onSchematic = {
     if (!net) throw new Error('A net needs a name');
     // A net that changes on the way moves no pin.
     const at = [pins].flat().map(pinPos);
-    syncing(() => {
+    wiring(() => {
       for (const pin of at) nameAtPin(A.elec.sch, pin, net);
     });
     return net;
