@@ -70,6 +70,18 @@ test('every kind of edit is undone and done again to the last digit', async () =
   }
 });
 
+test('Enter right after a click on an option of a dialog is its OK', async () => {
+  await run(
+    `newDoc(); A.sketcher.enter('XY'); A.sketcher.ents.push({ id: 'c', t: 'circle', c: [0, 0], r: 8 })`,
+  );
+  await page.click('#palette .primary');
+  await run(`openCommand('extrude')`);
+  await page.click('#dialog [data-key=type] button:last-child');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('#dialog', { hidden: true });
+  expect(await run('A.features.map(f => f.type)')).toEqual(['sketch', 'extrude']);
+});
+
 test('a sketch saved while it is drawn is in the file, and what is drawn after it is unsaved', async () => {
   await run(`newDoc(); globalThis.kelderonHost = {
     fileInfo: async path => ({ path }), saveFile: async ({ data }) => (globalThis.saved = JSON.parse(data), '/x/a.kelderon'),

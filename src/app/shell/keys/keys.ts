@@ -32,9 +32,19 @@ export const screenOpen = hook(() => false);
 
 /** Delete is for a chip only as long as nothing else is clicked. */
 let lastPressed: Element | null = null;
+/** The button that has the focus because it was clicked. To Chromium, any key makes its focus a visible one. */
+let clicked: Element | null = null;
 
 export function bindKeys(): void {
-  addEventListener('pointerdown', ({ target }) => (lastPressed = target as Element), true);
+  addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      lastPressed = target as Element;
+      clicked = buttonAt(lastPressed);
+    },
+    true,
+  );
+  addEventListener('focusin', ({ target }) => target !== clicked && (clicked = null), true);
   for (const type of ['pointerdown', 'keydown']) addEventListener(type, finishCommand, true);
   addEventListener('keydown', event => {
     if (event.defaultPrevented || event.isComposing) return;
@@ -162,7 +172,7 @@ function plain(event: KeyboardEvent): boolean {
   if (!free || covered()) return false;
   if (/^(Tab|Enter)$/.test(event.key) && A.mode === 'sketch' && A.sketcher.onKey(event)) return true;
   const pressed = pressedBy(event);
-  if (pressed?.matches(':focus-visible')) return false;
+  if (pressed && pressed !== clicked) return false;
   if (event.key === 'Tab') return stayInView(event);
   if (event.key === 'Enter' && A.cmd) closeCommand(true);
   else if (event.key === 'F6') fitView();
@@ -175,19 +185,16 @@ function plain(event: KeyboardEvent): boolean {
   return true;
 }
 
-/**
- * The button that Enter and Space would press: the one with the focus. One that was clicked keeps the focus
- * without showing it, and is not meant.
- */
+const buttonAt = (target: Element): Element | null => target.closest('button, a[href], summary');
+
+/** The button that Enter and Space would press: the one with the focus. One that was clicked is not meant. */
 const pressedBy = ({ key, target }: KeyboardEvent): Element | null =>
-  (key === 'Enter' || key === ' ') && target instanceof Element
-    ? target.closest('button, a[href], summary')
-    : null;
+  (key === 'Enter' || key === ' ') && target instanceof Element ? buttonAt(target) : null;
 
 /** Tab leads from the view into the open dialog, and nowhere while a tool waits for the pointer. */
 function stayInView({ target }: KeyboardEvent): boolean {
   const from = target as Element;
-  if (from.matches(':focus-visible') || from.closest('#dialog')) return false;
+  if ((from !== clicked && from !== document.body) || from.closest('#dialog')) return false;
   const field = A.cmd && document.querySelector<HTMLElement>('#dialog :is(input, select):enabled');
   field?.focus();
   return !!field || toolWaits();
