@@ -149,6 +149,22 @@ test('a timer in a structure keeps its time, and its contacts follow it', () => 
   expect(running(projectOf(...sheets)).trace('A', '111111', 'Y')).toBe('000111');
 });
 
+test('an alias is what it stands for, and each timer of an array keeps its time', () => {
+  const alias = (name: string, of: string) => `<Tag Name="${name}" TagType="Alias" AliasFor="${of}"/>`;
+  const delays = [100, 200].map((preset, k) => timer(`Element Index="[${k}]"`, preset));
+  const array = `<Tag Name="Delay" DataType="TIMER" Dimensions="2">${delays.join('')}</Tag>`;
+  const rungs = routine(
+    'R',
+    ...['XIC(A)OTE(Run)', 'XIC(Flags.3)TON(Delay[0],?,?)', 'XIC(Late.DN)OTE(Y)'],
+    ...['XIC(Delay[0].DN)TON(Late,?,?)', 'XIC(Start)OTE(Lamp)'],
+  );
+  const aliases = alias('Run', 'Flags.3') + alias('Late', 'Delay[1]') + alias('Start', 'Local:1:I.Data.0');
+  const { sheets, notes } = importL5X(`<File>${aliases}${array}${rungs}</File>`, newProject());
+  expect(running(projectOf(...sheets)).trace('A', '1111111', 'Y')).toBe('0000011');
+  expect(notes).toEqual([]);
+  expect(running(projectOf(...sheets)).trace('START', '01', 'LAMP')).toBe('01');
+});
+
 test('tags that two programs of a file have for themselves stay apart', () => {
   const program = (name: string, preset: number) =>
     `<Program Name="${name}"><Tags><Tag Name="Run"/>${timer('Tag Name="T1"', preset)}</Tags>

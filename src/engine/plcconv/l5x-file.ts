@@ -1,7 +1,8 @@
 // The tags and routines of an L5X file, read in one pass: a project's file can be 50 MB.
 import { SaxesParser } from 'saxes';
 import { tagName } from './parse-rung';
-import { type FileTag, programTags } from './program-tags';
+import { type NamedTag, otherNames } from './other-names';
+import { programTags } from './program-tags';
 
 export interface FileRung {
   number?: string;
@@ -28,7 +29,7 @@ export interface L5XFile {
   renamed: string[];
 }
 
-interface TagRead extends FileTag {
+interface TagRead extends NamedTag {
   description?: string;
   start?: string;
   /** By the way from the tag to the timer: "" for one that is a timer itself. */
@@ -73,7 +74,7 @@ export function readL5X(text: string): L5XFile {
   parser.on('text', more => (content += more));
   parser.on('cdata', more => (sections = (sections ?? '') + more));
   parser.on('opentag', ({ name, attributes }) => {
-    const { Name, Type, Value, Number: number, MainRoutineName, DataType } = attributes;
+    const { Name, Type, Value, Number: number, MainRoutineName, DataType, AliasFor, Dimensions } = attributes;
     if (PARTS.includes(name)) path.push(Name ? `_${tagName(Name)}` : (attributes.Index ?? ''));
     if (['Description', 'Comment', 'Text', 'Line', 'Data'].includes(name))
       [content, sections] = ['', undefined];
@@ -85,8 +86,10 @@ export function readL5X(text: string): L5XFile {
     // The routines of a user's instruction run only through it: none of them is the main one.
     else if (name === 'AddOnInstructionDefinition') [program, main] = [program + 1, name];
     else if (name === 'Tag') {
-      tags.push((tag = { program: scope, name: tagName(Name), presets: [] }));
       keepsCount = RECORDS.includes(DataType);
+      tag = { program: scope, name: tagName(Name), presets: [], alias: AliasFor };
+      tag.isRecordArray = keepsCount && !!Dimensions;
+      tags.push(tag);
     } else if (name === 'DataValueMember' && tag && ['PRE', 'LEN'].includes(Name) && /^-?\d+$/.test(Value))
       tag.presets.push([path.join(''), Number(Value)]);
     else if (isStart(name, Name, Value) && tag && !keepsCount) tag.start = name === 'DataValue' ? Value : '';
@@ -122,14 +125,21 @@ export function readL5X(text: string): L5XFile {
   } catch (error) {
     throw new Error(`That L5X file is damaged (${(error as Error).message})`);
   }
+  for (const tag of tags) tag.holds = tag.start !== undefined || tag.presets.length > 0;
+  const texts = file.routines.flatMap(({ program, rungs, lines }) =>
+    [...rungs.map(rung => rung.text), ...lines].map(text => ({ program, text })),
+  );
+  const others = otherNames(tags, texts);
   const { nameOf, inText, renamed } = programTags(tags, programs);
-  for (const { description, start, presets, ...tag } of tags) {
+  for (const tag of tags) {
+    const { description, start, presets } = tag;
     if (description) file.descriptions.set(nameOf(tag), description);
     if (start !== undefined) file.starts.set(nameOf(tag), start);
-    for (const [path, preset] of presets) file.presets.set(nameOf(tag) + path, preset);
+    for (const [path, preset] of presets) file.presets.set(nameOf(tag) + others.partName(tag, path), preset);
   }
   for (const routine of file.routines) {
-    const own = (written: string) => inText(written, routine.program);
+    const { program } = routine;
+    const own = (text: string) => inText(others.inText({ program, text }), program);
     for (const rung of routine.rungs) rung.text = own(rung.text);
     routine.lines = routine.lines.map(own);
   }

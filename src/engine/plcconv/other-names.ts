@@ -1,0 +1,86 @@
+// Names of a file that stand for another tag or a part of one. Here every name is a tag of its own: so an alias is
+// written out where the program also uses what it stands for, and the timers of an array become T_0, T_1…
+import { addTo } from '../../base/maps';
+import type { FileTag } from './program-tags';
+
+export interface NamedTag extends FileTag {
+  /** What an alias stands for. */
+  alias?: string;
+  /** Timers, counters or controls. */
+  isRecordArray?: boolean;
+  /** It has a preset or a starting value. */
+  holds?: boolean;
+}
+
+interface ProgramText {
+  program: number;
+  text: string;
+}
+
+export interface OtherNames {
+  inText(text: ProgramText): string;
+  /** Of a timer in a tag, by the way to it: [2]. */
+  partName(tag: NamedTag, path: string): string;
+}
+
+/** A tag and what is taken of it. Texts in quotes and calls are none, nor is the routine that a rung calls. */
+const USE = /'[^']*'|(?<![\w.:#])(?<!\bJSR\()([a-z_][\w:]*)(?![\w:]|\s*\()(?=((?:\.\w+|\[[^\]]*\])*))/gi;
+const ELEMENT = /^\[(\d+)\]/;
+
+/** FLAGS of FLAGS.3 */
+const wholesOf = (use: string) => [...use.matchAll(/[.[]/g)].map(({ index }) => use.slice(0, index));
+
+export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
+  if (!tags.some(tag => tag.alias || tag.isRecordArray))
+    return { inText: ({ text }) => text, partName: (_, path) => path };
+  const known = new Map(tags.map(tag => [`${tag.program} ${tag.name}`, tag]));
+  const tagOf = (name: string, program: number) =>
+    known.get(`${program} ${name.toUpperCase()}`) ?? known.get(`0 ${name.toUpperCase()}`);
+  const targetOf = ({ alias = '', program }: NamedTag, depth = 0): string => {
+    const [base] = /^[\w:]*/.exec(alias)!;
+    const next = tagOf(base, program);
+    return (next?.alias && depth < 20 ? targetOf(next, depth + 1) : base) + alias.slice(base.length);
+  };
+
+  /** By what is used, whole or in part, the names that the programs have for it. */
+  const [used, partly] = [new Map<string, string[]>(), new Map<string, string[]>()];
+  /** Arrays that are used as a whole, or with an index that is reckoned out. */
+  const indexed = new Set<NamedTag | undefined>();
+  for (const { text, program } of texts)
+    for (const [, name, part] of text.matchAll(USE)) {
+      if (!name) continue;
+      const tag = tagOf(name, program);
+      const use = ((tag?.alias ? targetOf(tag) : name) + part).toUpperCase();
+      const [base] = /^[\w:]*/.exec(use)!;
+      if (!ELEMENT.test(use.slice(base.length))) indexed.add(tagOf(base, program));
+      addTo(used, use, name.toUpperCase());
+      for (const whole of wholesOf(use)) addTo(partly, whole, name.toUpperCase());
+    }
+
+  /** Nothing else reads or writes it, so that its own name can stay. */
+  const isAlone = (tag: NamedTag, target: string) => {
+    const others = [used.get(target), partly.get(target), ...wholesOf(target).map(whole => used.get(whole))];
+    return others.flatMap(names => names ?? []).every(name => name === tag.name);
+  };
+  const meant = new Map<NamedTag | undefined, string>();
+  for (const tag of tags) {
+    if (!tag.alias) continue;
+    const target = targetOf(tag);
+    const whole = tagOf(/^[\w:]*/.exec(target)![0], tag.program);
+    if (whole?.holds || whole?.isRecordArray || !isAlone(tag, target.toUpperCase())) meant.set(tag, target);
+  }
+  for (const { name, program } of tags) {
+    const [, array] = /^(.+)_\d+$/.exec(name) ?? [];
+    if (array) indexed.add(tagOf(array, program));
+  }
+  const isSplit = (tag?: NamedTag) => !!tag?.isRecordArray && !indexed.has(tag);
+  return {
+    inText: ({ text, program }) =>
+      text
+        .replace(USE, (use, name) => (name && meant.get(tagOf(name, program))) ?? use)
+        .replace(/(?<![\w.:])([a-z_]\w*)\[(\d+)\]/gi, (element, name, index) =>
+          isSplit(tagOf(name, program)) ? `${name}_${index}` : element,
+        ),
+    partName: (tag, path) => (isSplit(tag) ? path.replace(ELEMENT, '_$1') : path),
+  };
+}
