@@ -9,7 +9,7 @@ import { ANY_NAMES, nameProblem, type TagNames } from '../tags/names';
 import { BITS, isBitNumber } from '../tags/refs';
 import type { ControlProject, LadderDevice } from '../types';
 import { isRecordMember, namesOf, referencesIn } from './names';
-import { sheetsUsing } from './uses';
+import { referencesOn, sheetsUsing } from './uses';
 import { writtenElsewhere } from './written';
 
 /** P-101, P 101 and P_101 look alike on paper; JOG+ and JOG- do not. */
@@ -31,7 +31,17 @@ export function nameIssues(project: ControlProject, names: TagNames, inUse: stri
     );
     return subtracted.map(name => ({ name, sheet }));
   });
+  // S.P1S and CLK.HOUR are values, S and CLK alone are none: what a text writes there is lost.
+  const system = (['st', 'sfc'] as const).flatMap(kind =>
+    sheetsOf(project, kind).flatMap(sheet => {
+      const used = new Set(referencesOn(sheet).map(text => text.toUpperCase()));
+      return ['S', 'CLK'].filter(name => used.has(name)).map(name => ({ name, sheet: sheet.name }));
+    }),
+  );
   return [
+    ...system.map(
+      ({ name, sheet }) => `${sheet}: ${name} is a system tag and keeps no value: pick another name`,
+    ),
     ...twins.map(all => `${all.join(' and ')} are different tags, but look alike: rename one of them`),
     ...unclear.map(
       ({ form, all, places }) =>

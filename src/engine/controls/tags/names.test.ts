@@ -118,6 +118,12 @@ test('a device name in a text that reads it as a subtraction is named', () => {
   expect(issues(project)).toEqual(['ST 1: PB-2 is a subtraction there; the device is called PB_2']);
 });
 
+test('a text that counts in a system tag is named', () => {
+  expect(issues(projectOf(text('S := S + 1; N := S.SCAN + CLK.HOUR;')))).toEqual([
+    'ST 1: S is a system tag and keeps no value: pick another name',
+  ]);
+});
+
 test('N7.3 is a bit of N7, unless an input device is called so', () => {
   const cells = { '0:0': 'no N7.3', '0:7': 'coil A', '1:0': 'no TR1.DN', '1:7': 'coil B' };
   const [bits, inputs] = [cells, { ...cells, '2:0': 'pbno N7.3' }].map(more =>
