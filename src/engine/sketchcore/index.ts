@@ -21,6 +21,7 @@ export {
   type SizedSketch,
   sizeDrawn,
   solve,
+  takeAlong,
   turnedOver,
 } from './solver';
 export { missingSigns, missingSignsWords, setTextOutliner, textPolys } from './text';

@@ -207,7 +207,7 @@ function oneDistance(n: Numbers, { refs, v }: SketchConstraint, add: Add): void 
 }
 
 /** How far one curve runs beside another; null for kinds that have no distance. */
-function asideOf(e: SketchEntity, from: SketchEntity): number | null {
+export function asideOf(e: SketchEntity, from: SketchEntity): number | null {
   if (e.t === 'line') return from.t === 'line' ? distPtLine(e.a, from) : null;
   return isRound(e) && isRound(from) ? e.r - from.r : null;
 }

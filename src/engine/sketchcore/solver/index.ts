@@ -12,6 +12,7 @@ export { meetings } from './meetings';
 export { resize } from './resize';
 export { changesSides } from './sides';
 export { solve } from './solve';
+export { takeAlong } from './take-along';
 export { turnedOver } from './turned-over';
 
 /** What every active constraint is off by. */

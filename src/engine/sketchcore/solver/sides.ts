@@ -3,6 +3,7 @@
 import { crs, sub } from '../../../base/vec2';
 import { lineDir } from '../curves';
 import { getPt } from '../points';
+import { asideOf } from './equations';
 import type { ConstraintKind, LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 
 export function changesSides(
@@ -11,7 +12,12 @@ export function changesSides(
   cons: SketchConstraint[],
 ): boolean {
   return cons.some(c => {
-    const side = c.off ? undefined : SIDES[c.t];
+    if (c.off) return false;
+    if (c.t === 'offset') {
+      const [were, are] = [before, after].map(ents => sidesOfCopies(c, ents));
+      return were.some((side, i) => side * are[i] < 0);
+    }
+    const side = SIDES[c.t];
     return !!side && side(c, before) * side(c, after) < 0;
   });
 }
@@ -25,6 +31,14 @@ const lineOf = (ents: SketchEntity[], ref?: SketchPointRef): LineEntity | undefi
 function leftOf(ents: SketchEntity[], line: SketchPointRef, ref: SketchPointRef): number {
   const [l, p] = [lineOf(ents, line), getPt(ents, ref)];
   return l && p ? crs(lineDir(l), sub(p, l.a)) : 0;
+}
+
+function sidesOfCopies({ refs }: SketchConstraint, ents: SketchEntity[]): number[] {
+  const curves = refs.map(ref => ents.find(({ id }) => id === ref.e));
+  return curves.flatMap((from, i) => {
+    const copy = curves[i - 1];
+    return i % 2 && copy && from ? [asideOf(copy, from) ?? 0] : [];
+  });
 }
 
 /** The side that each kind is on, as a sign. */

@@ -5,19 +5,27 @@ import { type CurveSource, heightOver, placeOnSketch } from '../../../engine/ker
 import { attempt, circleOf, curveType, pointsOnEdge } from '../../../engine/kernel/occt';
 import { toLocal } from '../../../engine/kernel/planes';
 import type { KernelShape, PlaneFrame } from '../../../engine/kernel/types';
-import { arc3, distPtLine, nid, type SketchEntity } from '../../../engine/sketchcore';
+import { arc3, distPtLine, nid, type SketchEntity, takeAlong } from '../../../engine/sketchcore';
+import { toast } from '../../../ui/messages';
 import { circle, line } from '../shapes';
 import type { EditedSketch } from '../sketch-editor';
 
 export const SAME = 1e-6; // millimetres
 const SAMPLES = 25;
 
+const OTHERWISE =
+  'What is tied to the projected edges could not stay on its side of them — see whether it is right where it lies now';
+
 /** Puts curves into the sketch as one undo step. They take the places of those with their names. */
-export function addCurves(s: EditedSketch, ents: SketchEntity[]): void {
+export function addCurves(s: EditedSketch & { conflict?: boolean }, ents: SketchEntity[]): void {
   if (!ents.length) return;
   s.push();
-  s.ents = [...s.ents.filter(({ id }) => !ents.some(e => e.id === id)), ...ents];
+  const isAgain = ({ id }: SketchEntity) => ents.some(e => e.id === id);
+  const were = s.ents.filter(isAgain);
+  s.ents = [...s.ents.filter(e => !isAgain(e)), ...ents];
+  const isTaken = takeAlong(s.ents, s.cons, were);
   s.analyze();
+  if (!isTaken && !s.conflict) toast(OTHERWISE, 'err');
   s.render();
 }
 
