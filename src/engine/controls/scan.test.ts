@@ -60,6 +60,12 @@ test.each([
   expect(sim.trace('A', rung, tag)).toBe(expected);
 });
 
+test('two buttons switch one lamp, each once for every press', () => {
+  const buttons = { '0:0': 'pbno A', '0:7': 'tgl LAMP', '1:0': 'pbno B', '1:7': 'tgl LAMP' };
+  const sim = running(projectOf(ladder(buttons)));
+  expect(sim.trace('A', '01110', 'LAMP') + sim.trace('B', '01110', 'LAMP')).toBe('0111110000');
+});
+
 test.each([
   ['ff', '0246'],
   ['lf', '0642'],

@@ -82,7 +82,7 @@ function scanSheet(scan: Scan, sheet: LadderSheet, dt: number, depth: number): v
       if (e.type === 'mcr') zone = zone !== 'none' ? 'none' : on ? 'on' : 'off';
       else if (e.type === 'jsr' && on) callRoutine(scan, e.routine, sheet, dt, depth);
       else if (e.type === 'jmp' && on && target < 0) target = labelled(rungs, e.label);
-      else execute(e, on, st, dt);
+      else execute(e, on, st, dt, key);
     }
     for (const r of rung.rows) {
       for (let b = 0; b <= COLS; b++)

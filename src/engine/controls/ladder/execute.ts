@@ -95,8 +95,8 @@ const ACTIONS: Record<string, Action> = {
   pid,
   otl: whileOn((e, st) => setBit(st, e.tag, true)),
   otu: whileOn((e, st) => setBit(st, e.tag, false)),
-  tgl({ tag }, on, st) {
-    if (!remember(st, `__tg_${tag}`, on) && on) setBit(st, tag, !getBit(st, tag));
+  tgl({ tag }, on, st, _dt, place = tag) {
+    if (!remember(st, `__tg_${place}`, on) && on) setBit(st, tag, !getBit(st, tag));
   },
   srcoil({ tag, reset }, on, st) {
     const pressed = getBit(st, reset);
@@ -139,9 +139,9 @@ const ACTIONS: Record<string, Action> = {
 /** The scan itself acts on these. */
 const PROGRAM_CONTROL = new Set(['jsr', 'jmp', 'mcr']);
 
-export function execute(e: LadderDevice, on: boolean, st: PlcSimState, dtMs: number): void {
+export function execute(e: LadderDevice, on: boolean, st: PlcSimState, dtMs: number, place?: string): void {
   if (typeOf(e.type).kind !== 'out' || PROGRAM_CONTROL.has(e.type)) return;
   const action = ACTIONS[e.type];
-  if (action) action(e, on, st, dtMs);
+  if (action) action(e, on, st, dtMs, place);
   else setBit(st, e.tag, on);
 }

@@ -3,7 +3,8 @@ import { entryOf, type PlcSimState, type StateRecord } from '../tags/state';
 import type { LadderDevice } from '../types';
 import { presetOf } from './instructions';
 
-export type Action = (e: LadderDevice, on: boolean, st: PlcSimState, dt: number) => void;
+/** `place` tells apart what has one tag: two toggle coils of one lamp each watch their own rung. */
+export type Action = (e: LadderDevice, on: boolean, st: PlcSimState, dt: number, place?: string) => void;
 
 function timerOf(e: LadderDevice, st: PlcSimState, least = 0): StateRecord {
   const timer = entryOf(st.timers, e.tag, () => ({ pre: 0, acc: 0, en: false, tt: false, dn: false }));
