@@ -68,7 +68,8 @@ test('the start/stop circuit has its wire numbers, cross-references and addresse
 
 test('design problems are named', () => {
   const motor = newMotor(projectOf(), { ol: 'OL1' });
-  const sheet = ladder({ '0:1': 'no CR5', '0:7': 'mcoil M1', '3:7': 'coil M1' }, '0:1 0:2');
+  const doubles = { '3:7': 'coil M1', '5:7': 'horn H1', '7:7': 'horn H1' };
+  const sheet = ladder({ '0:1': 'no CR5', '0:7': 'mcoil M1', ...doubles }, '0:1 0:2');
   expect(
     analyze(projectOf(sheet, { ...newPowerSheet(), motors: [motor] })).issues.map(({ msg }) =>
       msg.slice(0, 28),
@@ -77,6 +78,7 @@ test('design problems are named', () => {
     'Line 100: CR5 is shorted out',
     'CR5 contacts are used but no',
     'M1 has 2 output coils (OTE) ',
+    'H1 has 2 output coils (OTE) ',
     'Motor MTR1: overload OL1 has',
   ]);
 });

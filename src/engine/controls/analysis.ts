@@ -76,10 +76,9 @@ function crossReference(
   if (coils.length)
     for (const contact of contacts) xref.set(keyOf(contact), { kind: 'contact', line: coils[0].line });
   // The members of a structure are tags of their own: PUMP1.START, PUMP1.STOP.
-  for (const [written, { length }] of groupBy(
-    coils.filter(({ T }) => T.coil),
-    ({ e }) => e.tag,
-  ))
+  // A horn on two lines sounds for the last one alone, as a relay would.
+  const outputs = uses.filter(({ e, T }) => T.coil || PHYS_OUT.has(e.type));
+  for (const [written, { length }] of groupBy(outputs, ({ e }) => e.tag))
     if (length > 1)
       issues.push({
         msg: `${written} has ${length} output coils (OTE) — a tag should be written by one coil`,
