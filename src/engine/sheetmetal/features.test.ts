@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { roundTo, toRadians } from '../../base/numbers';
 import type { Vec2, Vec3 } from '../../base/vec';
 import { block } from '../kernel/features/built.test-kit';
-import { circleOf, edgesOf, pointsOnEdge } from '../kernel/occt';
+import { circleOf, edgesOf, pointsOnEdge, volume } from '../kernel/occt';
 import { loadKernel } from '../kernel/occt/node';
 import { KeptDesign } from '../kernel/picks/kept-design.test-kit';
 import { planeFromNormal, toWorld } from '../kernel/planes';
@@ -98,6 +98,24 @@ describe('edge flange', () => {
     const made = sheet(withFlange({ width: 'offset', w1: 20, ruleOverride: { reliefWidth: -1 } }));
     expect(made.warnings.f).toMatch(/relief could not be cut/);
   });
+
+  test.each(['inside', 'outside'])(
+    'made narrower it leaves the walls beside it as they are: %s',
+    position => {
+      const narrow = { width: 'offset', w1: 4, w2: 3 };
+      const tray = (fields: object) => [
+        ...plate(),
+        flange('f', [[50, 0, 2.5]], { position, ...fields }),
+        flange('g', [EDGE], { position }),
+        flange('h', [[0, 50, 2.5]], { position }),
+      ];
+      const design = new KeptDesign(tray({}) as FeatureRecord[]).set('f', narrow);
+      expect([design.said, volume(design.result.bodies[0].shape)]).toEqual([
+        {},
+        expect.closeTo(sheet(tray(narrow)).volume, 3),
+      ]);
+    },
+  );
 
   test('follows its edge when the sheet grows', () => {
     const { refs } = sheet(withFlange(), { noCache: true });

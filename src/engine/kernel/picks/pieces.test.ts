@@ -114,6 +114,17 @@ test.each<[string, object, number]>([
   },
 );
 
+test.each<[string, object, object, number[], number]>([
+  ['step', { w: 20, d: 40, at: [20, 0, 20] }, { d: 30 }, [-10, 20, 20], 60],
+  ['block in a corner', { w: 20, d: 10, at: [20, 15, 20] }, { at: [10, 5, 20] }, [30, -5, 20], 40],
+  ['boss underneath', { w: 20, d: 40, at: [20, 0, -20] }, { d: 30 }, [-10, 20, 0], 60],
+])('the foot of a %s that stood flush with a chamfered edge has no chamfer when it moves away', (_, size, change, edge, length) => {
+  const block = { id: 'x', type: 'box', op: 'join', h: 20, ...size };
+  const d = new KeptDesign([BLOCK, block, { id: 'u', type: 'chamfer', edges: [edge], distance: 2 }] as FeatureRecord[]);
+  const chamfered = solids(d.set('x', change));
+  expect([d.said, solids(d.set('u', { suppressed: true })) - chamfered]).toEqual([{}, expect.closeTo(2 * length, 3)]);
+}); // biome-ignore format: a table
+
 test('halves that are split again are still pieces of the body that was picked on', () => {
   const split = (id: string, body: string, x: number) => ({
     id,

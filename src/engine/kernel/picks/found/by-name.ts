@@ -12,6 +12,7 @@ import {
   edgeDir,
   facesByEdge,
   groundOf,
+  namesOf,
   normalAt,
   surfaceType,
 } from '../../occt';
@@ -24,6 +25,7 @@ import {
   edgesNamed,
   facesNamed,
   isLoose,
+  type NamedEdges,
   namesAround,
   namesAtEnds,
   withNeighbours,
@@ -54,7 +56,7 @@ export function edgesByName(shape: KernelShape, noted: Noted, p: Vec3, say = tru
     const there = edgesAround(shape, p, NEAR).find(edge => isAsNoted(edge, noted, p));
     if (there) return [there];
   }
-  const { edges, sure } = edgesNamed(shape, noted.w);
+  const { edges, sure } = ownEdges(shape, noted);
   if (!edges.length) return inItsPlace(shape, noted, p, say);
   const pieces = sure ? edgePieces(shape, edges, noted) : null;
   if (pieces) return nearestFirst(pieces, shape, noted);
@@ -64,6 +66,32 @@ export function edgesByName(shape: KernelShape, noted: Noted, p: Vec3, say = tru
   if (next.off - best.off < TIE) return [];
   if (!sure && say) warn(`What a picked edge belongs to ${CHOSEN}`);
   return [best.edge];
+}
+
+/**
+ * What stands flush with a side is one face with it. Once it has moved away, its foot bears the names of that face as
+ * well, and so does a cut beside it: neither was ever a part of the edge.
+ */
+function ownEdges(shape: KernelShape, { w, i }: Noted): NamedEdges {
+  const { edges, sure } = edgesNamed(shape, w);
+  if (edges.length < 2) return { edges, sure };
+  const sides = facesByEdge(shape);
+  const alike = edges.filter(edge => isInner(edge, sides.get(edge) ?? []) === !!i);
+  return { edges: withoutNewSides(alike.length ? alike : edges, sides, w), sure };
+}
+
+/** A new face may bear a known name only through what has become one with it: then it is no side of the edge. */
+function withoutNewSides(edges: KernelShape[], sides: ReturnType<typeof facesByEdge>, w: string[]) {
+  const known = new Set(w.flatMap(text => text.split('+')));
+  const isOnAll = (face: KernelShape) => edges.every(edge => sides.get(edge)?.includes(face));
+  const told = edges.map(edge => {
+    const names = (sides.get(edge) ?? []).filter(face => !isOnAll(face)).flatMap(namesOf);
+    return { edge, isNew: names.some(name => !known.has(name)), old: names.filter(name => known.has(name)) };
+  });
+  const plain = new Set(told.filter(one => !one.isNew).flatMap(one => one.old));
+  return told
+    .filter(one => !one.isNew || !plain.size || one.old.some(name => plain.has(name)))
+    .map(one => one.edge);
 }
 
 /** Those pieces with their bodies: the first that has some, and what came apart from it. */
@@ -77,7 +105,7 @@ export function edgesOnBodies(bodies: readonly BodyRecord[], noted: Noted, p: Ve
       .slice(1)
       .filter(({ shape }) => mayHold(shape, noted))
       .flatMap(one => {
-        const named = edgesNamed(one.shape, noted.w);
+        const named = ownEdges(one.shape, noted);
         return named.sure ? on(one, edgePieces(one.shape, named.edges, noted) ?? []) : [];
       });
     return [...on(body, edges), ...elsewhere];
