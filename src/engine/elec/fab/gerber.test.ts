@@ -3,7 +3,8 @@ import { expect, test } from 'vitest';
 import { inPoly } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
-import { addPart, newBoard, newDocument } from '../document';
+import { join, pinAt, withParts } from '../circuits.test-kit';
+import { addPart, addWire, newBoard, newDocument } from '../document';
 import { pointSegDist } from '../geometry';
 import { deviceById, registerDevice } from '../library/registry';
 import { roundedRect } from '../placement';
@@ -195,6 +196,23 @@ test('the package, its lists, and what speaks against it', () => {
     'My_Board_2-PnP.csv',
   ]);
   expect(Object.keys(unzipSync(zip))).toEqual(files);
+});
+
+test('a wire that only crosses another speaks against ordering', () => {
+  const { sch, brd } = withParts('R', 'R', 'C');
+  place(brd, 'TP', 30, 20, []);
+  join(sch, 'R1.1', 'R2.1');
+  expect(objections({ sch, brd })).toEqual([]);
+  const [x, y] = pinAt(sch, 'C1.1');
+  // Between the resistors, and on past their wire.
+  const way: Vec2[] = [
+    [x, y],
+    [x - 5.08, y],
+    [x - 5.08, -12.7],
+    [x + 2.54, -12.7],
+  ];
+  addWire(sch, way);
+  expect(objections({ sch, brd })).toEqual(['C1.1 has a wire that leads to no other pin']);
 });
 
 test('copper that the cutter meets speaks against ordering, by name', () => {
