@@ -35,6 +35,22 @@ function openPins(parts: SchematicPart[], nets: Net[]): ElecIssue[] {
   );
 }
 
+/**
+ * Pins without a net on the board that were surely meant to have one: a wire only crosses another there, or a part with
+ * two pins is joined by one. A chip may have any number of open pins.
+ */
+export function forgottenPins(sch: Schematic): string[] {
+  const { nets } = extractNets(sch);
+  const isLoose = ({ pins, names }: Net) => pins.length === 1 && !names.length;
+  const joined = new Set(nets.filter(net => !isLoose(net)).flatMap(net => net.pins.map(pinKey)));
+  const wired = new Set(nets.filter(isLoose).flatMap(net => net.pins.map(pinKey)));
+  return sch.parts.filter(footprintOf).flatMap(part => {
+    const pins = deviceById(part.dev)!.symbol.pins.map(pin => pinKey({ ref: part.ref, pin: pin.n }));
+    const isHalf = pins.length === 2 && pins.some(pin => joined.has(pin));
+    return pins.filter(pin => wired.has(pin) || (isHalf && !joined.has(pin)));
+  });
+}
+
 function loneNet({ name, pins, wires, supplies, points }: Net): ElecIssue[] {
   if (pins.length === 1 && !supplies.length)
     return [warning(`Net ${name} has only one pin (${pinKey(pins[0])})`, points[0])];

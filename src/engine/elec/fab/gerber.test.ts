@@ -198,13 +198,13 @@ test('the package, its lists, and what speaks against it', () => {
   expect(Object.keys(unzipSync(zip))).toEqual(files);
 });
 
-test('a wire that only crosses another speaks against ordering', () => {
-  const { sch, brd } = withParts('R', 'R', 'C');
+test('a pin that somebody forgot to join speaks against ordering', () => {
+  const { sch, brd } = withParts('R', 'R', 'C', 'IC8');
   place(brd, 'TP', 30, 20, []);
-  join(sch, 'R1.1', 'R2.1');
+  for (const [a, b] of ['R1.1 R2.1', 'R1.2 R2.2', 'U1.1 U1.8'].map(pair => pair.split(' '))) join(sch, a, b);
   expect(objections({ sch, brd })).toEqual([]);
-  const [x, y] = pinAt(sch, 'C1.1');
   // Between the resistors, and on past their wire.
+  const [x, y] = pinAt(sch, 'C1.1');
   const way: Vec2[] = [
     [x, y],
     [x - 5.08, y],
@@ -212,7 +212,9 @@ test('a wire that only crosses another speaks against ordering', () => {
     [x + 2.54, -12.7],
   ];
   addWire(sch, way);
-  expect(objections({ sch, brd })).toEqual(['C1.1 has a wire that leads to no other pin']);
+  expect(objections({ sch, brd })).toEqual(['C1.1 is joined to no other pin']);
+  join(sch, 'C1.1', 'R2.1');
+  expect(objections({ sch, brd })).toEqual(['C1.2 is joined to no other pin']);
 });
 
 test('copper that the cutter meets speaks against ordering, by name', () => {

@@ -4,10 +4,9 @@ import { zip2 } from '../../../base/zip';
 import { beyondEdge } from '../beyond-edge';
 import { layersMeet } from '../copper';
 import { drc } from '../drc';
-import { erc } from '../erc';
+import { erc, forgottenPins } from '../erc';
 import { placeOf } from '../geometry';
 import { deviceById, footprintOf, ROUND_SLOTS } from '../library/registry';
-import { extractNets, pinKey } from '../nets';
 import { allPads, boardOutline } from '../placement';
 import { ratsnest } from '../ratsnest';
 import type { Board, ElecIssue, ElectronicsDocument, Side } from '../types';
@@ -95,14 +94,8 @@ export function objections({ sch, brd }: ElectronicsDocument): string[] {
   const { airwires, unrouted } = ratsnest(brd);
   const nets = [...new Set(airwires.map(airwire => airwire.net))];
   if (unrouted) found.push(`${counted(unrouted, 'airwire')} still unrouted (${named(nets)})`);
-  // Where two wires only cross, the board has no airwire to tell of it.
-  const loose = extractNets(sch).nets.flatMap(({ pins, wires, names }) =>
-    pins.length === 1 && wires.length && !names.length ? pinKey(pins[0]) : [],
-  );
-  if (loose.length) {
-    const wires = loose.length > 1 ? 'have wires that lead' : 'has a wire that leads';
-    found.push(`${named(loose)} ${wires} to no other pin`);
-  }
+  const open = forgottenPins(sch);
+  if (open.length) found.push(`${named(open)} ${open.length > 1 ? 'are' : 'is'} joined to no other pin`);
   // Such a part never comes onto the board, so no airwire tells of it.
   const bare = boughtParts(sch).flatMap(part => (footprintOf(part) ? [] : part.ref));
   if (bare.length) found.push(`${named(bare)} ${bare.length > 1 ? 'have' : 'has'} no footprint`);
