@@ -83,6 +83,24 @@ test('design problems are named', () => {
   ]);
 });
 
+test('calls and jumps that lead nowhere are named', () => {
+  const jump = (type: string, more: object) => ({ type, tag: '', ...more });
+  const main = ladder({
+    ...{ '0:7': jump('jsr', { routine: 'Pump' }), '1:7': jump('jmp', { label: 'End' }) },
+    '3:0': jump('lbl', { label: 'END' }),
+  });
+  const [pump, project] = [ladder({}, '', { name: 'Pump', routine: true }), projectOf(main)];
+  project.sheets.push(pump);
+  const said = () => analyze(project).issues.map(({ msg }) => msg);
+  expect(said()).toEqual([]);
+  pump.routine = false;
+  main.cells['3:0'].label = 'L1';
+  expect(said()).toEqual([
+    'Line 100: the JSR calls Pump, and no subroutine has that name',
+    'Line 101: Sheet 1 has no label End to jump to',
+  ]);
+});
+
 test.each([
   ['K7.RUN := PB1; TR1.DN := K7.3;', 'K7 is a structure (RUN)'],
   ['PUMP1.RUNN := PB1; PUMP1.RUN := PB1;', 'PUMP1 has no RUNN'],

@@ -3,6 +3,7 @@ import { addTo, groupBy } from '../../base/maps';
 import { circuitOf, type LadderNet, numberWires, type WireLabel } from './ladder/circuit';
 import { type InstructionType, isField, PHYS_OUT, typeOf } from './ladder/instructions';
 import { wiringOf } from './ladder/wiring';
+import { lostJumps } from './lists/lost-jumps';
 import { looseMembers, lostNames } from './lists/lost-names';
 import { namesOf } from './lists/names';
 import { nameIssues } from './lists/name-check';
@@ -161,6 +162,7 @@ export function analyze(project: ControlProject): LadderAnalysis {
   found.issues.push(
     ...nameIssues(project, names, [...found.byTag.keys(), ...written]),
     ...lostNames(project, names),
+    ...lostJumps(project),
     ...looseMembers(project, project.sheets, names).map(msg => ({ msg })),
   );
   return found;
