@@ -165,6 +165,28 @@ test('an alias is what it stands for, and each timer of an array keeps its time'
   expect(running(projectOf(...sheets)).trace('START', '01', 'LAMP')).toBe('01');
 });
 
+test('two programs with an alias of their own for one input read that input', () => {
+  const program = (name: string) =>
+    `<Program Name="${name}"><Tags><Tag Name="Stop" AliasFor="Local:1:I.Data.0"/></Tags>
+    ${routine(name, `XIO(Stop)OTE(${name}_Run)`)}</Program>`;
+  const { sheets, notes } = importL5X(
+    `<Controller>${program('P1')}${program('P2')}</Controller>`,
+    newProject(),
+  );
+  const runs = [0, 1].map(input => {
+    const { scan, bit } = running(projectOf(text(`LOCAL_1_I_DATA := ${input};`), ...sheets));
+    scan();
+    return [bit('P1_RUN'), bit('P2_RUN')];
+  });
+  expect([runs, notes]).toEqual([
+    [
+      [true, true],
+      [false, false],
+    ],
+    [],
+  ]);
+});
+
 test('tags that two programs of a file have for themselves stay apart', () => {
   const program = (name: string, preset: number) =>
     `<Program Name="${name}"><Tags><Tag Name="Run"/>${timer('Tag Name="T1"', preset)}</Tags>

@@ -130,7 +130,7 @@ export function readL5X(text: string): L5XFile {
     [...rungs.map(rung => rung.text), ...lines].map(text => ({ program, text })),
   );
   const others = otherNames(tags, texts);
-  const { nameOf, inText, renamed } = programTags(tags, programs);
+  const { nameOf, inText, renamed } = programTags(tags.filter(others.isLeft), programs);
   for (const tag of tags) {
     const { description, start, presets } = tag;
     if (description) file.descriptions.set(nameOf(tag), description);

@@ -19,6 +19,8 @@ interface ProgramText {
 
 export interface OtherNames {
   inText(text: ProgramText): string;
+  /** False for an alias that is written out everywhere. */
+  isLeft(tag: NamedTag): boolean;
   /** Of a timer in a tag, by the way to it: [2]. */
   partName(tag: NamedTag, path: string): string;
 }
@@ -30,10 +32,12 @@ const ELEMENT = /^\[(\d+)\]/;
 /** FLAGS of FLAGS.3 */
 const wholesOf = (use: string) => [...use.matchAll(/[.[]/g)].map(({ index }) => use.slice(0, index));
 
+const keyOf = ({ program, name }: FileTag) => `${program} ${name}`;
+
 export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
   if (!tags.some(tag => tag.alias || tag.isRecordArray))
-    return { inText: ({ text }) => text, partName: (_, path) => path };
-  const known = new Map(tags.map(tag => [`${tag.program} ${tag.name}`, tag]));
+    return { inText: ({ text }) => text, isLeft: () => true, partName: (_, path) => path };
+  const known = new Map(tags.map(tag => [keyOf(tag), tag]));
   const tagOf = (name: string, program: number) =>
     known.get(`${program} ${name.toUpperCase()}`) ?? known.get(`0 ${name.toUpperCase()}`);
   const targetOf = ({ alias = '', program }: NamedTag, depth = 0): string => {
@@ -53,14 +57,16 @@ export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
       const use = ((tag?.alias ? targetOf(tag) : name) + part).toUpperCase();
       const [base] = /^[\w:]*/.exec(use)!;
       if (!ELEMENT.test(use.slice(base.length))) indexed.add(tagOf(base, program));
-      addTo(used, use, name.toUpperCase());
-      for (const whole of wholesOf(use)) addTo(partly, whole, name.toUpperCase());
+      // Two programs may each have an alias of one name.
+      const by = keyOf(tag ?? { program: 0, name: name.toUpperCase() });
+      addTo(used, use, by);
+      for (const whole of wholesOf(use)) addTo(partly, whole, by);
     }
 
   /** Nothing else reads or writes it, so that its own name can stay. */
   const isAlone = (tag: NamedTag, target: string) => {
     const others = [used.get(target), partly.get(target), ...wholesOf(target).map(whole => used.get(whole))];
-    return others.flatMap(names => names ?? []).every(name => name === tag.name);
+    return others.flatMap(names => names ?? []).every(name => name === keyOf(tag));
   };
   const meant = new Map<NamedTag | undefined, string>();
   for (const tag of tags) {
@@ -81,6 +87,7 @@ export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
         .replace(/(?<![\w.:])([a-z_]\w*)\[(\d+)\]/gi, (element, name, index) =>
           isSplit(tagOf(name, program)) ? `${name}_${index}` : element,
         ),
+    isLeft: tag => !meant.has(tag),
     partName: (tag, path) => (isSplit(tag) ? path.replace(ELEMENT, '_$1') : path),
   };
 }
