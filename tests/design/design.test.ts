@@ -70,16 +70,28 @@ test('every kind of edit is undone and done again to the last digit', async () =
   }
 });
 
-test('Enter right after a click on an option of a dialog is its OK', async () => {
+test('Enter is the OK of a dialog, also after a click on an option and after Tab past the last value', async () => {
   await run(
     `newDoc(); A.sketcher.enter('XY'); A.sketcher.ents.push({ id: 'c', t: 'circle', c: [0, 0], r: 8 })`,
   );
   await page.click('#palette .primary');
+  const type = async (...keys: KeyInput[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const isClosed = () => run('new Promise(done => setTimeout(() => done(!A.cmd), 300))');
   await run(`openCommand('extrude')`);
-  await page.click('#dialog [data-key=type] button:last-child');
-  await page.keyboard.press('Enter');
-  await page.waitForSelector('#dialog', { hidden: true });
-  expect(await run('A.features.map(f => f.type)')).toEqual(['sketch', 'extrude']);
+  await page.select('#dialog [data-key=dir] select', 'two');
+  await page.click('#dialog [data-key=distance] input', { count: 3 });
+  await type('5', 'Tab', 'Tab', '7');
+  await page.click('#dialog [data-key=type] button');
+  await type('Enter');
+  expect(await isClosed()).toBe(true);
+  await run(`openCommand('sphere')`);
+  await page.focus('#dialog [data-key=op] select');
+  await type('Tab', 'Enter');
+  expect(await isClosed()).toBe(true);
+  expect(await run('A.features.map(f => f.type)')).toEqual(['sketch', 'extrude', 'sphere']);
+  expect(await run('[A.features[1].distance, A.features[1].distance2]')).toEqual([5, 7]);
 });
 
 test('a sketch saved while it is drawn is in the file, and what is drawn after it is unsaved', async () => {

@@ -62,8 +62,9 @@ function areasNote({ editId, areasClicked, values: { sketch, profiles } }: Comma
 
 export const fieldRow: Row = (field, cmd) => ROWS[field.type]?.(field, cmd) ?? nothing;
 
+/** Tab leads past the heading of an open group, to the next value. */
 export const groupHeader: Row = (field, cmd) => html`
-  <button class="group" aria-expanded=${!cmd.collapsed[field.key]} @click=${() => {
+  <button class="group" tabindex=${cmd.collapsed[field.key] ? 0 : -1} aria-expanded=${!cmd.collapsed[field.key]} @click=${() => {
     cmd.collapsed[field.key] = !cmd.collapsed[field.key];
     cmd.redraw();
   }}>${micon('down', 10)}${labelOf(field, cmd)}</button>`;

@@ -172,7 +172,7 @@ function plain(event: KeyboardEvent): boolean {
   if (!free || covered()) return false;
   if (/^(Tab|Enter)$/.test(event.key) && A.mode === 'sketch' && A.sketcher.onKey(event)) return true;
   const pressed = pressedBy(event);
-  if (pressed && pressed !== clicked) return false;
+  if (pressed && pressed !== clicked && !(event.key === 'Enter' && isHeading(pressed))) return false;
   if (event.key === 'Tab') return stayInView(event);
   if (event.key === 'Enter' && A.cmd) closeCommand(true);
   else if (event.key === 'F6') fitView();
@@ -190,6 +190,9 @@ const buttonAt = (target: Element): Element | null => target.closest('button, a[
 /** The button that Enter and Space would press: the one with the focus. One that was clicked is not meant. */
 const pressedBy = ({ key, target }: KeyboardEvent): Element | null =>
   (key === 'Enter' || key === ' ') && target instanceof Element ? buttonAt(target) : null;
+
+/** Where Tab ends after the last value, Enter is the dialog's OK. Space opens the group. */
+const isHeading = (button: Element): boolean => button.matches('#dialog .group');
 
 /** Tab leads from the view into the open dialog, and nowhere while a tool waits for the pointer. */
 function stayInView({ target }: KeyboardEvent): boolean {
