@@ -138,6 +138,13 @@ function tracedLines(
   return loops.map(points => ({ points, isLoop: true }));
 }
 
+/** The tool's centre runs on the lines, so whatever lies below a picked face is cut in two there. */
+function throughWarning(op: CamOperation, bottom: number): string | undefined {
+  const deep = Math.max(...(pickedFaces(op) ?? []).map(face => faceHeight(face) - bottom));
+  if (op.curves?.length || op.bottomRef !== 'model' || !(deep > ABOVE)) return undefined;
+  return `It cuts right through the part, ${roundTo(deep, 2)} mm below the picked face. For lines on the face, set Bottom Height on the Heights tab to Absolute`;
+}
+
 export const opTrace: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
@@ -147,8 +154,14 @@ export const opTrace: Strategy = (op, tool, ctx) => {
       else cutRuns(path, [points], z);
     path.retract();
   }
-  return path.finish();
+  return { ...path.finish(), warning: throughWarning(op, h.bottom) };
 };
+
+function unreachedWarning(op: CamOperation, top: number, depth: number): string | undefined {
+  const below = Math.max(...(pickedFaces(op) ?? []).map(face => top - faceHeight(face)));
+  if (op.curves?.length || !(below >= depth - ABOVE)) return undefined;
+  return `A picked face lies ${roundTo(below, 2)} mm below the top of the part, from which the depth counts, so nothing is engraved there. Project puts the lines of a sketch on it`;
+}
 
 export const opEngrave: Strategy = (op, tool, ctx) => {
   const top = ctx.modelBox.max[2];
@@ -156,7 +169,8 @@ export const opEngrave: Strategy = (op, tool, ctx) => {
   const once = { topRef: 'value', top, bottomRef: 'value', bottom: top - depth, multiDepth: false } as const;
   const angle = tool.type === 'chamfer' ? 2 * (tool.taperAngle || 45) : tool.tipAngle || 90;
   const engraveWidth = roundTo(2 * depth * Math.tan(toRadians(angle / 2)), 3);
-  return { ...opTrace({ ...op, ...once }, tool, ctx), engraveWidth };
+  const warning = unreachedWarning(op, top, depth);
+  return { ...opTrace({ ...op, ...once }, tool, ctx), engraveWidth, warning };
 };
 
 addStrategies({

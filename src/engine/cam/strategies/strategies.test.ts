@@ -361,6 +361,17 @@ test('traces, engravings and projections lie on their curves', () => {
   ]);
 });
 
+test('a trace that cuts through the part says so, and an engraving that passes above its face', () => {
+  const ctx = contextOf(cut(block(50, 30, 10), [block(40, 20, 3, [5, 5, 7])]));
+  const told = (kind: CamOperation['type'], z: number, more: Partial<CamOperation> = {}) =>
+    machined(ctx, kind, 46, { faces: upFaces(ctx).filter(face => faceHeight(face) === z), ...more }).toolpath!
+      .warning;
+  expect(told('trace', 7)).toContain('right through the part, 7 mm below');
+  expect(told('trace', 7, { bottomRef: 'value', bottom: 6.5 })).toBeUndefined();
+  expect(told('engrave', 7)).toContain('3 mm below the top of the part');
+  expect(told('engrave', 10)).toBeUndefined();
+});
+
 test.each([
   [false, 'a boss', 20, [7]],
   [true, 'a boss', 20, [7, 8, 10, 12]],
