@@ -2,7 +2,7 @@
 import type { Vec2 } from '../../base/vec';
 import { placeOf } from './geometry';
 import { deviceById, footprintOf } from './library/registry';
-import { alikeNames, alikeText, extractNets, islandsOf, type Net, pinKey } from './nets';
+import { alikeNames, alikeText, extractNets, islandsOf, type Net, type NetPin, pinKey } from './nets';
 import { partPins } from './placement';
 import type { ElecIssue, Footprint, Schematic, SchematicPart } from './types';
 
@@ -17,6 +17,9 @@ export function erc(sch: Schematic): ElecIssue[] {
     ...nets.flatMap(loneNet),
     ...doubles(parts),
     ...nets.flatMap(shortedSupplies),
+    ...unfedSupplies(sch, { nets }).map(({ name, points }) =>
+      warning(`Nothing feeds ${name}: no connector, battery or regulator is on it`, points[0]),
+    ),
     ...alikeNames(nets).map(names =>
       error(alikeText(names), nets.findLast(net => net.names.includes(names.at(-1)!))!.points[0]),
     ),
@@ -70,6 +73,20 @@ const shortedSupplies = ({ names, supplies, points }: Net): ElecIssue[] =>
   supplies.length && names.length > 1
     ? [error(`Supplies ${names.join(' and ')} are shorted together`, points[0])]
     : [];
+
+/** Chips, resistors and capacitors only take from a supply; any other part may bring it. */
+const TAKERS = /^(IC\d+|R|C|CPOL|LED|XTAL)$/;
+
+/**
+ * Supplies without a part that could bring them: on the board VCC has nothing to do with the +5V that the regulator
+ * gives.
+ */
+export const unfedSupplies = (sch: Schematic, { nets }: { nets: Net[] } = extractNets(sch)): Net[] => {
+  const deviceOf = new Map(sch.parts.map(part => [part.id, part.dev]));
+  const takes = ({ part, pin }: NetPin) =>
+    TAKERS.test(deviceOf.get(part)!) || (deviceOf.get(part) === 'VREG' && pin !== 'OUT');
+  return nets.filter(({ supplies, pins }) => supplies.length && pins.length && pins.every(takes));
+};
 
 /** A warning only: a link over the traces of a single-sided board is meant to be so. */
 function bridged(part: SchematicPart, nets: Net[]): ElecIssue[] {

@@ -59,6 +59,17 @@ test('the rule check reports in the order of its checks', () => {
   ]);
 });
 
+test('a supply that no part brings is named: the regulator gives +5V, and the chip asks for VCC', () => {
+  const { sch } = withParts('VREG', 'IC8', 'R');
+  const at = (dev: string, pin: string) => addPart(sch, dev, ...pinAt(sch, pin));
+  at('+5V', 'U1.OUT');
+  for (const pin of ['U2.8', 'R1.1']) at('VCC', pin);
+  const said = () => erc(sch).flatMap(({ text }) => (text.startsWith('Nothing') ? text : []));
+  expect(said()).toEqual(['Nothing feeds VCC: no connector, battery or regulator is on it']);
+  for (const part of sch.parts) if (part.value === 'VCC') part.value = '+5V';
+  expect(said()).toEqual([]);
+});
+
 /** What the check says beyond open pins and lone nets. */
 const named = (sch: Schematic) =>
   erc(sch)
