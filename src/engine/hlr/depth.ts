@@ -1,17 +1,41 @@
 // A square picture of how near the model comes to the viewer, pixel by pixel, filled row by row.
 import type { Box2 } from '../../base/box2';
-import { dot } from '../../base/vec';
+import { dot, type Vec2 } from '../../base/vec';
 import type { ProjectionBody, ViewFrame } from './types';
 
 /** In pixels' widths. A line on a face lies this little behind the pixels around it, however thin the part. */
 const TOLERANCE = 3;
+/** Millimetres. A line that lies deeper behind a flat face is not on it. */
+const ON_FACE = 0.1;
+/** In pixels' widths: how far a face that hides a line reaches beyond it on both sides. */
+const BESIDE = 0.5;
+/** In heights per width. Steeper faces are seen edge-on, and say nothing about what lies behind. */
+const STEEP = 100;
 
+/** The triangles of one body. */
+interface Skin {
+  /** The number of its first triangle; those of all bodies are counted on. */
+  first: number;
+  triangles: ArrayLike<number>;
+  /** The corners: in pixels, and in millimetres towards the viewer. */
+  at: Float64Array;
+  isFlat(triangle: number): boolean;
+}
+
+/** Fresh memory takes the browser longer than all the rest, so one view after the other is drawn in this. */
+let paper = { near: new Float32Array(), nearest: new Int32Array() };
+
+/** There is one at a time: the next one takes its memory. */
 export class DepthImage {
   /** Millimetres. */
   readonly pixel: number;
   readonly left: number;
   readonly bottom: number;
   private readonly near: Float32Array;
+  /** The number of the triangle that comes so near, or 0. */
+  private readonly nearest: Int32Array;
+  private readonly skins: Skin[] = [];
+  private count = 1;
 
   constructor(
     [x0, y0, x1, y1]: Box2,
@@ -21,10 +45,14 @@ export class DepthImage {
     this.pixel = (2 * half) / res;
     this.left = (x0 + x1) / 2 - half;
     this.bottom = (y0 + y1) / 2 - half;
-    this.near = new Float32Array(res * res).fill(-Infinity);
+    if (paper.near.length !== res * res)
+      paper = { near: new Float32Array(res * res), nearest: new Int32Array(res * res) };
+    this.near = paper.near.fill(-Infinity);
+    this.nearest = paper.nearest.fill(0);
   }
 
-  add({ meshData: { vertices, triangles } }: ProjectionBody, { right, up, dir, center }: ViewFrame): void {
+  add({ meshData, surfaces, flat }: ProjectionBody, { right, up, dir, center }: ViewFrame): void {
+    const { vertices, triangles } = meshData;
     const at = new Float64Array(vertices.length);
     const rows = [
       { axis: right, from: dot(center, right) + this.left, unit: this.pixel },
@@ -35,12 +63,14 @@ export class DepthImage {
       for (let i = 0; i < at.length; i += 3)
         at[i + k] = (vertices[i] * x + vertices[i + 1] * y + vertices[i + 2] * z - from) / unit;
     });
+    const first = this.count;
+    this.skins.push({ first, at, triangles, isFlat: t => !!surfaces && !!flat?.[surfaces[t]] });
     for (let t = 0; t < triangles.length; t += 3)
-      this.fill(at, 3 * triangles[t], 3 * triangles[t + 1], 3 * triangles[t + 2]);
+      this.fill(at, 3 * triangles[t], 3 * triangles[t + 1], 3 * triangles[t + 2], this.count++);
   }
 
   /** Pixels have their centres at whole numbers. */
-  private fill(at: Float64Array, i: number, j: number, k: number): void {
+  private fill(at: Float64Array, i: number, j: number, k: number, triangle: number): void {
     const ij = at[i + 1] < at[j + 1];
     const low = ij ? i : j;
     const high = ij ? j : i;
@@ -59,7 +89,7 @@ export class DepthImage {
     const cz = at[c + 2] - at[a + 2];
     const perX = (bz * cy - cz * by) / area;
     const perY = (cz * bx - bz * cx) / area;
-    const { near, res } = this;
+    const { near, nearest, res } = this;
     for (let row = Math.ceil(ay); row <= ay + cy; row++) {
       const y = row - ay;
       const long = (cx * y) / cy;
@@ -67,17 +97,71 @@ export class DepthImage {
       const first = Math.ceil(ax + Math.min(long, short));
       const last = row * res + Math.floor(ax + Math.max(long, short));
       let z = at[a + 2] + perY * y + perX * (first - ax);
-      for (let p = row * res + first; p <= last; p++, z += perX) if (z > near[p]) near[p] = z;
+      for (let p = row * res + first; p <= last; p++, z += perX)
+        if (z > near[p]) {
+          near[p] = z;
+          nearest[p] = triangle;
+        }
     }
   }
 
-  /** A line on an outline or a crease shows when any of the nine pixels around it lets it. */
-  shows(x: number, y: number, z: number): boolean {
+  /**
+   * A line on an outline or a crease shows when any of the nine pixels around it lets it. `along` is its way
+   * in the view. In a large view a pixel is wider than a wall is thick: then the wall itself has the last word.
+   */
+  shows(x: number, y: number, z: number, along: Vec2): boolean {
     const { near, res, pixel } = this;
-    const centre = Math.round((y - this.bottom) / pixel) * res + Math.round((x - this.left) / pixel);
+    const column = (x - this.left) / pixel;
+    const row = (y - this.bottom) / pixel;
+    const centre = Math.round(row) * res + Math.round(column);
+    const onFace = z + Math.min(ON_FACE, TOLERANCE * pixel);
+    if (!(near[centre] > onFace)) return true;
     const reach = z + TOLERANCE * pixel;
-    for (let row = centre - res; row <= centre + res; row += res)
-      for (let p = row - 1; p <= row + 1; p++) if (!(near[p] > reach)) return true;
+    for (let start = centre - res - 1; start <= centre + res; start += res)
+      for (let p = start; p < start + 3; p++)
+        if (!(near[p] > reach)) return !this.isCovered(column, row, onFace, centre, along);
     return false;
   }
+
+  /** Whether the faces of the nine pixels pass before the place, and go on to both sides of the line. */
+  private isCovered(x: number, y: number, z: number, centre: number, [dx, dy]: Vec2): boolean {
+    const { nearest, res } = this;
+    const step = BESIDE / Math.hypot(dx, dy);
+    let [left, right, last] = [false, false, 0];
+    for (let start = centre - res - 1; start <= centre + res; start += res)
+      for (let p = start; p < start + 3; p++) {
+        if (!nearest[p] || nearest[p] === last) continue;
+        last = nearest[p];
+        const face = this.before(last, x, y, z);
+        if (!face) continue;
+        left ||= holds(face, x - dy * step, y + dx * step);
+        right ||= holds(face, x + dy * step, y - dx * step);
+        if (left && right) return true;
+      }
+    return false;
+  }
+
+  /** The corners of a triangle, if its plane passes before the place. */
+  private before(triangle: number, x: number, y: number, z: number): number[] | null {
+    const { first, triangles, at, isFlat } = this.skins.findLast(skin => skin.first <= triangle)!;
+    const t = triangle - first;
+    const [a, b, c] = [0, 1, 2].map(i => 3 * triangles[3 * t + i]);
+    const [bx, by, bz] = [at[b] - at[a], at[b + 1] - at[a + 1], at[b + 2] - at[a + 2]];
+    const [cx, cy, cz] = [at[c] - at[a], at[c + 1] - at[a + 1], at[c + 2] - at[a + 2]];
+    const area = bx * cy - by * cx;
+    const [perX, perY] = [(bz * cy - cz * by) / area, (cz * bx - bz * cx) / area];
+    const slope = Math.hypot(perX, perY) / this.pixel;
+    if (!(slope < STEEP)) return null;
+    // The triangles of a round face miss it by up to a pixel.
+    const off = isFlat(t) ? 0 : (1 + slope) * this.pixel;
+    const height = at[a + 2] + perX * (x - at[a]) + perY * (y - at[a + 1]);
+    return height > z + off ? [at[a], at[a + 1], at[b], at[b + 1], at[c], at[c + 1]] : null;
+  }
+}
+
+function holds([ax, ay, bx, by, cx, cy]: number[], x: number, y: number): boolean {
+  const a = (bx - x) * (cy - y) - (by - y) * (cx - x);
+  const b = (cx - x) * (ay - y) - (cy - y) * (ax - x);
+  const c = (ax - x) * (by - y) - (ay - y) * (bx - x);
+  return (a >= 0 && b >= 0 && c >= 0) || (a <= 0 && b <= 0 && c <= 0);
 }

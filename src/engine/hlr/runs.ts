@@ -56,7 +56,7 @@ export function runsOf(curves: Curve[], image: DepthImage): Run[] {
       if (length < 1e-6) continue;
       const steps = Math.ceil(length / (SAMPLE * pixel));
       const [dx, dy, z, dz] = [b[0] - a[0], b[1] - a[1], heights[i - 1], heights[i] - heights[i - 1]];
-      const shows = (t: number) => image.shows(a[0] + dx * t, a[1] + dy * t, z + dz * t);
+      const shows = (t: number) => image.shows(a[0] + dx * t, a[1] + dy * t, z + dz * t, [dx, dy]);
       if (!runs.length) runs.push({ pts: [a], visible: shows(0), curve });
       let run = runs.at(-1)!;
       for (let k = 1, passed = 0; k <= steps; k++) {

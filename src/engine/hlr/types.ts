@@ -56,6 +56,8 @@ export interface ProjectionBody {
   surfaces?: Uint32Array;
   /** By the number of the surface. */
   axes?: (Axis | null)[];
+  /** By the number of the surface: whether its triangles lie exactly on it. */
+  flat?: boolean[];
 }
 
 export interface ViewCircle {

@@ -121,7 +121,7 @@ function ofFacesHere(shape: KernelShape, facets: boolean): ProjectionBody {
     const axis = axisOfFace(face);
     return axis && { o: axis.o, n: axis.d, cylinder: surfaceType(face) === 'CYLINDRE' };
   });
-  return { meshData, edges, surfaces, axes };
+  return { meshData, edges, surfaces, axes, flat: faces.map(isFlatFace) };
 }
 
 const FREE_FORMS = new Set([
@@ -202,6 +202,7 @@ export function posed(body: ProjectionBody, m: Mat4): ProjectionBody {
     })),
     surfaces: body.surfaces,
     axes: body.axes?.map(axis => axis && move(axis)),
+    flat: body.flat,
   };
 }
 
