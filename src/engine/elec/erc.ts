@@ -2,9 +2,20 @@
 import type { Vec2 } from '../../base/vec';
 import { placeOf } from './geometry';
 import { deviceById, footprintOf } from './library/registry';
-import { alikeNames, alikeText, extractNets, islandsOf, type Net, type NetPin, pinKey } from './nets';
+import {
+  alikeNames,
+  alikeText,
+  extractNets,
+  isGround,
+  islandsOf,
+  type Net,
+  type NetPin,
+  pinKey,
+} from './nets';
 import { partPins } from './placement';
 import type { ElecIssue, Footprint, Schematic, SchematicPart } from './types';
+
+const isNegative = (name: string) => /^([-−–]|VEE$|V-$)/i.test(name);
 
 const warning = (text: string, at: Vec2): ElecIssue => ({ kind: 'warning', text, at });
 const error = (text: string, at: Vec2): ElecIssue => ({ kind: 'error', text, at });
@@ -25,6 +36,7 @@ export function erc(sch: Schematic): ElecIssue[] {
     ),
     ...parts.flatMap(part => bridged(part, nets)),
     ...parts.flatMap(exchangedLegs),
+    ...parts.flatMap(part => reversed(part, nets)),
     ...looseLabels(sch),
   ];
 }
@@ -98,6 +110,24 @@ function bridged(part: SchematicPart, nets: Net[]): ElecIssue[] {
   return own.size === numbers.size
     ? [warning(`${part.ref} is bridged: all its pins are on ${net!.name}`, placeOf(part))]
     : [];
+}
+
+/** The pin that has to be the more positive one: the other way round a capacitor bursts, and an LED stays dark. */
+const POSITIVE = new Map([
+  ['CPOL', '+'],
+  ['BAT', '+'],
+  ['LED', 'A'],
+]);
+
+/** Where there is a negative supply, any of them may hang below ground. */
+function reversed({ id, dev, ref, x, y }: SchematicPart, nets: Net[]): ElecIssue[] {
+  const plus = POSITIVE.get(dev);
+  const netOn = (isPlus: boolean) =>
+    nets.find(net => net.pins.some(({ part, pin }) => part === id && (pin === plus) === isPlus));
+  const [high, low] = plus ? [netOn(true), netOn(false)] : [];
+  if (!high?.names.some(isGround) || !low || low === high) return [];
+  if (nets.some(({ names }) => names.some(isNegative))) return [];
+  return [error(`${ref} is the wrong way round: its ${plus} is on ${high.name}`, [x, y])];
 }
 
 const TRANSISTORS = ['NPN', 'PNP'];
