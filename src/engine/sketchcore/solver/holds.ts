@@ -123,11 +123,20 @@ function endsOf(ents: SketchEntity[], { t, refs }: SketchConstraint): Place[] {
   return places.length > 1 ? places : [];
 }
 
-/** Without it a part would grow to both sides, away from holes that nothing ties to it. One that lies evenly about the origin shall. */
+/**
+ * Without it a part would grow to both sides, away from holes that nothing ties to it. One that lies evenly about the
+ * origin shall; where it does so only from left to right, its foot stays on its height.
+ */
 function nearest(places: Place[]): SketchConstraint[] {
   const [first, ...rest] = places.sort((p, q) => p.off - q.off);
-  const even = rest.some(({ off, at }) => off - first.off < SAME && dist(at, first.at) > SAME);
-  return first && !even ? [{ id: '', t: 'fix', refs: [first.ref], at: first.at }] : [];
+  if (!first) return [];
+  const even = rest.filter(({ off, at }) => off - first.off < SAME && dist(at, first.at) > SAME);
+  if (!even.length) return [{ id: '', t: 'fix', refs: [first.ref], at: first.at }];
+  const refs = [{ e: 'O', k: 'p' }, first.ref];
+  return [0, 1].flatMap((axis): SketchConstraint[] => {
+    const isShared = even.every(({ at }) => Math.abs(at[axis] - first.at[axis]) < SAME);
+    return isShared ? [{ id: '', t: 'dist', refs, mode: axis ? 'v' : 'h', v: Math.abs(first.at[axis]) }] : [];
+  });
 }
 
 function levels(ents: SketchEntity[]): SketchConstraint[] {

@@ -36,6 +36,22 @@ test('a rectangle moves along with its corner', () => {
   expect([...ents[0].a, ...ents[1].b]).toEqual([25, 5, 45, 15].map(v => expect.closeTo(v, 4)));
 });
 
+test('a gable that stands evenly about the middle keeps its foot on the floor when it becomes narrower', () => {
+  const ents = [
+    line('a', [-75, 0], [75, 0]),
+    line('b', [75, 0], [75, 180]),
+    line('c', [75, 180], [0, 255]),
+    line('d', [0, 255], [-75, 180]),
+    line('e', [-75, 180], [-75, 0]),
+  ];
+  const joints = ['ab', 'bc', 'cd', 'de', 'ea'].map(([i, j]) => con(`coincident ${i}.b ${j}.a`));
+  const level = ['horizontal a', 'vertical b', 'vertical e'].map(text => con(text));
+  const width = con('len a', 150);
+  const sizes = [width, con('len b', 180), con('angle c d', 90)];
+  expect(resize(ents, [...joints, ...level, ...sizes], new Map([[width, 110]])).ok).toBe(true);
+  expect([...ents[0].a, ...ents[2].b]).toEqual([-55, 0, 0, 235].map(v => expect.closeTo(v, 4)));
+});
+
 /** Lines of 20 and 10 mm, round an arc of radius 5. */
 const corner = (): SketchEntity[] => [
   line('a', [0, 0], [20, 0]),

@@ -4,9 +4,8 @@ import { normAng } from '../../../base/vec2';
 import { paramSlots } from '../points';
 import { type TiedPart, tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity } from '../types';
+import { adapt } from './adapt';
 import { changesSides } from './sides';
-import { solve } from './solve';
-import { turnedOver } from './turned-over';
 
 /** Of the way. The first step is all of it, and each that fails is halved. */
 const SHORTEST = 1 / 4096;
@@ -48,7 +47,7 @@ function settles({ ents, anchors, cons }: TiedPart, move: () => void): boolean {
   const all = [...ents, ...anchors];
   const before = structuredClone(all);
   move();
-  if (solve(all, cons).ok && !turnedOver(before, all, cons) && !changesSides(before, all, cons)) return true;
+  if (adapt(all, cons).ok && !changesSides(before, all, cons)) return true;
   putBack(ents, before);
   return false;
 }
