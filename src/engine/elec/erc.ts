@@ -2,20 +2,9 @@
 import type { Vec2 } from '../../base/vec';
 import { placeOf } from './geometry';
 import { deviceById, footprintOf } from './library/registry';
-import {
-  alikeNames,
-  alikeText,
-  extractNets,
-  isGround,
-  islandsOf,
-  type Net,
-  type NetPin,
-  pinKey,
-} from './nets';
+import { alikeNames, alikeText, extractNets, islandsOf, type Net, pinKey } from './nets';
 import { partPins } from './placement';
 import type { ElecIssue, Footprint, Schematic, SchematicPart } from './types';
-
-const isNegative = (name: string) => /^([-−–]|VEE$|V-$)/i.test(name);
 
 const warning = (text: string, at: Vec2): ElecIssue => ({ kind: 'warning', text, at });
 const error = (text: string, at: Vec2): ElecIssue => ({ kind: 'error', text, at });
@@ -28,15 +17,11 @@ export function erc(sch: Schematic): ElecIssue[] {
     ...nets.flatMap(loneNet),
     ...doubles(parts),
     ...nets.flatMap(shortedSupplies),
-    ...unfedSupplies(sch, { nets }).map(({ name, points }) =>
-      warning(`Nothing feeds ${name}: no connector, battery or regulator is on it`, points[0]),
-    ),
     ...alikeNames(nets).map(names =>
       error(alikeText(names), nets.findLast(net => net.names.includes(names.at(-1)!))!.points[0]),
     ),
     ...parts.flatMap(part => bridged(part, nets)),
     ...parts.flatMap(exchangedLegs),
-    ...parts.flatMap(part => reversed(part, nets)),
     ...looseLabels(sch),
   ];
 }
@@ -86,20 +71,6 @@ const shortedSupplies = ({ names, supplies, points }: Net): ElecIssue[] =>
     ? [error(`Supplies ${names.join(' and ')} are shorted together`, points[0])]
     : [];
 
-/** Chips, resistors and capacitors only take from a supply; any other part may bring it. */
-const TAKERS = /^(IC\d+|R|C|CPOL|LED|XTAL)$/;
-
-/**
- * Supplies without a part that could bring them: on the board VCC has nothing to do with the +5V that the regulator
- * gives.
- */
-export const unfedSupplies = (sch: Schematic, { nets }: { nets: Net[] } = extractNets(sch)): Net[] => {
-  const deviceOf = new Map(sch.parts.map(part => [part.id, part.dev]));
-  const takes = ({ part, pin }: NetPin) =>
-    TAKERS.test(deviceOf.get(part)!) || (deviceOf.get(part) === 'VREG' && pin !== 'OUT');
-  return nets.filter(({ supplies, pins }) => supplies.length && pins.length && pins.every(takes));
-};
-
 /** A warning only: a link over the traces of a single-sided board is meant to be so. */
 function bridged(part: SchematicPart, nets: Net[]): ElecIssue[] {
   const device = deviceById(part.dev);
@@ -110,24 +81,6 @@ function bridged(part: SchematicPart, nets: Net[]): ElecIssue[] {
   return own.size === numbers.size
     ? [warning(`${part.ref} is bridged: all its pins are on ${net!.name}`, placeOf(part))]
     : [];
-}
-
-/** The pin that has to be the more positive one: the other way round a capacitor bursts, and an LED stays dark. */
-const POSITIVE = new Map([
-  ['CPOL', '+'],
-  ['BAT', '+'],
-  ['LED', 'A'],
-]);
-
-/** Where there is a negative supply, any of them may hang below ground. */
-function reversed({ id, dev, ref, x, y }: SchematicPart, nets: Net[]): ElecIssue[] {
-  const plus = POSITIVE.get(dev);
-  const netOn = (isPlus: boolean) =>
-    nets.find(net => net.pins.some(({ part, pin }) => part === id && (pin === plus) === isPlus));
-  const [high, low] = plus ? [netOn(true), netOn(false)] : [];
-  if (!high?.names.some(isGround) || !low || low === high) return [];
-  if (nets.some(({ names }) => names.some(isNegative))) return [];
-  return [error(`${ref} is the wrong way round: its ${plus} is on ${high.name}`, [x, y])];
 }
 
 const TRANSISTORS = ['NPN', 'PNP'];

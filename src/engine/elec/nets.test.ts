@@ -59,17 +59,6 @@ test('the rule check reports in the order of its checks', () => {
   ]);
 });
 
-test('a supply that no part brings is named: the regulator gives +5V, and the chip asks for VCC', () => {
-  const { sch } = withParts('VREG', 'IC8', 'R');
-  const at = (dev: string, pin: string) => addPart(sch, dev, ...pinAt(sch, pin));
-  at('+5V', 'U1.OUT');
-  for (const pin of ['U2.8', 'R1.1']) at('VCC', pin);
-  const said = () => erc(sch).flatMap(({ text }) => (text.startsWith('Nothing') ? text : []));
-  expect(said()).toEqual(['Nothing feeds VCC: no connector, battery or regulator is on it']);
-  for (const part of sch.parts) if (part.value === 'VCC') part.value = '+5V';
-  expect(said()).toEqual([]);
-});
-
 /** What the check says beyond open pins and lone nets. */
 const named = (sch: Schematic) =>
   erc(sch)
@@ -82,10 +71,6 @@ test.each<[string, string, (sch: Schematic) => unknown, string[]]>([
     ['error: Nets GND and gnd differ only in capitals or blanks: nothing joins them on the board']],
   ['a bridged part', 'R', sch => [label(sch, 'A', 'R1.1'), label(sch, 'A', 'R1.2')], ['warning: R1 is bridged: all its pins are on A']],
   ['a bridged header', 'HDR2', sch => join(sch, 'J1.1', 'J1.2'), []],
-  ['a capacitor with its + on ground', 'CPOL', sch => [label(sch, 'GND', 'C1.+'), label(sch, 'A', 'C1.-')],
-    ['error: C1 is the wrong way round: its + is on GND']],
-  ['a capacitor of a negative supply', 'CPOL', sch => [label(sch, 'GND', 'C1.+'), label(sch, '-12V', 'C1.-')], []],
-  ['a capacitor the right way round', 'CPOL', sch => [label(sch, 'A', 'C1.+'), label(sch, 'GND', 'C1.-')], []],
   ['a label beside its wire', 'R', sch => label(sch, 'A', [50, 50]), ['warning: Label A is on no wire']],
   ['a BC type on E-B-C pads', 'NPN', sch => (sch.parts[0].value = 'BC547'),
     ['error: Q1 (BC547) has its legs in the order C-B-E, its pads are E-B-C. Choose the package TO-92 (C-B-E inline)']],

@@ -37,7 +37,6 @@ export interface NetExtraction {
 /** How far beside a wire a point still lies on it. */
 export const ON_WIRE = 0.05;
 
-export const isGround = (name: string): boolean => /^([AD]?GND|GND[AD]|VSS)$/i.test(name);
 export const isAutomatic = (name: string): boolean => name.startsWith('N$');
 export const pinKey = (pin: { ref: string; pin: string }): string => `${pin.ref}.${pin.pin}`;
 

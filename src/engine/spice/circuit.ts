@@ -3,7 +3,7 @@ import { nameKey } from '../../base/names';
 import { clamp } from '../../base/numbers';
 import { Sets } from '../../base/sets';
 import { deviceById } from '../elec/library/registry';
-import { alikeNames, alikeText, extractNets, isGround } from '../elec/nets';
+import { alikeNames, alikeText, extractNets } from '../elec/nets';
 import type { Schematic, SchematicPart } from '../elec/types';
 import {
   bjtModel,
@@ -22,7 +22,7 @@ import { fmtEng, megaFor, parseValue, positive } from './values';
 /** The voltage that a net's name stands for: GND, VCC, +3V3, -12V. */
 export function supplyVolts(net: string, { vcc }: CircuitSimOptions = {}): number | undefined {
   const name = net.replace(/^[−–]/, '-');
-  if (isGround(name)) return 0;
+  if (/^([AD]?GND|GND[AD]|VSS)$/i.test(name)) return 0;
   if (/^(VCC|VDD)$/i.test(name)) return Number(vcc ?? 5);
   const found = /^([+-]?\d+)v(\d*)$/i.exec(name) ?? /^([+-]?(?:\d+\.?\d*|\.\d+))v?$/i.exec(name);
   return found ? Number(found[2] ? `${found[1]}.${found[2]}` : found[1]) : undefined;

@@ -4,7 +4,7 @@ import { zip2 } from '../../../base/zip';
 import { beyondEdge } from '../beyond-edge';
 import { layersMeet } from '../copper';
 import { drc } from '../drc';
-import { erc, forgottenPins, unfedSupplies } from '../erc';
+import { erc, forgottenPins } from '../erc';
 import { placeOf } from '../geometry';
 import { deviceById, footprintOf, ROUND_SLOTS } from '../library/registry';
 import { allPads, boardOutline } from '../placement';
@@ -96,8 +96,6 @@ export function objections({ sch, brd }: ElectronicsDocument): string[] {
   if (unrouted) found.push(`${counted(unrouted, 'airwire')} still unrouted (${named(nets)})`);
   const open = forgottenPins(sch);
   if (open.length) found.push(`${named(open)} ${open.length > 1 ? 'are' : 'is'} joined to no other pin`);
-  const unfed = unfedSupplies(sch).map(net => net.name);
-  if (unfed.length) found.push(`nothing feeds ${named(unfed)}`);
   // Such a part never comes onto the board, so no airwire tells of it.
   const bare = boughtParts(sch).flatMap(part => (footprintOf(part) ? [] : part.ref));
   if (bare.length) found.push(`${named(bare)} ${bare.length > 1 ? 'have' : 'has'} no footprint`);
