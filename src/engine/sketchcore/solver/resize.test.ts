@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { polyArea } from '../../../base/polygon';
+import { sub } from '../../../base/vec2';
 import {
   arcSweep,
   inTheWay,
@@ -36,20 +37,26 @@ test('a rectangle moves along with its corner', () => {
   expect([...ents[0].a, ...ents[1].b]).toEqual([25, 5, 45, 15].map(v => expect.closeTo(v, 4)));
 });
 
-test('a gable that stands evenly about the middle keeps its foot on the floor when it becomes narrower', () => {
-  const ents = [
-    line('a', [-75, 0], [75, 0]),
-    line('b', [75, 0], [75, 180]),
-    line('c', [75, 180], [0, 255]),
-    line('d', [0, 255], [-75, 180]),
-    line('e', [-75, 180], [-75, 0]),
-  ];
-  const joints = ['ab', 'bc', 'cd', 'de', 'ea'].map(([i, j]) => con(`coincident ${i}.b ${j}.a`));
-  const level = ['horizontal a', 'vertical b', 'vertical e'].map(text => con(text));
-  const width = con('len a', 150);
-  const sizes = [width, con('len b', 180), con('angle c d', 90)];
-  expect(resize(ents, [...joints, ...level, ...sizes], new Map([[width, 110]])).ok).toBe(true);
-  expect([...ents[0].a, ...ents[2].b]).toEqual([-55, 0, 0, 235].map(v => expect.closeTo(v, 4)));
+const GABLE: Vec2[] = [[-75, 0], [75, 0], [75, 180], [0, 255], [-75, 180]]; // biome-ignore format: corners
+const TRIANGLE: Vec2[] = [[-50, 0], [50, 0], [0, 40]]; // biome-ignore format: corners
+const U: Vec2[] = [[-30, 0], [30, 0], [30, 40], [24, 40], [24, 6], [-24, 6], [-24, 40], [-30, 40]]; // biome-ignore format: corners
+const TEE: Vec2[] = [[-40, 0], [40, 0], [40, 8], [6, 8], [6, 50], [-6, 50], [-6, 8], [-40, 8]]; // biome-ignore format: corners
+
+/** The side that gets a new length, and the heights of the corners then. */
+test.each<[string, Vec2[], number, number, number[]]>([
+  ['a narrower gable', GABLE, 0, 110, [0, 0, 180, 235, 180]],
+  ['a wider triangle', TRIANGLE, 0, 150, [0, 0, 60]],
+  ['a deeper U', U, 3, 50, [0, 0, 56, 56, 6, 6, 56, 56]],
+  ['a thinner flange', TEE, 1, 5, [0, 0, 5, 5, 47, 47, 5, 5]],
+])('%s still stands on the axis that it was drawn on', (_, corners, side, length, heights) => {
+  const ents = corners.map((a, i) => line(`l${i}`, a, corners[(i + 1) % corners.length]));
+  const ties = ents.flatMap(({ a, b }, i) => [
+    con(`coincident l${i}.b l${(i + 1) % corners.length}.a`),
+    ...(a[1] === b[1] ? [con(`horizontal l${i}`)] : a[0] === b[0] ? [con(`vertical l${i}`)] : []),
+  ]);
+  const size = con(`len l${side}`, Math.hypot(...sub(ents[side].b, ents[side].a)));
+  expect(resize(ents, [...ties, size], new Map([[size, length]])).ok).toBe(true);
+  expect(ents.map(e => e.a[1])).toEqual(heights.map(v => expect.closeTo(v, 3)));
 });
 
 /** Lines of 20 and 10 mm, round an arc of radius 5. */
