@@ -90,7 +90,7 @@ export interface Outline {
 }
 
 /** `dir` is a unit vector. */
-export function silhouettes({ meshData: mesh, surfaces, axes }: ProjectionBody, dir: Vec3): Outline[] {
+export function silhouettes({ meshData: mesh, surfaces, axes, flat }: ProjectionBody, dir: Vec3): Outline[] {
   if (!skins.has(mesh)) skins.set(mesh, { across: neighbours(mesh), normals: unitNormals(mesh) });
   const { across, normals: n } = skins.get(mesh)!;
   const [x, y, z] = dir;
@@ -105,6 +105,8 @@ export function silhouettes({ meshData: mesh, surfaces, axes }: ProjectionBody, 
     const s = side - (side % 3);
     const t = other - (other % 3);
     if (other < 0 ? surfaces : surfaces && surfaces[s / 3] !== surfaces[t / 3]) continue;
+    // Its slivers may point anywhere.
+    if (surfaces && flat?.[surfaces[s / 3]]) continue;
     if (other >= 0) {
       const mine = n[s] * x + n[s + 1] * y + n[s + 2] * z;
       const theirs = n[t] * x + n[t + 1] * y + n[t + 2] * z;

@@ -56,7 +56,7 @@ export interface ProjectionBody {
   surfaces?: Uint32Array;
   /** By the number of the surface. */
   axes?: (Axis | null)[];
-  /** By the number of the surface: whether its triangles lie exactly on it. */
+  /** By the number of the surface: whether it is one plane. */
   flat?: boolean[];
 }
 

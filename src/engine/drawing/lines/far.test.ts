@@ -1,10 +1,12 @@
 // A part that was moved away is drawn as it was at the origin, with its hatching.
 import { beforeAll, expect, test } from 'vitest';
-import type { Vec3 } from '../../../base/vec';
+import { m4Dir, m4Rot, type Vec2, type Vec3 } from '../../../base/vec';
 import { polyLength } from '../../../base/polygon';
-import { boxBetween, cut, cylinder, fuse, translated } from '../../kernel/occt';
+import { VIEW_DIRS, projectView } from '../../hlr';
+import { boxBetween, cut, cylinder, extrude, fuse, moved, polygonFace, translated } from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
 import { sheetOf } from '../sheets.test-kit';
+import { modelOf } from './model';
 import { sectionView } from '../views';
 
 beforeAll(loadKernel);
@@ -25,4 +27,17 @@ test('a shaft with a flange is the same drawing at 9 m and at 50 m', () => {
   const here = drawnAt([0, 0, 0]);
   expect(here[1][3]).toHaveLength(2);
   for (const far of [9e3, 5e4]) expect(drawnAt([far + 0.37, -far, far / 3])).toEqual(here);
+});
+
+test('a T bar that stands askew has no line across its end', () => {
+  const half: Vec2[] = [[60, 0], [60, 7], [7, 7], [7, 25]]; // biome-ignore format: points
+  const outline = [...half, ...half.map(([x, z]): Vec2 => [-x, z]).reverse()];
+  const bar = extrude(polygonFace(outline.map(([x, z]) => [x, 0, z])), [0, 35, 0]);
+  const { dir, up } = VIEW_DIRS.get('front')!;
+  const lengths = [0, 93, 98, 103, 198].map(degrees => {
+    const turn = m4Rot(degrees, [3, 4, 5], [1, 2, 3]);
+    const view = projectView([modelOf(moved(bar, turn))], { dir: m4Dir(turn, dir), up: m4Dir(turn, up) });
+    return [view.visible, view.hidden].map(lines => lines.reduce((sum, line) => sum + polyLength(line), 0));
+  });
+  for (const [visible, hidden] of lengths) expect([visible, hidden]).toEqual([expect.closeTo(290, 2), 0]);
 });

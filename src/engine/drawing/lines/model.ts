@@ -121,7 +121,10 @@ function ofFacesHere(shape: KernelShape, facets: boolean): ProjectionBody {
     const axis = axisOfFace(face);
     return axis && { o: axis.o, n: axis.d, cylinder: surfaceType(face) === 'CYLINDRE' };
   });
-  return { meshData, edges, surfaces, axes, flat: faces.map(isFlatFace) };
+  // Facets that go on into each other are flat one by one.
+  const grown = new Set(joined.values());
+  const flat = faces.map((face, i) => !grown.has(i) && isFlatFace(face));
+  return { meshData, edges, surfaces, axes, flat };
 }
 
 const FREE_FORMS = new Set([
