@@ -129,6 +129,8 @@ test('what cannot be read beside a shape stays red; nothing is drawn until it is
   const drawn = () => run('A.sketcher.ents.map(e => [e.t, e.r])');
   await press('c');
   await click([0, 0]);
+  await click([0, 0]);
+  expect(await wrong()).toEqual([]);
   await move(10, 0);
   await typed('Q7');
   expect([await wrong(), await drawn()]).toEqual([['There is no parameter "Q7"'], []]);

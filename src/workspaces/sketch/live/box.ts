@@ -120,18 +120,19 @@ export function showInline(s: BoxOwner, box: ValueBox): void {
   const asShown = (i: number) => !live && boxFields()[i].value === start[i];
   const read = () =>
     boxFields().map(({ value }, i) => (asShown(i) ? values[i] : readValue(labels[i], value, round)));
+  const isGiven = (i: number) => (live ? !!s.making.typed[i] : !asShown(i));
   const problem = (i: number) => {
     // What a shape measures has a size.
     const own = kindOf(labels[i], round);
     const kind = live && !KINDS[labels[i]] ? { ...own, above: 0 } : own;
-    return asShown(i) ? undefined : readTyped(boxFields()[i].value, kind).problem;
+    // A read-out of the pointer is never wrong: a second click on the same point only draws nothing.
+    return isGiven(i) ? readTyped(boxFields()[i].value, kind).problem : undefined;
   };
   const check = () => {
     const problems = boxFields().map((_, i) => problem(i));
     for (const [i, field] of boxFields().entries()) markField(field, problems[i]);
     return boxFields().find((_, i) => problems[i]);
   };
-  const isGiven = (i: number) => (live ? !!s.making.typed[i] : !asShown(i));
   const commit = () => {
     if (!boxReady()) return;
     const [given, typed] = [read(), boxTexts(box)];
@@ -140,8 +141,8 @@ export function showInline(s: BoxOwner, box: ValueBox): void {
   };
   const fill = (texts: string[]) =>
     fillBox(box, texts, field => {
-      check();
       box.onInput?.(read(), field);
+      check();
     });
   const leaveUnit = (unit: string) => {
     const given = boxFields().map(({ value }, i) =>
