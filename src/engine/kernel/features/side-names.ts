@@ -14,6 +14,7 @@ import {
   type Origin,
   originsOf,
   ownOrigin,
+  solidsOf,
 } from '../occt';
 import { edgeMid, facesNear } from '../picks';
 import type { KernelShape } from '../types';
@@ -21,15 +22,19 @@ import type { KernelShape } from '../types';
 /** Of the names of an end, so many are enough. */
 const FEW = 4;
 /** Whoever draws more has no use for them: finding them would take long. */
-const MOST = 200;
+export const MOST = 200;
 
 const NUMBERED = /#[^.#]*\.\d+$/;
 const isNumbered = (face: KernelShape) => originsOf(face).every(({ name }) => NUMBERED.test(name));
 
 /** After the curves of its section, as those of an extrusion are. `section` lies on the skin of the solid, where it was drawn. */
-export function callByCurves(solid: KernelShape, section: KernelShape): KernelShape {
+export function callByCurves(
+  solid: KernelShape,
+  section: KernelShape,
+  names?: readonly string[],
+): KernelShape {
   const edges = edgesOf(section);
-  const ids = edges.map(curveOf);
+  const ids = names ?? edges.map(curveOf);
   const isKnown = ids.every(Boolean) && new Set(ids).size === ids.length;
   if (!isMaking() || solid.faceted || !isKnown || ids.length < 2 || ids.length > MOST) return solid;
   nameNew(solid);
@@ -41,9 +46,9 @@ export function callByCurves(solid: KernelShape, section: KernelShape): KernelSh
   for (const [i, some] of sides.entries())
     if (some.length === 1 && sides.every((other, k) => k === i || !other.includes(some[0])))
       called.set(some[0], ids[i]!);
-  if (near) callFartherOnes(faces, near, called, ids as string[]);
+  if (near || !solidsOf(solid).length) callFartherOnes(faces, near, called, ids as string[]);
   for (const [face, name] of called)
-    if (isNumbered(face)) giveOrigins(face, [...named(name), ...before(face)]);
+    if (names || isNumbered(face)) giveOrigins(face, [...named(name), ...before(face)]);
   return solid;
 }
 
@@ -64,19 +69,20 @@ export function callByNeighbours(way: KernelShape, face: KernelShape, body: Kern
   return way;
 }
 
-/** Where a path has corners, its sides follow in the order of the first ones. The last face is the other end. */
+/** Where a path has corners, its sides follow in the order of the first ones. The last face is the other end; a sheet has none. */
 function callFartherOnes(
   faces: readonly KernelShape[],
-  near: KernelShape,
+  near: KernelShape | undefined,
   called: Map<KernelShape, string>,
   ids: string[],
 ): void {
   const first = faces.slice(0, ids.length);
-  const isInOrder = first.every(face => called.has(face)) && (faces.length - 2) % ids.length === 0;
+  const sides = faces.length - (near ? 2 : 0);
+  const isInOrder = first.every(face => called.has(face)) && sides % ids.length === 0;
   if (!isInOrder || called.size < ids.length) return;
   const others = faces.filter(face => face !== near && !called.has(face));
   const names = first.map(face => called.get(face)!);
-  const far = others.pop()!;
+  const far = near && others.pop();
   for (const [i, face] of others.entries())
     called.set(face, `${names[i % names.length]}.${Math.floor(i / names.length) + 1}`);
   const outline = [...new Set(ids.map(id => id.split('/')[0]))].sort().slice(0, FEW);
@@ -84,7 +90,7 @@ function callFartherOnes(
     ['a', near],
     ['z', far],
   ] as const)
-    called.set(end, outline.map(id => `${mark}/${id}`).join('+'));
+    if (end) called.set(end, outline.map(id => `${mark}/${id}`).join('+'));
 }
 
 const named = (text: string): Origin[] => text.split('+').map(name => ownOrigin(name));

@@ -19,6 +19,7 @@ import {
 import { offsetPlane, toWorld } from '../../planes';
 import { noteFollowed, sketchChains, unite } from '../../profiles';
 import type { BuiltSketch, FeatureCase, FeatureRecord, KernelShape, PlaneFrame } from '../../types';
+import { callByLines, linesOf } from '../beside-lines';
 import { footing } from '../picked';
 import { feature } from '../registry';
 import { grounded } from './foot';
@@ -88,7 +89,9 @@ function walls(f: FeatureRecord, sketch: BuiltSketch): KernelShape {
   const { plane } = sketch;
   const base = f.symmetric ? offsetPlane(plane, -depth / 2) : plane;
   const along = scale(plane.n, f.flip && !f.symmetric ? -depth : depth);
-  return unite(chains.flatMap(({ pts }) => strokes(pts, thickness, base).map(face => extrude(face, along))));
+  const lines = linesOf(sketch);
+  const made = chains.flatMap(({ pts }) => strokes(pts, thickness, base));
+  return unite(made.map(face => callByLines(extrude(face, along), face, plane.n, lines)));
 }
 
 /** The ground of a wall. Where its curve comes back to itself or turns sharply, each piece of it has its own. */

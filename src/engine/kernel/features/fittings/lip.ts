@@ -1,26 +1,33 @@
 // A raised lip, or the groove that takes it, along the rim of a hollow part.
 import { orNone, sizeOr, warn } from '../../evaluation';
 import { notThere } from '../../missing';
-import { add, dot, scale, sub, type Vec3 } from '../../../../base/vec';
+import { inSteps } from '../../../../base/numbers';
+import { add, cross, dot, norm, scale, sub, type Vec3 } from '../../../../base/vec';
 import { applyOp } from '../../bodies';
 import {
   area,
   cut,
   detached,
+  digest,
   distance,
+  distanceTo,
   edgesOf,
   extrude,
   faceIn,
+  facesByEdge,
   isFlatFace,
+  namesOf,
   nearestTo,
   normalAt,
   pointOnEdge,
   pointsOnEdge,
+  wiresOf,
   wiresOfFace,
 } from '../../occt';
 import type { KernelShape } from '../../types';
-import { facesNear } from '../../picks';
+import { facesNear, type FoundFace } from '../../picks';
 import type { FaceRef } from '../../references';
+import { callByLines, type Line } from '../beside-lines';
 import { offsetFaces } from '../outlines';
 import { faceOnBody } from '../picked';
 import { describeFeature, feature } from '../registry';
@@ -58,12 +65,35 @@ feature('lip', (f, bodies) => {
   const up = scale(normalAt(found.face), groove ? -height : height);
   const past = groove ? drafted(found.body.shape, edge, normalAt(found.face), height) : 0;
   const open = past > CLEAR ? offsetFaces(edge, f.side === 'outer' ? past : -past) : [edge];
+  const lines = rimLines(found, edge);
   const [wide, ...narrow] = (
     f.side === 'outer' ? [largest(open), ...beside] : [largest(beside), ...open]
-  ).map(face => extrude(face, up));
+  ).map((face, i) =>
+    callByLines(
+      extrude(face, up),
+      face,
+      normalAt(found.face),
+      lines.map(line => ({ ...line, name: `${i ? 'in' : 'out'}/${line.name}` })),
+    ),
+  );
   // The other half of a housing lies against the rim, and must stay a body of its own.
   applyOp(bodies, cut(wide, narrow), groove ? 'cut' : 'join', f.id, { targets: [found.body.key] });
 });
+
+/** One outline of the rim, by the walls below it. */
+function rimLines({ body, face }: FoundFace, outline: KernelShape): Line[] {
+  const sides = facesByEdge(body.shape);
+  const up = normalAt(face);
+  const [rim] = wiresOf(outline);
+  return edgesOf(face).flatMap(edge => {
+    const pts = pointsOnEdge(edge, inSteps(16));
+    const wall = sides.get(edge)?.find(one => one !== face);
+    const name = wall && namesOf(wall).find(one => !one.endsWith('.?'));
+    if (!name || distanceTo(rim, pts[7]) > CLEAR) return [];
+    const left = add(pts[8], scale(norm(cross(up, sub(pts[9], pts[7]))), CLEAR));
+    return { name: digest(name), pts: distanceTo(face, left) < CLEAR / 2 ? pts : pts.toReversed() };
+  });
+}
 
 /**
  * How far the wall below an edge of the rim comes out past that edge, down to a depth. A groove no wider than the rim

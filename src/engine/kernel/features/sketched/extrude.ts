@@ -18,6 +18,7 @@ import {
   unite,
 } from '../../profiles';
 import type { BodyRecord, BuiltSketch, FeatureOf, FeatureRecord, KernelShape, PlaneFrame } from '../../types';
+import { callByLines, type Line, linesOf } from '../beside-lines';
 import { facingOut } from '../outlines';
 import { describeFeature, feature } from '../registry';
 import { addSurface, sketchOf } from './sketch-based';
@@ -74,6 +75,7 @@ function sheetsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>): KernelShape[] {
 
 function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyRecord[]): KernelShape[] {
   const drawings = drawingsOf(sketch, f);
+  const lines = f.thin ? linesOf(sketch) : [];
   let start = startPlane(sketch, f, bodies);
   let length = Number(f.distance) || 0;
   if (f.symmetric) {
@@ -82,15 +84,17 @@ function solidsOf(sketch: BuiltSketch, f: FeatureOf<'extrude'>, bodies: BodyReco
   if (f.extent === 'all' && (f.op === 'cut' || f.op === 'intersect'))
     length = throughAll(bodies, start, length, f);
   if (f.symmetric) start = offsetPlane(start, -length / 2);
-  if (f.extent !== 'object' || !f.toFace) return bothSides(drawings, start, length, f);
+  if (f.extent !== 'object' || !f.toFace) return bothSides(drawings, start, length, f, lines);
 
   const found = findFaceAt(bodies, f.toFace.o);
   const offset = orZero(f.toOffset, 'offset');
   if (!found || offset || f.extend === 'selected')
-    return bothSides(drawings, start, lengthToObject(found, start, f, offset), f);
+    return bothSides(drawings, start, lengthToObject(found, start, f, offset), f, lines);
   if (f.taper || f.taper2 || f.distance2)
     warn('Up to a face there is no taper and no second side — choose "To Selected Face" for these');
-  return drawings.map(drawing => extrudeToFace(drawing, start, found, length));
+  return drawings.map(drawing =>
+    callByLines(extrudeToFace(drawing, start, found, length), onPlane(drawing, start), start.n, lines),
+  );
 }
 
 /** The record holds the length that was enough when the feature was made. The bodies may have grown since. */
@@ -154,6 +158,7 @@ function bothSides(
   start: PlaneFrame,
   length: number,
   f: FeatureOf<'extrude'>,
+  lines: readonly Line[],
 ): KernelShape[] {
   const second = -orZero(f.distance2, 'second distance');
   const sides = [
@@ -161,11 +166,17 @@ function bothSides(
     { length: second, taper: orZero(f.taper2, 'second taper') },
   ].filter(side => Math.abs(side.length) >= ZERO);
   if (!sides.length) throw new Error('Distance is zero');
+  const called = (solid: KernelShape, section: KernelShape) => callByLines(solid, section, start.n, lines);
   if (sides.some(side => side.taper))
-    return drawings.flatMap(drawing => sides.map(s => tapered(drawing, start, s.length, s.taper)));
+    return drawings.flatMap(drawing =>
+      sides.map(s => called(tapered(drawing, start, s.length, s.taper), onPlane(drawing, start))),
+    );
   // Without taper both sides are one straight solid.
   const low = Math.min(0, length, second);
   const high = Math.max(0, length, second);
   const base = offsetPlane(start, low);
-  return drawings.map(drawing => extrude(onPlane(drawing, base), scale(start.n, high - low)));
+  return drawings.map(drawing => {
+    const section = onPlane(drawing, base);
+    return called(extrude(section, scale(start.n, high - low)), section);
+  });
 }

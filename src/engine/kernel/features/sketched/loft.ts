@@ -47,7 +47,7 @@ feature('loft', (f, bodies, sketches) => {
   const options = { ruled: !!f.ruled, byCorners: !!f.byCorners && areClosed };
   const outlines = sections.map(section => section.wire);
   if (f.surface) {
-    addSurface(bodies, f, [loft(outlines, { ...options, sheet: true })], APART); // biome-ignore format: one line
+    addSurface(bodies, f, [callByCurves(loft(outlines, { ...options, sheet: true }), outlines[0])], APART); // biome-ignore format: one line
     return;
   }
   if (!areClosed) throw new Error('The profiles must be closed shapes for a solid loft');

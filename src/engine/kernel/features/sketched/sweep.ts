@@ -48,21 +48,22 @@ feature('sweep', (f, bodies, sketches) => {
   const { turn, n } = options.parallel
     ? { turn: m4I(), n: sketch.plane.n }
     : squareOn(wires, sketch.plane.n, path);
+  const called = (wire: KernelShape, lead: (section: KernelShape) => KernelShape) => {
+    const section = moved(wire, turn);
+    return callByCurves(lead(section), section);
+  };
   if (f.surface) {
     addSurface(
       bodies,
       f,
-      wires.map(wire => ledSheet(moved(wire, turn), n, path, options)),
+      wires.map(wire => called(wire, section => ledSheet(section, n, path, options))),
       'lead the path farther apart, or make the profile smaller',
     );
     return;
   }
   if (profiles.some(profile => !profile.closed))
     throw new Error('The profile must be a closed shape for a solid sweep');
-  const solid = (wire: KernelShape) => {
-    const section = moved(wire, turn);
-    return callByCurves(led(section, n, path, options), section);
-  };
+  const solid = (wire: KernelShape) => called(wire, section => led(section, n, path, options));
   const solids = profiles.map(({ wire, holes }) =>
     withHoles(
       solid(wire),

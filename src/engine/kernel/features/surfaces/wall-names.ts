@@ -2,6 +2,7 @@
 import { addTo } from '../../../../base/maps';
 import { add, scale, type Vec3 } from '../../../../base/vec';
 import {
+  curveOf,
   edgesOf,
   facesOf,
   freeEdges,
@@ -98,8 +99,11 @@ function sourcesOf(sheet: KernelShape, range: readonly [number, number], base: K
   const ends = freeEdges(base);
   const rims = freeEdges(sheet).map(({ edge, face }, k) => {
     const edges = edgesOf(face);
-    const behind = `#${edges.length}.${edges.indexOf(edge)}`;
-    return { at: pointOnEdge(edge, 0.5), origins: called(rim, face, behind), part: ends[k]?.edge };
+    const number = called(rim, face, `#${edges.length}.${edges.indexOf(edge)}`);
+    const curve = curveOf(edge);
+    const isOne = curve && edges.every(other => other === edge || curveOf(other) !== curve);
+    const origins = isOne ? [...called(rim, face, `/${curve}`), ...number.map(asFormer)] : number;
+    return { at: pointOnEdge(edge, 0.5), origins, part: ends[k]?.edge };
   });
   const isKnown = ({ part }: Source) => !!part;
   return [...sides.filter(isKnown), ...rims, ...sides.filter(side => !isKnown(side))];
