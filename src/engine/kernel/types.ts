@@ -89,6 +89,10 @@ export interface PickFingerprint {
   g?: [Vec3, Vec3];
   /** Place and face as they were picked, where that is no longer so. */
   h?: { o: Vec3; b: FaceStand };
+  /** The same for the other features whose faces are one with that one, by their ids: the place may be left on theirs. */
+  also?: Record<string, FacePlace>;
+  /** The one of those on whose part of the face the place lies. */
+  on?: string;
   /** The way that what was put on the face points. */
   x?: Vec3;
   /** On a mesh, whose triangles have no names: some of its corners, by which it is known when it has been moved. */
@@ -135,6 +139,9 @@ export interface Among {
   own: string[];
   others: string[];
 }
+
+/** A place on a face, as it was to the feature that made that. */
+export type FacePlace = Pick<PickFingerprint, 'o' | 'c' | 'b' | 'g' | 'h'>;
 
 /** How a face lies in a frame. */
 export interface FaceStand {

@@ -1,5 +1,6 @@
 // What a change splits stays picked in all its pieces, and is one again when they come together.
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
+import type { Vec3 } from '../../../base/vec';
 import { area, volume } from '../occt';
 import { loadKernel } from '../occt/node';
 import type { FeatureRecord } from '../types';
@@ -124,6 +125,40 @@ test.each<[string, object, object, number[], number]>([
   const chamfered = solids(d.set('x', change));
   expect([d.said, solids(d.set('u', { suppressed: true })) - chamfered]).toEqual([{}, expect.closeTo(2 * length, 3)]);
 }); // biome-ignore format: a table
+
+describe('what is on a wall that is flush with its plate stays in its place on the wall', () => {
+  const box = (id: string, size: Vec3, at: Vec3) => ({ id, type: 'box', op: 'join', size, at });
+  const area = (id: string, z: number, a: number[], b: number[]) => ({
+    id,
+    type: 'sketch',
+    plane: { o: [0, 0, z], x: [1, 0, 0], n: [0, 0, 1] },
+    entities: [{ id: 'r', t: 'rect', a, b }],
+    constraints: [],
+  });
+  const boxes = (end: number, [x, y]: number[]) => [
+    box('p', [end + 50, 60, 10], [end / 2 - 25, 0, 0]),
+    box('w', [8, 42, 40], [x - 4, y, 10]),
+  ];
+  const extrudes = (end: number, [x, y]: number[]) => [
+    area('s', 0, [-50, -30], [end, 30]),
+    { id: 'p', type: 'extrude', sketch: 's', distance: 10 },
+    area('t', 10, [x - 8, y - 21], [x, y + 21]),
+    { id: 'w', type: 'extrude', sketch: 't', distance: 40, op: 'join' },
+  ];
+
+  test.each([
+    ['boxes', boxes],
+    ['extrudes', extrudes],
+  ])('%s', (_, made) => {
+    const bore = { id: 'h', type: 'hole', points: [[50, 11, 38]], n: [1, 0, 0], diameter: 4, depth: 8, through: false };
+    const d = new KeptDesign([...made(50, [50, 3]), bore] as FeatureRecord[]);
+    // A shorter and a longer plate; a wall that goes outwards, inwards and aside.
+    for (const [end, x, y] of [[45, 50, 3], [60, 50, 3], [50, 55, 3], [50, 45, 7], [50, 50, 7], [50, 50, 3]]) {
+      for (const now of made(end, [x, y])) Object.assign(d.features.find(({ id }) => id === now.id)!, now);
+      expect([d.build().said, d.features.at(-1)!.points]).toEqual([{}, [[x, y + 8, 38]]]);
+    }
+  }); // biome-ignore format: a table
+});
 
 test('halves that are split again are still pieces of the body that was picked on', () => {
   const split = (id: string, body: string, x: number) => ({

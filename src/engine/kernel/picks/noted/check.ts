@@ -42,6 +42,13 @@ const isCurve = having({
   p: isPoint(3),
 });
 
+const isPlace = {
+  o: maybe(isPoint(3)),
+  b: maybe(isStand),
+  g: maybe(listOf(isPoint(3))),
+  h: maybe(having({ o: isPoint(3), b: isStand })),
+};
+
 export const isFingerprint: Check = having({
   k: isText,
   n: isPoint(3),
@@ -52,10 +59,9 @@ export const isFingerprint: Check = having({
   v: texts,
   u: maybe(having({ own: listOf(isText), others: listOf(isText) })),
   piece: maybe(having({ keys: listOf(isText), others: listOf(isText) })),
-  o: maybe(isPoint(3)),
-  b: maybe(isStand),
-  g: maybe(listOf(isPoint(3))),
-  h: maybe(having({ o: isPoint(3), b: isStand })),
+  ...isPlace,
+  also: maybe(recordOf(having(isPlace))),
+  on: maybe(isText),
   x: maybe(isPoint(3)),
   q: maybe(recordOf(isPoint(3))),
   id: maybe(isText),

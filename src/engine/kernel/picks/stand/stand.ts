@@ -87,10 +87,12 @@ const axesOf = ({ x, n }: Pick<FaceStand, 'x' | 'n'>): Axes => [x, cross(n, x), 
 const SAME = 1e-4;
 const SAME_ANGLE = 1e-3;
 
-const outlines = new WeakMap<KernelShape, Outline>();
+const outlines = new WeakMap<KernelShape, Map<string, Outline>>();
 
-function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline {
-  const known = outlines.get(face);
+/** Of what several features made, `maker` names the one whose part is meant. */
+function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4, maker = ''): Outline {
+  const all = outlines.get(face) ?? new Map<string, Outline>();
+  const known = all.get(maker);
   const others = cutOffFrom(shape);
   const isKnown = known?.frame === frame && known.shape === shape && known.others.length === others.length;
   if (isKnown && others.every((one, i) => one === known.others[i])) return known;
@@ -98,7 +100,8 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
   const pieces = piecesOfFace(shape, face, others);
   const bounds = pieces.flatMap(boundsOf);
   const surface = isFlatFace(face) ? undefined : wholeSurface(face, back);
-  const rim = rimOf(face, bounds, surface?.along && m4Dir(frame, surface.along));
+  const makers = makersOf(maker.split('@')[0] || nameText(face));
+  const rim = rimOf(makers, bounds, surface?.along && m4Dir(frame, surface.along));
   const points = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => m4Pt(back, p));
   const outline: Outline = {
     shape,
@@ -110,14 +113,14 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4): Outline 
     points,
     sides: [],
     height: 0,
-    makers: makersOf(nameText(face)),
+    makers,
   };
   if (isFlatFace(face) && points.length) {
     outline.n = norm(m4Dir(back, normalAt(face)));
     outline.height = dot(points[0], outline.n);
     outline.sides = sidesOf(rim, points, outline.n, back);
   } else Object.assign(outline, { marks: marksOf(rim, back), surface });
-  outlines.set(face, outline);
+  outlines.set(face, all.set(maker, outline));
   return outline;
 }
 
@@ -132,8 +135,7 @@ interface Bound extends PieceOfFace {
  * The edges around a face. What another feature has cut out of it, such as a keyway from the end of a shaft, may
  * move while the face does not: edges to faces of its own feature come first.
  */
-function rimOf(face: KernelShape, all: Bound[], along?: Vec3): Bound[] {
-  const makers = makersOf(nameText(face));
+function rimOf(makers: string[], all: Bound[], along?: Vec3): Bound[] {
   const own = all.filter(({ beyond }) => beyond && isBy(makers, beyond));
   const between = all.filter(({ beyond }) => beyond !== undefined);
   // The round of a pin that became one with the face later does not tell how far that belongs.
@@ -370,8 +372,14 @@ function closedOff(outline: Outline, axes: Axes, walls: string[] = []): boolean[
  * What is noted of a face, to be compared later. It is measured up to the walls that it had before, as long as these
  * are there.
  */
-export function standOf(shape: KernelShape, face: KernelShape, frame: Mat4, was?: FaceStand): FaceStand {
-  const outline = outlineOf(shape, face, frame);
+export function standOf(
+  shape: KernelShape,
+  face: KernelShape,
+  frame: Mat4,
+  was?: FaceStand,
+  maker?: string,
+): FaceStand {
+  const outline = outlineOf(shape, face, frame, maker);
   const stand = (outline.stand ??= standIn(outline));
   const around = was?.around && curvedWalls(outline.shapes, Object.keys(was.around), outline);
   const missing = (was?.walls ?? []).map(name => (stand.walls?.includes(name) ? '' : name));
@@ -495,8 +503,9 @@ export function carried(
   was: FaceStand,
   [shape, face, frame]: [KernelShape, KernelShape, Mat4],
   solids: readonly KernelShape[],
+  maker?: string,
 ): Carried {
-  const outline = outlineOf(shape, face, frame);
+  const outline = outlineOf(shape, face, frame, maker);
   const isOnly = solids.every(one => outline.shapes.includes(one));
   const before = axesOf(was);
   const withWalls = movedWith(was, outline.shapes, outline);
