@@ -158,6 +158,14 @@ describe('what is on a wall that is flush with its plate stays in its place on t
       expect([d.build().said, d.features.at(-1)!.points]).toEqual([{}, [[x, y + 8, 38]]]);
     }
   }); // biome-ignore format: a table
+
+  test('also where it stands in a corner of the plate, and the plate is moved', () => {
+    const post = box('w', [20, 25, 24], [-40, -17.5, 10]);
+    const bore = { id: 'h', type: 'hole', points: [[-50, -14, 28]], n: [-1, 0, 0], diameter: 4, depth: 8 };
+    const d = new KeptDesign([box('p', [100, 60, 10], [0, 0, 0]), post, bore] as FeatureRecord[]);
+    d.set('p', { at: [0, 2, 0] });
+    expect([d.said, d.features.at(-1)!.points]).toEqual([{}, [[-50, -14, 28]]]);
+  });
 });
 
 test('halves that are split again are still pieces of the body that was picked on', () => {

@@ -101,7 +101,13 @@ function outlineOf(shape: KernelShape, face: KernelShape, frame: Mat4, maker = '
   const bounds = pieces.flatMap(boundsOf);
   const surface = isFlatFace(face) ? undefined : wholeSurface(face, back);
   const makers = makersOf(maker.split('@')[0] || nameText(face));
-  const rim = rimOf(makers, bounds, surface?.along && m4Dir(frame, surface.along));
+  // A side that two parts share as well does not tell how far one of them reaches.
+  const isAlone = ({ beyond }: Bound) => !!beyond && makersOf(beyond).every(one => one === makers[0]);
+  const alone = maker ? bounds.filter(isAlone) : [];
+  const rim =
+    alone.length && !isOneLine(alone)
+      ? alone
+      : rimOf(makers, bounds, surface?.along && m4Dir(frame, surface.along));
   const points = rim.flatMap(({ edge }) => pointsOf(edge)).map(p => m4Pt(back, p));
   const outline: Outline = {
     shape,
