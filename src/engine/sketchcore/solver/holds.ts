@@ -15,8 +15,8 @@ export interface Change {
 }
 
 export interface Held {
-  /** The corner of the part that lies nearest the origin, before others one on a side that lies on an axis. */
-  corner?: boolean;
+  /** The corner of the part that lies nearest the origin; where it stands on an axis, one there. `foot`: only such. */
+  corner?: boolean | 'foot';
   /** The end of what is measured that lies nearer the origin. */
   end?: boolean;
   /** Which of the two lines of an angle may turn; all others keep their directions. */
@@ -72,7 +72,15 @@ export function holds(
   });
   const made = [...each];
   if (held.levels) made.push(...levels(ents));
-  if (held.corner) made.push(...nearest(footOf(ents.filter(e => !copies.has(e.id)))));
+  if (held.corner)
+    made.push(
+      ...nearest(
+        cornersOf(
+          ents.filter(e => !copies.has(e.id)),
+          held.corner === 'foot',
+        ),
+      ),
+    );
   if (held.end && changes.length === 1) made.push(...nearest(endsOf(ents, changes[0].dim)));
   if (held.apex) made.push(...apexOf(ents, changes[0].dim));
   return made;
@@ -108,11 +116,11 @@ const placeOf = (e: SketchEntity, k: string, off?: number): Place => {
   return { ref: { e: e.id, k }, at, off: off ?? len(at) };
 };
 
-/** Corners that the part stands on, where it stands on an axis; else all. */
-function footOf(ents: SketchEntity[]): Place[] {
+/** Those on which the part stands, where it stands on an axis; else all or none. */
+function cornersOf(ents: SketchEntity[], onlyFoot: boolean): Place[] {
   const lines = ents.filter(e => e.t === 'line' && !e.cons && !e.proj) as LineEntity[];
   const onAxis = lines.filter(({ a, b }) => [0, 1].some(k => Math.abs(a[k]) + Math.abs(b[k]) < SAME));
-  return (onAxis.length ? onAxis : lines).flatMap(e => [placeOf(e, 'a'), placeOf(e, 'b')]);
+  return (onAxis.length || onlyFoot ? onAxis : lines).flatMap(e => [placeOf(e, 'a'), placeOf(e, 'b')]);
 }
 
 function endsOf(ents: SketchEntity[], { t, refs }: SketchConstraint): Place[] {

@@ -5,6 +5,7 @@ import {
   arcSweep,
   inTheWay,
   type LineEntity,
+  redundant,
   resize,
   type SketchConstraint,
   type SketchEntity,
@@ -48,14 +49,20 @@ test.each<[string, Vec2[], number, number, number[]]>([
   ['a wider triangle', TRIANGLE, 0, 150, [0, 0, 60]],
   ['a deeper U', U, 3, 50, [0, 0, 56, 56, 6, 6, 56, 56]],
   ['a thinner flange', TEE, 1, 5, [0, 0, 5, 5, 47, 47, 5, 5]],
-])('%s still stands on the axis that it was drawn on', (_, corners, side, length, heights) => {
-  const ents = corners.map((a, i) => line(`l${i}`, a, corners[(i + 1) % corners.length]));
+  // With a size on each side, one of its shoulders moves.
+  ['a longer stem', TEE, 3, 44, [0, 0, 8, 8, 52, 52, 10, 10]],
+])('%s still stands on the axis that it was drawn on', (name, corners, side, length, heights) => {
+  const ents = corners.map((a, i) => line(`l${i}`, [...a], [...corners[(i + 1) % corners.length]]));
   const ties = ents.flatMap(({ a, b }, i) => [
     con(`coincident l${i}.b l${(i + 1) % corners.length}.a`),
     ...(a[1] === b[1] ? [con(`horizontal l${i}`)] : a[0] === b[0] ? [con(`vertical l${i}`)] : []),
   ]);
-  const size = con(`len l${side}`, Math.hypot(...sub(ents[side].b, ents[side].a)));
-  expect(resize(ents, [...ties, size], new Map([[size, length]])).ok).toBe(true);
+  const sizeOf = ({ id, a, b }: LineEntity) => con(`len ${id}`, Math.hypot(...sub(b, a)));
+  const size = sizeOf(ents[side]);
+  const cons = [...ties, size];
+  for (const e of name === 'a longer stem' ? ents : [])
+    if (!redundant(ents, cons, sizeOf(e))) cons.push(sizeOf(e));
+  expect(resize(ents, cons, new Map([[size, length]])).ok).toBe(true);
   expect(ents.map(e => e.a[1])).toEqual(heights.map(v => expect.closeTo(v, 3)));
 });
 
