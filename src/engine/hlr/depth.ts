@@ -1,5 +1,6 @@
 // A square picture of how near the model comes to the viewer, pixel by pixel, filled row by row.
 import type { Box2 } from '../../base/box2';
+import { clamp } from '../../base/numbers';
 import { dot, type Vec2 } from '../../base/vec';
 import type { ProjectionBody, ViewFrame } from './types';
 
@@ -11,6 +12,14 @@ const ON_FACE = 0.1;
 const BESIDE = 0.5;
 /** In heights per width. Steeper faces are seen edge-on, and say nothing about what lies behind. */
 const STEEP = 100;
+
+const AROUND = [-1, 0, 1].flatMap(row => [-1, 0, 1].map((column): Vec2 => [column, row]));
+
+/** What covers a place. */
+interface Face {
+  flat: boolean;
+  corners: number[];
+}
 
 /** The triangles of one body. */
 interface Skin {
@@ -126,23 +135,27 @@ export class DepthImage {
   /** Whether the faces of the nine pixels pass before the place, and go on to both sides of the line. */
   private isCovered(x: number, y: number, z: number, centre: number, [dx, dy]: Vec2): boolean {
     const { nearest, res } = this;
+    const found = new Map<number, Face | null>([[0, null]]);
+    const faceAt = (column: number, row: number) => {
+      const triangle = nearest[centre + row * res + column];
+      if (!found.has(triangle)) found.set(triangle, this.before(triangle, x, y, z));
+      return found.get(triangle)!;
+    };
+    const faces = AROUND.map(([column, row]) => faceAt(column, row));
     const step = BESIDE / Math.hypot(dx, dy);
-    let [left, right, last] = [false, false, 0];
-    for (let start = centre - res - 1; start <= centre + res; start += res)
-      for (let p = start; p < start + 3; p++) {
-        if (!nearest[p] || nearest[p] === last) continue;
-        last = nearest[p];
-        const face = this.before(last, x, y, z);
-        if (!face) continue;
-        left ||= holds(face, x - dy * step, y + dx * step);
-        right ||= holds(face, x + dy * step, y - dx * step);
-        if (left && right) return true;
-      }
-    return false;
+    return [step, -step].every(by => {
+      const [qx, qy] = [x - dy * by, y + dx * by];
+      if (faces.some(face => face && holds(face.corners, qx, qy))) return true;
+      // The triangles of a flat face may be narrower than a pixel: it is there if it is at the four around.
+      const [column, row] = [Math.floor(qx) - Math.round(x), Math.floor(qy) - Math.round(y)];
+      return [0, 1].every(i =>
+        [0, 1].every(j => faceAt(clamp(column + i, -1, 1), clamp(row + j, -1, 1))?.flat),
+      );
+    });
   }
 
-  /** The corners of a triangle, if its plane passes before the place. */
-  private before(triangle: number, x: number, y: number, z: number): number[] | null {
+  /** The triangle, if its plane passes before the place. */
+  private before(triangle: number, x: number, y: number, z: number): Face | null {
     const { first, triangles, at, isFlat } = this.skins.findLast(skin => skin.first <= triangle)!;
     const t = triangle - first;
     const [a, b, c] = [0, 1, 2].map(i => 3 * triangles[3 * t + i]);
@@ -153,9 +166,11 @@ export class DepthImage {
     const slope = Math.hypot(perX, perY) / this.pixel;
     if (!(slope < STEEP)) return null;
     // The triangles of a round face miss it by up to a pixel.
-    const off = isFlat(t) ? 0 : (1 + slope) * this.pixel;
+    const flat = isFlat(t);
+    const off = flat ? 0 : (1 + slope) * this.pixel;
     const height = at[a + 2] + perX * (x - at[a]) + perY * (y - at[a + 1]);
-    return height > z + off ? [at[a], at[a + 1], at[b], at[b + 1], at[c], at[c + 1]] : null;
+    if (!(height > z + off)) return null;
+    return { flat, corners: [at[a], at[a + 1], at[b], at[b + 1], at[c], at[c + 1]] };
   }
 }
 

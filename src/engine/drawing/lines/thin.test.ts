@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { polyLength } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { projectView, VIEW_DIRS } from '../../hlr';
-import { boxBetween, cut } from '../../kernel/occt';
+import { boxBetween, cut, cylinder } from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
 import { modelOf } from './model';
 
@@ -28,3 +28,10 @@ test.each([300, 1200, 2400])(
     expect(lengths('bottom', [tube])).toEqual([2 * inside + 2 * 40, 2 * inside]);
   },
 );
+
+test('the head of a screw hides its shank, also in a frame of two metres', () => {
+  const screw = [cylinder(6.5, 5, [0, 0, 30], [0, -1, 0]), cylinder(4, 50, [0, -4.7, 30], [0, 1, 0])];
+  const bodies = [...screw, boxBetween([2399, 0, 0], [2400, 1, 1])].map(body => modelOf(body));
+  const { visible } = projectView(bodies, VIEW_DIRS.get('front')!, { origin: [0, 0, 30] });
+  expect(visible.flat().every(p => Math.hypot(...p) > 6)).toBe(true);
+});
