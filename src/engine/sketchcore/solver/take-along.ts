@@ -23,11 +23,12 @@ export function takeAlong(ents: SketchEntity[], cons: SketchConstraint[], were: 
   const part = tiedToAny(new Set(moves.map(({ e }) => e.id)), ents, cons);
   if (!part.ents.length) return true;
   const first = structuredClone(part.ents);
+  const carry = withOffsets(moves.map(({ e }) => e), part); // biome-ignore format: a call
   goTo(0);
   let reached = 0;
   for (let step = 1; reached < 1 && step >= SHORTEST; ) {
     const next = Math.min(reached + step, 1);
-    const follows = settles(part, () => goTo(next));
+    const follows = settles(part, () => carry(() => goTo(next)));
     if (follows) reached = next;
     else goTo(reached);
     step *= follows ? 2 : 1 / 2;
@@ -40,6 +41,29 @@ export function takeAlong(ents: SketchEntity[], cons: SketchConstraint[], were: 
 function tiedToAny(ids: Set<string>, ents: SketchEntity[], cons: SketchConstraint[]): TiedPart {
   const ties = cons.filter(({ off, refs }) => !off && refs.some(({ e }) => ids.has(e)));
   return tiedTo(ties.flatMap(({ refs }) => refs.map(({ e }) => e)), ents, cons); // biome-ignore format: a call
+}
+
+/** Offsets go as their sources go from the start: they lie so near that they could only follow in many small steps. */
+function withOffsets(moved: SketchEntity[], { ents, cons }: TiedPart): (move: () => void) => void {
+  const pairs = cons.flatMap(({ t, off, refs }) =>
+    refs.flatMap((ref, i) => {
+      const from = t === 'offset' && !off && i % 2 ? moved.find(({ id }) => id === ref.e) : undefined;
+      const copy = from && ents.find(({ id }) => id === refs[i - 1].e);
+      return copy && copy.t === from.t ? [{ copy, from }] : [];
+    }),
+  );
+  const numbersOf = (e: SketchEntity) => paramSlots(e).map(({ o, k }) => o[k]);
+  return move => {
+    const beside = pairs.map(({ copy, from }) => {
+      const source = numbersOf(from);
+      return numbersOf(copy).map((v, i) => v - source[i]);
+    });
+    move();
+    // Lines that meet may share their points: each gets its place, and is not pushed there.
+    const places = pairs.map(({ from }, n) => numbersOf(from).map((v, i) => v + beside[n][i]));
+    for (const [n, { copy }] of pairs.entries())
+      for (const [i, { o, k }] of paramSlots(copy).entries()) o[k] = places[n][i];
+  };
 }
 
 /** False where it would lie otherwise than before: then it is left as it was. */
