@@ -4,6 +4,7 @@ import { add, cross, dist, dot, len, norm, scale, sub, type Vec3 } from '../../.
 import type { KernelShape } from '../../types';
 import { detached } from '../build';
 import { distanceTo } from '../measure';
+import { drawBeyondSeams } from './beyond-seams';
 import {
   arcOf,
   bordersOf,
@@ -54,6 +55,10 @@ export function spared(
 ): { solid: KernelShape; partOf: (part: KernelShape) => KernelShape } {
   if (!edges.some(endsInCrowd(shape))) return { solid: shape, partOf: part => part };
   const solid = detached(shape);
+  drawBeyondSeams(
+    solid,
+    [...edgesByCorner(solid).values()].filter(here => here.length > USUAL),
+  );
   const parts = new Map(
     [edgesOf, facesOf].flatMap(list => {
       const own = list(solid);

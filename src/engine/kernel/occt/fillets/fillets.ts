@@ -11,6 +11,7 @@ import { dot, sub, type Vec3 } from '../../../../base/vec';
 import { meshBounds } from '../../../meshops';
 import type { KernelShape } from '../../types';
 import { clearOfPoles } from '../boolean';
+import { hasStrayBorder } from './beyond-seams';
 import { breaksThrough } from './breakthrough';
 import { besideHollows, detached, rotated } from '../build';
 import { type Bounds, distanceTo, FEW_FACES, patchBounds, roughVolume, signedVolume } from '../measure';
@@ -417,15 +418,17 @@ function sound(
   return shape;
 }
 
-/** The kernel has led the outline of a face many times around its surface, which it may do or not by how the solid lies. */
+/**
+ * The kernel has led the outline of a face many times around its surface, or elsewhere on it than its edges run. It may do so
+ * or not by how the solid lies.
+ */
 class LedAstray extends KernelFailure {}
 
 function isLedAstray(shape: KernelShape, from: KernelShape): boolean {
   const before = new Set(facesOf(from));
-  // The land of a screw thread goes around so often by itself.
-  return (
-    facesOf(shape).some(face => !before.has(face) && isOverwound(face)) && ![...before].some(isOverwound)
-  );
+  const made = facesOf(shape).filter(face => !before.has(face));
+  // The land of a screw thread goes around so often by itself, and a file may have brought stray borders.
+  return [isOverwound, hasStrayBorder].some(isAstray => made.some(isAstray) && ![...before].some(isAstray));
 }
 
 function isOverwound(face: KernelShape): boolean {

@@ -401,4 +401,29 @@ describe('edges at corners without room', () => {
     const [one, other] = rounded.map(shape => [volOf(shape), facesOf(shape).flatMap(namesOf).sort()]);
     expect(other).toEqual([expect.closeTo(one[0] as number, 3), one[1]]);
   });
+
+  test('the edges of a bar fit beside a ring whose side the bar parts in the sketch, as beside a whole one', () => {
+    const ring = { id: 'c', t: 'circle', c: [0, 0], r: 20 };
+    const bar = { id: 'b', t: 'rect', a: [0, -6], b: [60, 6] };
+    const drawn = (id: string, ...entities: object[]) => ({ id, type: 'sketch', plane: 'XY', entities });
+    const high = { id: 'h', type: 'extrude', distance: 10 };
+    const low = { id: 'l', type: 'extrude', distance: 4, op: 'join' };
+    const inOne = [
+      drawn('s', ring, bar),
+      { ...high, sketch: 's', profilePts: [[-9, 0], [9, 0]] }, // biome-ignore format: two points
+      { ...low, sketch: 's', profilePts: [[40, 0]] },
+    ];
+    const apart = [drawn('s', ring), drawn('t', bar), { ...high, sketch: 's' }, { ...low, sketch: 't' }];
+    const edges = [[40, 6, 4], [40, -6, 4]]; // biome-ignore format: two points
+    for (const change of [
+      { type: 'fillet', radius: 2 },
+      { type: 'chamfer', distance: 1 },
+    ])
+      for (const picked of [[edges[0]], [edges[1]], edges]) {
+        const [one, other] = [inOne, apart].map(part =>
+          built(...part, { id: 'e', ...change, edges: picked }),
+        );
+        expect([one.volumes[0], one.warning]).toEqual([expect.closeTo(other.volumes[0], 2), '']);
+      }
+  });
 });
