@@ -135,7 +135,10 @@ export class DepthImage {
   /** Whether the faces of the nine pixels pass before the place, and go on to both sides of the line. */
   private isCovered(x: number, y: number, z: number, centre: number, [dx, dy]: Vec2): boolean {
     const { nearest, res } = this;
-    const found = new Map<number, Face | null>([[0, null]]);
+    // Most lines lie on a face that rises beside them.
+    const over = this.before(nearest[centre], x, y, z);
+    if (!over) return false;
+    const found = new Map<number, Face | null>([[0, null], [nearest[centre], over]]); // biome-ignore format: short
     const faceAt = (column: number, row: number) => {
       const triangle = nearest[centre + row * res + column];
       if (!found.has(triangle)) found.set(triangle, this.before(triangle, x, y, z));
@@ -154,9 +157,19 @@ export class DepthImage {
     });
   }
 
+  private skinOf(triangle: number): Skin {
+    let [low, high] = [0, this.skins.length];
+    while (high - low > 1) {
+      const middle = (low + high) >> 1;
+      if (this.skins[middle].first <= triangle) low = middle;
+      else high = middle;
+    }
+    return this.skins[low];
+  }
+
   /** The triangle, if its plane passes before the place. */
   private before(triangle: number, x: number, y: number, z: number): Face | null {
-    const { first, triangles, at, isFlat } = this.skins.findLast(skin => skin.first <= triangle)!;
+    const { first, triangles, at, isFlat } = this.skinOf(triangle);
     const t = triangle - first;
     const [a, b, c] = [0, 1, 2].map(i => 3 * triangles[3 * t + i]);
     const [bx, by, bz] = [at[b] - at[a], at[b + 1] - at[a + 1], at[b + 2] - at[a + 2]];
