@@ -7,7 +7,7 @@ import { sizeOr } from '../kernel/evaluation';
 import { sketchOf } from '../kernel/features/sketched/sketch-based';
 import { extrude, flatFace, type Stroke, strokeWire } from '../kernel/occt';
 import { offsetPlane, toWorld } from '../kernel/planes';
-import { holding, noteFollowed, onPlane, sketchChains } from '../kernel/profiles';
+import { holding, noteFollowed, onPlane, runningAsBefore, sketchChains } from '../kernel/profiles';
 import type { BodyRecord, BuiltSketch, KernelShape, RegenContext } from '../kernel/types';
 import type { SketchChain } from '../sketchcore/types';
 import { lineTo } from './bend-solids';
@@ -21,7 +21,8 @@ export function openChain(sketch: BuiltSketch, entity?: string | null): SketchCh
   if (!open.length) throw new Error('Draw an open profile first — lines that do not close into a loop');
   const held = holding(sketch, open, entity);
   if (held) noteFollowed(sketch, [held], entity);
-  return held ?? open.reduce((most, chain) => (chain.segs.length > most.segs.length ? chain : most));
+  const chosen = held ?? open.reduce((most, chain) => (chain.segs.length > most.segs.length ? chain : most));
+  return runningAsBefore(sketch, [chosen])[0];
 }
 
 type Arc = [start: Vec2, via: Vec2, end: Vec2];

@@ -167,6 +167,7 @@ const FEATURE: Fields = {
   pieceNames: is(listOf(listOf(isText))),
   firstPieces: is(isNumber),
   followed: byKey(listOf(isText)),
+  ways: byKey(listOf(isText)),
   sheetsAtFirst: byKey(isNumber),
   piecePlaces: is(
     listOf(having({ box: isPoint(6), size: isNumber, side: maybe(isText), isGone: maybe(oneOf(true)) })),

@@ -19,6 +19,7 @@ import { warn } from '../evaluation';
 import type { BuiltSketch, KernelShape } from '../types';
 import { isSpaceChain, type PickedChain, pickChain, type SpaceChain, sketchChains } from './chains';
 import { chainDrawing, loopDrawing, regionDrawing } from './drawings';
+import { runningAsBefore } from './ways';
 
 export interface ThinWall {
   /** Kept in records; a chain always runs on through its joints. */
@@ -144,12 +145,16 @@ function chainWall(picked: PickedChain, a: number, b: number, curved = false): K
 /** One wall for each outline of the regions; without regions, for each chain of the sketch. */
 export function thinDrawings(sketch: BuiltSketch, regions: ProfileRegion[], thin: ThinWall): KernelShape[] {
   const [a, b] = sides(thin);
-  if (thin.chain) return chainWall(pickChain(sketch, thin.chain), a, b, thin.curved);
+  if (thin.chain) {
+    const picked = pickChain(sketch, thin.chain);
+    const [chain] = isSpaceChain(picked) ? [picked] : runningAsBefore(sketch, [picked]);
+    return chainWall(chain, a, b, thin.curved);
+  }
   if (regions.length)
     return regions.flatMap(({ outer, holes }) =>
       [outer, ...holes].map(loop => bandWall(loopDrawing(loop), a, b)),
     );
-  const chains = sketchChains(sketch);
+  const chains = runningAsBefore(sketch, sketchChains(sketch));
   if (!chains.length) throw new Error('No profiles to thin extrude');
   return chains.flatMap(chain => chainWall(chain, a, b, thin.curved));
 }
