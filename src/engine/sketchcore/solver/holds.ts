@@ -15,8 +15,12 @@ export interface Change {
 }
 
 export interface Held {
-  /** The corner of the part that lies nearest the origin; where it stands on an axis, one there. `foot`: only such. */
-  corner?: boolean | 'foot';
+  /** Sides that lie on an axis stay on it. */
+  onAxis?: boolean;
+  /** The corner of the part nearest the origin: `foot` one on a side that lies on an axis, true such a one before others. */
+  corner?: boolean | 'nearest' | 'foot';
+  /** The middle of each circle that is measured. */
+  centre?: boolean;
   /** The end of what is measured that lies nearer the origin. */
   end?: boolean;
   /** Which of the two lines of an angle may turn; all others keep their directions. */
@@ -72,16 +76,17 @@ export function holds(
   });
   const made = [...each];
   if (held.levels) made.push(...levels(ents));
-  if (held.corner)
-    made.push(
-      ...nearest(
-        cornersOf(
-          ents.filter(e => !copies.has(e.id)),
-          held.corner === 'foot',
-        ),
-      ),
-    );
-  if (held.end && changes.length === 1) made.push(...nearest(endsOf(ents, changes[0].dim)));
+  const lines = linesOf(ents).filter(e => !copies.has(e.id));
+  if (held.onAxis) made.push(...onAxes(lines));
+  const corner = held.corner ? nearest(cornersOf(lines, held.corner)) : [];
+  const end = held.end && changes.length === 1 ? nearest(endsOf(ents, changes[0].dim)) : [];
+  made.push(...corner);
+  // Beside a corner that stays, an end that only keeps its height would squeeze what lies between.
+  if (!isFixed(corner) || isFixed(end)) made.push(...end);
+  if (held.centre) {
+    const round = ents.filter(e => e.t === 'circle' && changes.some(({ dim }) => dim.refs[0].e === e.id));
+    made.push(...round.flatMap(e => nearest([placeOf(e, 'c')])));
+  }
   if (held.apex) made.push(...apexOf(ents, changes[0].dim));
   return made;
 }
@@ -116,12 +121,29 @@ const placeOf = (e: SketchEntity, k: string, off?: number): Place => {
   return { ref: { e: e.id, k }, at, off: off ?? len(at) };
 };
 
-/** Those on which the part stands, where it stands on an axis; else all or none. */
-function cornersOf(ents: SketchEntity[], onlyFoot: boolean): Place[] {
-  const lines = ents.filter(e => e.t === 'line' && !e.cons && !e.proj) as LineEntity[];
-  const onAxis = lines.filter(({ a, b }) => [0, 1].some(k => Math.abs(a[k]) + Math.abs(b[k]) < SAME));
-  return (onAxis.length || onlyFoot ? onAxis : lines).flatMap(e => [placeOf(e, 'a'), placeOf(e, 'b')]);
+const linesOf = (ents: SketchEntity[]) =>
+  ents.filter(e => e.t === 'line' && !e.cons && !e.proj) as LineEntity[];
+const liesOn = ({ a, b }: LineEntity, axis: number) => Math.abs(a[axis]) + Math.abs(b[axis]) < SAME;
+const footOf = (lines: LineEntity[]) => lines.filter(e => liesOn(e, 0) || liesOn(e, 1));
+export const standsOnAxis = (ents: SketchEntity[]): boolean => footOf(linesOf(ents)).length > 0;
+
+function onAxes(lines: LineEntity[]): SketchConstraint[] {
+  return [0, 1].flatMap((axis): SketchConstraint[] => {
+    const foot = lines.find(e => liesOn(e, axis));
+    const refs = [
+      { e: 'O', k: 'p' },
+      { e: foot?.id ?? '', k: 'a' },
+    ];
+    return foot ? [{ id: '', t: 'dist', refs, mode: axis ? 'v' : 'h', v: 0 }] : [];
+  });
 }
+
+function cornersOf(lines: LineEntity[], which: Held['corner']): Place[] {
+  const foot = which === 'nearest' ? [] : footOf(lines);
+  return (foot.length || which === 'foot' ? foot : lines).flatMap(e => [placeOf(e, 'a'), placeOf(e, 'b')]);
+}
+
+const isFixed = (made: SketchConstraint[]) => made.some(({ t }) => t === 'fix');
 
 function endsOf(ents: SketchEntity[], { t, refs }: SketchConstraint): Place[] {
   if (!['len', 'dist', 'pldist'].includes(t)) return [];

@@ -43,15 +43,8 @@ const TRIANGLE: Vec2[] = [[-50, 0], [50, 0], [0, 40]]; // biome-ignore format: c
 const U: Vec2[] = [[-30, 0], [30, 0], [30, 40], [24, 40], [24, 6], [-24, 6], [-24, 40], [-30, 40]]; // biome-ignore format: corners
 const TEE: Vec2[] = [[-40, 0], [40, 0], [40, 8], [6, 8], [6, 50], [-6, 50], [-6, 8], [-40, 8]]; // biome-ignore format: corners
 
-/** The side that gets a new length, and the heights of the corners then. */
-test.each<[string, Vec2[], number, number, number[]]>([
-  ['a narrower gable', GABLE, 0, 110, [0, 0, 180, 235, 180]],
-  ['a wider triangle', TRIANGLE, 0, 150, [0, 0, 60]],
-  ['a deeper U', U, 3, 50, [0, 0, 56, 56, 6, 6, 56, 56]],
-  ['a thinner flange', TEE, 1, 5, [0, 0, 5, 5, 47, 47, 5, 5]],
-  // With a size on each side, one of its shoulders moves.
-  ['a longer stem', TEE, 3, 44, [0, 0, 8, 8, 52, 52, 10, 10]],
-])('%s still stands on the axis that it was drawn on', (name, corners, side, length, heights) => {
+/** Square sides are tied, and one has its size, or all that can. */
+function sized(corners: Vec2[], side: number, all: boolean) {
   const ents = corners.map((a, i) => line(`l${i}`, [...a], [...corners[(i + 1) % corners.length]]));
   const ties = ents.flatMap(({ a, b }, i) => [
     con(`coincident l${i}.b l${(i + 1) % corners.length}.a`),
@@ -60,10 +53,57 @@ test.each<[string, Vec2[], number, number, number[]]>([
   const sizeOf = ({ id, a, b }: LineEntity) => con(`len ${id}`, Math.hypot(...sub(b, a)));
   const size = sizeOf(ents[side]);
   const cons = [...ties, size];
-  for (const e of name === 'a longer stem' ? ents : [])
-    if (!redundant(ents, cons, sizeOf(e))) cons.push(sizeOf(e));
+  for (const e of all ? ents : []) if (!redundant(ents, cons, sizeOf(e))) cons.push(sizeOf(e));
+  return { ents, cons, size };
+}
+
+/** The side that gets a new length, and the heights of the corners then. */
+test.each<[string, Vec2[], number, number, number[]]>([
+  ['a narrower gable', GABLE, 0, 110, [0, 0, 180, 235, 180]],
+  ['a wider triangle', TRIANGLE, 0, 150, [0, 0, 60]],
+  ['a higher U', U, 1, 52, [0, 0, 52, 52, 6, 6, 52, 52]],
+  ['a deeper U', U, 3, 50, [0, 0, 56, 56, 6, 6, 56, 56]],
+  ['a thinner flange', TEE, 1, 5, [0, 0, 5, 5, 47, 47, 5, 5]],
+  // With a size on each side, one of its shoulders moves.
+  ['a longer stem', TEE, 3, 44, [0, 0, 8, 8, 52, 52, 10, 10]],
+])('%s still stands on the axis that it was drawn on', (name, corners, side, length, heights) => {
+  const { ents, cons, size } = sized(corners, side, name === 'a longer stem');
   expect(resize(ents, cons, new Map([[size, length]])).ok).toBe(true);
   expect(ents.map(e => e.a[1])).toEqual(heights.map(v => expect.closeTo(v, 3)));
+});
+
+const TRAPEZOID: Vec2[] = [[23, 17], [83, 17], [68, 47], [38, 47]]; // biome-ignore format: corners
+
+test.each<[string, Vec2[], number, number]>([
+  ['trapezoid', TRAPEZOID, 0, 42],
+  ['gable', GABLE, 1, 200],
+])('a fully sized %s stays in its place', (_, corners, side, length) => {
+  const { ents, cons, size } = sized(corners, side, true);
+  expect(resize(ents, cons, new Map([[size, length]])).ok).toBe(true);
+  expect(ents[0].a).toEqual(corners[0].map(v => expect.closeTo(v, 3)));
+});
+
+test('the walls of a gable about the origin stay as high when it becomes wider', () => {
+  const { ents, cons, size } = sized(GABLE.map(([x, y]) => [x, y - 127.5]), 0, false); // biome-ignore format: a call
+  expect(resize(ents, cons, new Map([[size, 200]])).ok).toBe(true);
+  expect(ents[1].b[1] - ents[1].a[1]).toBeCloseTo(180, 3);
+});
+
+test('a hexagon grows about its middle', () => {
+  const corners = Array.from({ length: 6 }, (_, i): Vec2 => {
+    const turn = ((2 * i + 1) * Math.PI) / 6;
+    return [30 + 20 * Math.cos(turn), 20 + 20 * Math.sin(turn)];
+  });
+  const sides = corners.map((a, i) => line(`s${i}`, a, corners[(i + 1) % 6]));
+  const round: SketchEntity = { id: 'o', t: 'circle', c: [30, 20], r: 20, cons: true };
+  const size = con('diam o', 40);
+  const ties = sides.flatMap(({ id }, i) => [
+    con(`coincident ${id}.b s${(i + 1) % 6}.a`),
+    con(`coincident ${id}.a o`),
+    ...(i ? [con(`equal s0 ${id}`)] : []),
+  ]);
+  expect(resize([...sides, round], [...ties, size], new Map([[size, 50]])).ok).toBe(true);
+  expect(round).toMatchObject({ r: expect.closeTo(25, 3), c: [30, 20].map(v => expect.closeTo(v, 3)) });
 });
 
 /** Lines of 20 and 10 mm, round an arc of radius 5. */

@@ -2,7 +2,7 @@
 import { type TiedPart, tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
 import { adapt } from './adapt';
-import { type Change, type Held, holds } from './holds';
+import { type Change, type Held, holds, standsOnAxis } from './holds';
 import { centres, meetings } from './meetings';
 import { stretch } from './stretch';
 import { tangled } from './tangled';
@@ -38,7 +38,8 @@ function applyTo(tied: TiedPart, changes: Change[], allowed: (held: Held) => boo
   };
   const were = changes.map(({ dim }) => dim.v);
   let err = 0;
-  for (const held of whatToHold(changes, tied.cons).filter(allowed)) {
+  for (const held of whatToHold(changes, tied.cons, before).filter(allowed)) {
+    if (held.corner === 'foot' && !standsOnAxis(before)) continue;
     const ties = [...tied.cons, ...holds(before, tied.cons, changes, held)];
     for (const way of [alone, together]) {
       const result = way(part, ties, changes, restore);
@@ -55,11 +56,14 @@ function applyTo(tied: TiedPart, changes: Change[], allowed: (held: Held) => boo
 
 /** What is drawn level, square or round stays so; where that cannot be, as much of it as can. */
 const HELD: Held[] = [
+  { onAxis: true, corner: 'nearest', end: true, levels: true, directions: true, radii: true },
+  { onAxis: true, corner: 'nearest', levels: true, directions: true, radii: true },
   { corner: true, end: true, levels: true, directions: true, radii: true },
   { corner: true, levels: true, directions: true, radii: true },
   { levels: true, directions: true, radii: true },
   { corner: 'foot', directions: true, radii: true },
   { directions: true, radii: true },
+  { corner: 'foot', end: true, directions: 'square', radii: true },
   { corner: 'foot', directions: 'square', radii: true },
   { end: true, directions: 'square', radii: true },
   { directions: true },
@@ -68,7 +72,10 @@ const HELD: Held[] = [
 
 const TURNING: Held = { directions: true, radii: true };
 
-function whatToHold(changes: Change[], cons: SketchConstraint[]): Held[] {
+/** A hexagon grows about its middle. */
+const ABOUT: Held = { centre: true, levels: true, directions: true, radii: true };
+
+function whatToHold(changes: Change[], cons: SketchConstraint[], ents: SketchEntity[]): Held[] {
   if (changes.some(({ dim }) => dim.t === 'angle'))
     return changes.length > 1
       ? [{}]
@@ -85,7 +92,12 @@ function whatToHold(changes: Change[], cons: SketchConstraint[]): Held[] {
       cons.some(
         c => c.t === 'offset' && c.refs.some((r, i) => r.e === refs[0].e && c.refs[i + 1]?.e === refs[1].e),
       ));
-  return changes.every(isOffset) ? [{ ...HELD[2], sources: true }, ...HELD] : HELD;
+  const isRound = ({ dim: { t, refs } }: Change) =>
+    (t === 'rad' || t === 'diam') && ents.some(e => e.id === refs[0].e && e.t === 'circle');
+  if (changes.every(isRound)) return [{ ...HELD[1], centre: true }, ABOUT, ...HELD];
+  return changes.every(isOffset)
+    ? [{ levels: true, directions: true, radii: true, sources: true }, ...HELD]
+    : HELD;
 }
 
 type Way = (
