@@ -6,4 +6,4 @@ export * from './profile';
 export * from './queries';
 export * from './thin';
 export * from './unite';
-export { runningAsBefore } from './ways';
+export { pickRunning, runningAsBefore } from './ways';

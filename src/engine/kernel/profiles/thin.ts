@@ -17,9 +17,9 @@ import {
 } from '../occt';
 import { warn } from '../evaluation';
 import type { BuiltSketch, KernelShape } from '../types';
-import { isSpaceChain, type PickedChain, pickChain, type SpaceChain, sketchChains } from './chains';
+import { isSpaceChain, type PickedChain, type SpaceChain, sketchChains } from './chains';
 import { chainDrawing, loopDrawing, regionDrawing } from './drawings';
-import { runningAsBefore } from './ways';
+import { pickRunning, runningAsBefore } from './ways';
 
 export interface ThinWall {
   /** Kept in records; a chain always runs on through its joints. */
@@ -145,11 +145,7 @@ function chainWall(picked: PickedChain, a: number, b: number, curved = false): K
 /** One wall for each outline of the regions; without regions, for each chain of the sketch. */
 export function thinDrawings(sketch: BuiltSketch, regions: ProfileRegion[], thin: ThinWall): KernelShape[] {
   const [a, b] = sides(thin);
-  if (thin.chain) {
-    const picked = pickChain(sketch, thin.chain);
-    const [chain] = isSpaceChain(picked) ? [picked] : runningAsBefore(sketch, [picked]);
-    return chainWall(chain, a, b, thin.curved);
-  }
+  if (thin.chain) return chainWall(pickRunning(sketch, thin.chain), a, b, thin.curved);
   if (regions.length)
     return regions.flatMap(({ outer, holes }) =>
       [outer, ...holes].map(loop => bandWall(loopDrawing(loop), a, b)),

@@ -1,10 +1,11 @@
-// On which side of open lines a wall stands depends on the way that they run, and that on the line that was drawn first.
-// When this one is drawn anew, the others would run the other way, and the wall would lie beside its place, without a word.
+// On which side of open lines a wall stands, and from which end of them a row begins, depends on the way that they run, and
+// that on the line that was drawn first. When this one is drawn anew, the others would run the other way, without a word.
 import { dist } from '../../../base/vec2';
 import { openSegment, reverseSegment } from '../../sketchcore/segments';
 import type { SketchChain, SketchEntity } from '../../sketchcore/types';
 import { evaluation, keepInRecord } from '../evaluation';
 import type { BuiltSketch } from '../types';
+import { isSpaceChain, type PickedChain, pickChain } from './chains';
 
 declare module '../types' {
   interface FeatureBase {
@@ -29,6 +30,11 @@ export function runningAsBefore(
   const others = (current?.now?.ways ?? current?.f.ways) as Record<string, string[]> | undefined;
   if (current && ways.length) keepInRecord(current.f, { ways: { ...others, [id]: ways } });
   return now;
+}
+
+export function pickRunning(sketch: BuiltSketch, entity?: string | null): PickedChain {
+  const picked = pickChain(sketch, entity);
+  return isSpaceChain(picked) ? picked : runningAsBefore(sketch, [picked])[0];
 }
 
 const waysOf = (segs: SketchChain['segs'], entities: readonly SketchEntity[]): string[] =>

@@ -18,7 +18,7 @@ import {
 import { existingBody, repeatBars } from '../../bodies';
 import { orZero, warn } from '../../evaluation';
 import { moved, tagCopy } from '../../occt';
-import { chainRuns, pickChain, unite } from '../../profiles';
+import { chainRuns, pickRunning, unite } from '../../profiles';
 import { countOf } from './patterns';
 import { feature } from '../registry';
 import { sketchOf } from '../sketched/sketch-based';
@@ -39,7 +39,7 @@ declare module '../../types' {
 feature('pathpattern', (f, bodies, sketches) => {
   const body = existingBody(bodies, f.body);
   const sketch = sketchOf(sketches, f.path, 'Path sketch is missing');
-  const path = closedSmoothly(chainRuns(sketch, pickChain(sketch, f.pathEntity)).flatMap(stepsAlong));
+  const path = closedSmoothly(chainRuns(sketch, pickRunning(sketch, f.pathEntity)).flatMap(stepsAlong));
   const { n: normal } = sketch.plane;
   const n = countOf(f.n);
   const distance = orZero(f.distance, 'distance');
