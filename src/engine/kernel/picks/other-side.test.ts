@@ -46,6 +46,8 @@ test.each<[string, object[], object[], string, object, number[][]]>([
   ['a flange on a flange', [...bent, flange('f', [125, 40, 30])], drilled([140, 54, 35], [0, 0, 1]), 'f', { flip: true }, [[108, 54, 33], [108, 54, 35]]],
   ['one of four flanges', [...sheet, { ...flange('e', []), edges: [[120, 40, 2], [60, 80, 2], [0, 40, 2], [60, 0, 2]].map(mid => ({ mid })) }],
     drilled([-5, 26, 20], [-1, 0, 0]), 'e', { width: 'offset', w1: 8, w2: 12 }, [[-5, 26, 20], [-3, 26, 20]]],
+  ['one of four flanges inside the edges', [...sheet, { ...flange('e', []), position: 'inside', edges: [[60, 0, 2], [120, 40, 2], [60, 80, 2], [0, 40, 2]].map(mid => ({ mid })) }],
+    drilled([0, 26, 20], [-1, 0, 0]), 'e', { width: 'offset', w1: 12, w2: 0 }, [[0, 26, 20], [2, 26, 20]]],
   ['a wall', box, drilled([120, 25, 22], [1, 0, 0], true), 'h', { direction: 'outside' },
     [[-3, 25, 22], [0, 25, 22], [120, 25, 22], [123, 25, 22]]],
 ])('%s', (_, records, things, id, change, wanted) => {

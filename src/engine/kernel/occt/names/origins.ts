@@ -62,11 +62,15 @@ export function looseFrame(ground: Mat4): Mat4 {
   return frame;
 }
 
-/** How far a bar reaches along the z axis of its frame. However its ends are cut, it has not moved. */
-const spans = new WeakMap<Mat4, readonly [number, number]>();
-export const spanIn = (frame: Mat4): readonly [number, number] | undefined => spans.get(frame);
-export function barFrame(frame: Mat4, span: readonly [number, number]): Mat4 {
-  spans.set(frame, span);
+/** How far what stands in a frame reaches along one way in it. However the ends of a bar are cut, it has not moved. */
+export interface Span {
+  way: Vec3;
+  ends: readonly [number, number];
+}
+const spans = new WeakMap<Mat4, Span>();
+export const spanIn = (frame: Mat4): Span | undefined => spans.get(frame);
+export function barFrame(frame: Mat4, ends: Span['ends'], way: Vec3 = [0, 0, 1]): Mat4 {
+  spans.set(frame, { way, ends });
   return frame;
 }
 

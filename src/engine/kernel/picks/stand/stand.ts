@@ -425,11 +425,12 @@ export function cutFromMiddle(
   return m4Dir(frame, placed(shifts, axes));
 }
 
-/** A bar is measured along its line. Answers the axis along which that runs. */
+/** A bar is measured along its line, and a flange along its edge. Answers the axis along which that runs. */
 function measureBar({ frame }: Outline, axes: Axes, [low, high]: Reach): number {
   const span = spanIn(frame);
-  const i = span ? axes.findIndex(way => Math.abs(way[2]) > 1 - 1e-9) : -1;
-  if (i >= 0) [low[i], high[i]] = span!.map(at => at * Math.sign(axes[i][2])).sort((a, b) => a - b);
+  const i = span ? axes.findIndex(way => Math.abs(dot(way, span.way)) > 1 - 1e-9) : -1;
+  if (i >= 0)
+    [low[i], high[i]] = span!.ends.map(at => at * Math.sign(dot(axes[i], span!.way))).sort((a, b) => a - b);
   return i;
 }
 
