@@ -10,6 +10,8 @@ const TOLERANCE = 3;
 const ON_FACE = 0.1;
 /** In pixels' widths: how far a face that hides a line reaches beyond it on both sides. */
 const BESIDE = 0.5;
+/** Millimetres. The triangles of a round face may miss it by so much, also where a pixel is finer. */
+const ROUND = 0.1;
 /** In heights per width. Steeper faces are seen edge-on, and say nothing about what lies behind. */
 const STEEP = 100;
 
@@ -178,9 +180,8 @@ export class DepthImage {
     const [perX, perY] = [(bz * cy - cz * by) / area, (cz * bx - bz * cx) / area];
     const slope = Math.hypot(perX, perY) / this.pixel;
     if (!(slope < STEEP)) return null;
-    // The triangles of a round face miss it by up to a pixel.
     const flat = isFlat(t);
-    const off = flat ? 0 : (1 + slope) * this.pixel;
+    const off = flat ? 0 : (1 + slope) * Math.max(this.pixel, ROUND);
     const height = at[a + 2] + perX * (x - at[a]) + perY * (y - at[a + 1]);
     if (!(height > z + off)) return null;
     return { flat, corners: [at[a], at[a + 1], at[b], at[b + 1], at[c], at[c + 1]] };

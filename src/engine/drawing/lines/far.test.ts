@@ -3,7 +3,17 @@ import { beforeAll, expect, test } from 'vitest';
 import { m4Dir, m4Rot, type Vec2, type Vec3 } from '../../../base/vec';
 import { polyLength } from '../../../base/polygon';
 import { VIEW_DIRS, projectView } from '../../hlr';
-import { boxBetween, cut, cylinder, extrude, fuse, moved, polygonFace, translated } from '../../kernel/occt';
+import {
+  boxBetween,
+  cut,
+  cylinder,
+  extrude,
+  fuse,
+  moved,
+  polygonFace,
+  torus,
+  translated,
+} from '../../kernel/occt';
 import { loadKernel } from '../../kernel/occt/node';
 import { sheetOf } from '../sheets.test-kit';
 import { modelOf } from './model';
@@ -40,4 +50,13 @@ test('a T bar that stands askew has no line across its end', () => {
     return [view.visible, view.hidden].map(lines => lines.reduce((sum, line) => sum + polyLength(line), 0));
   });
   for (const [visible, hidden] of lengths) expect([visible, hidden]).toEqual([expect.closeTo(290, 2), 0]);
+});
+
+test('the outline of a ring that stands askew is not broken', () => {
+  const { dir, up } = VIEW_DIRS.get('iso')!;
+  for (const degrees of [0, 37]) {
+    const turn = m4Rot(degrees, [3, 4, 5], [1, 2, 3]);
+    const ring = moved(torus(30, 6, [0, 0, 0], [0, 0, 1]), turn);
+    expect(projectView([modelOf(ring)], { dir: m4Dir(turn, dir), up: m4Dir(turn, up) }).hidden).toEqual([]);
+  }
 });
