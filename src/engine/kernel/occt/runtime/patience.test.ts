@@ -25,7 +25,7 @@ import {
 } from '..';
 import { loadKernel } from '../node';
 import { oc } from './kernel';
-import { breaks, withPatience } from './patience';
+import { breaks, TookTooLong, withPatience } from './patience';
 
 beforeAll(loadKernel);
 
@@ -148,4 +148,16 @@ test('triangles that have been begun are set before the kernel is broken off', (
   for (let i = 0; i < 12 && !kernelLost(); i++)
     attempt(() => withPatience(150 + 12 * i, () => trianglesOf(shape, 0.01 + 0.0015 * i, 0.1)));
   expect(kernelLost()).toBe(false);
+});
+
+test('within work whose entries of lists are counted, all counts so: calls for memory go by what that held before', () => {
+  const k = oc();
+  const work = () => {
+    const made = Array.from({ length: 100_000 }, () => new k.gp_Ax3());
+    for (const one of made) one.delete();
+    return made.length;
+  };
+  const nested = () => withPatience(500, work);
+  expect(nested).toThrow(TookTooLong);
+  expect(withPatience(500, nested, true)).toBe(100_000);
 });

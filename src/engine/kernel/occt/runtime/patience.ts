@@ -129,12 +129,13 @@ export function learnPatience(
 
 /**
  * Breaks the kernel off after `calls`: it makes about 100,000 of them in a second. Within other work that has a
- * limit, it has what is left of that at the most. `byEntries`: for work that goes through long lists again and again.
+ * limit, it has what is left of that at the most. `byEntries`: for work that goes through long lists again and again; all
+ * within it then counts so.
  */
 export function withPatience<T>(calls: number, work: () => T, byEntries = false): T {
   if (allowance <= 0) throw new TookTooLong('too much has been tried');
   const [outer, countedEntries] = [left, countsEntries];
-  countsEntries = byEntries;
+  countsEntries ||= byEntries;
   const own = Math.min(calls, outer, allowance);
   left = own;
   clearing = 0;

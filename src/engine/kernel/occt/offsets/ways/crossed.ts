@@ -7,8 +7,11 @@ import type { Asked } from './asked';
 import { byCorners, closedShell, enoughFor, isTooTight, openedShell } from './by-kernel';
 import { wallAround } from './grown';
 
-/** Half as much again as any sharp wall around a solid with few edges took. */
-const AMPLE = 450_000;
+/**
+ * More than twice what a plate with a boss and four countersunk holes takes. Entries of lists are counted: by the calls for
+ * memory, the same design had sharp corners at one time and round ones at the next.
+ */
+const AMPLE = 300_000;
 /** Sharp corners around a solid with more edges take seconds. */
 const MANY = 50;
 /** Among so many edges that are rounded off, no sharp corners are found. */
@@ -17,8 +20,10 @@ const MANY_SMOOTH = 24;
 /** Sharp corners, carved from space. Of two mirror images, the kernel may find the wall of one only between surfaces without an end. */
 export const withSharpCorners = ({ solid, open, reach }: Wanted): KernelShape | undefined =>
   attempt(() =>
-    withPatience(AMPLE, () =>
-      carvedWall(solid, open, reach, reach.outwards ? [{}] : [{}, { throughout: true }]),
+    withPatience(
+      AMPLE,
+      () => carvedWall(solid, open, reach, reach.outwards ? [{}] : [{}, { throughout: true }]),
+      true,
     ),
   );
 
