@@ -1,4 +1,4 @@
-// What is on a wall stays in its place on it when the wall is made to the other side, or narrower.
+// What is on a wall stays in its place on it when the wall is made to the other side, or narrower, and on copies when these grow.
 import { beforeAll, expect, test } from 'vitest';
 import type { Vec3 } from '../../../base/vec';
 import { circleOf, edgesOf } from '../occt';
@@ -64,4 +64,25 @@ test.each<[string, object[], object[], string, object, number[][]]>([
   expect([d.said, rims()]).toEqual([{}, wanted]);
   d.set(id, { flip: false, direction: 'inside', width: 'edge' });
   expect([d.said, rims()]).toEqual([{}, before]);
+}); // biome-ignore format: a table
+
+const lines = (...points: number[][]) => ({
+  entities: points.map((a, i) => ({ id: `l${i}`, t: 'line', a, b: points[(i + 1) % points.length] })),
+});
+const block = [outline, { id: 'b', type: 'extrude', sketch: 's', distance: 10, op: 'new' }];
+const round = {
+  type: 'sketch',
+  plane: 'XY',
+  constraints: [],
+  entities: [{ id: 'c', t: 'circle', c: [0, 0], r: 30 }],
+};
+
+test.each<[string, object[], number[], object]>([
+  ['a mirror image', [...block, { id: 'm', type: 'mirror', body: 'b', plane: 'YZ' }], [-60, 40, 10], lines([0, 0], [130, 0], [130, 95], [0, 95])],
+])('a drawing on %s stays where it is', (_, records, p, change) => {
+  const drawn = { ...round, id: 'q', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1], face: { p } } };
+  const d = new KeptDesign(structuredClone([...records, drawn]) as FeatureRecord[]);
+  d.set('s', change);
+  const { o, x } = d.result.sketches.q.plane;
+  expect([d.said, ...o, ...x]).toEqual([{}, ...[0, 0, 10, 1, 0, 0].map(v => expect.closeTo(v, 6))]);
 }); // biome-ignore format: a table

@@ -571,9 +571,12 @@ function endThatStayed(i: number, by: number[], was: Reach, now: Reach, before: 
 export const turnBetween = ([x, n]: Vec3[], [x2, n2]: Vec3[]): Mat4 =>
   between(axesOf({ x, n }), axesOf({ x: x2, n: n2 }));
 
-/** The same where the new ones are those of a mirror image; undefined where they are not. */
-export const mirrorBetween = ([x, n]: Vec3[], to: Axes): Mat4 | undefined =>
-  dot(cross(to[2], to[0]), to[1]) < 0 ? between(axesOf({ x, n }), to) : undefined;
+/** The same for a face that is the mirror image of what it was. */
+export const mirrorBetween = ([x, n]: Vec3[], [x2, n2]: Vec3[]): Mat4 =>
+  between(axesOf({ x, n }), [x2, cross(x2, n2), n2]);
+
+/** Asked in the frame of a face: in space, those of a mirrored body are so from the start. */
+export const isMirrored = ([x, y, n]: Axes): boolean => dot(cross(n, x), y) < 0;
 
 function between(from: Axes, to: Axes): Mat4 {
   return m4I().map((v, at) => {
