@@ -70,6 +70,7 @@ const lines = (...points: number[][]) => ({
   entities: points.map((a, i) => ({ id: `l${i}`, t: 'line', a, b: points[(i + 1) % points.length] })),
 });
 const block = [outline, { id: 'b', type: 'extrude', sketch: 's', distance: 10, op: 'new' }];
+const tooth = (tip: number) => lines([28, -3], [tip, -3], [28, 3]);
 const round = {
   type: 'sketch',
   plane: 'XY',
@@ -79,6 +80,8 @@ const round = {
 
 test.each<[string, object[], number[], object]>([
   ['a mirror image', [...block, { id: 'm', type: 'mirror', body: 'b', plane: 'YZ' }], [-60, 40, 10], lines([0, 0], [130, 0], [130, 95], [0, 95])],
+  ['a disc with teeth that come to slant more', [{ ...outline, ...tooth(37) }, block[1], { id: 'm', type: 'cpattern', body: 'b', n: 12 },
+    { id: 'r', ...round }, { id: 'j', type: 'extrude', sketch: 'r', distance: 10, op: 'join' }], [-20, 0, 10], tooth(40)],
 ])('a drawing on %s stays where it is', (_, records, p, change) => {
   const drawn = { ...round, id: 'q', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1], face: { p } } };
   const d = new KeptDesign(structuredClone([...records, drawn]) as FeatureRecord[]);

@@ -54,6 +54,8 @@ import { liesClearlyWithin } from '../near/within-flat-face';
 /** A straight side of a flat face, and what lies beyond it. */
 interface Side {
   beyond: string;
+  /** That is copied there. */
+  source: string;
   /** With the face on its left. */
   way: Vec3;
   length: number;
@@ -200,14 +202,15 @@ function sidesOf(rim: Bound[], points: Vec3[], n: Vec3, back: Mat4): Side[] {
     const [a, b] = line.map(p => m4Pt(back, p));
     const way = norm(sub(b, a));
     const isLeft = isOnLeft(face, line) ?? dot(cross(n, way), sub(middle, a)) > 0;
-    return { beyond: digest(beyond!), way: isLeft ? way : scale(way, -1), ends: [a, b] };
+    const source = beyond!.replace(/@[^+|]*/g, '');
+    return { beyond: digest(beyond!), source, way: isLeft ? way : scale(way, -1), ends: [a, b] };
   });
   return [...groupBy(sides, ({ beyond, way }) => `${beyond} ${way.map(v => v.toFixed(5))}`).values()]
     .map(parts => {
-      const [{ beyond, way }] = parts;
+      const [{ beyond, source, way }] = parts;
       // What a groove has parted is as long as before.
       const along = parts.flatMap(part => part.ends).map(p => dot(p, way));
-      return { beyond, way, length: roundTo(Math.max(...along) - Math.min(...along), 3) };
+      return { beyond, source, way, length: roundTo(Math.max(...along) - Math.min(...along), 3) };
     })
     .sort((a, b) => b.length - a.length || (a.beyond < b.beyond ? -1 : 1));
 }
@@ -440,7 +443,9 @@ const digestOf = (bounds: Bound[]): string =>
 function standIn(outline: Outline): FaceStand {
   const { points, n: flat, sides, marks, surface } = outline;
   const [first] = sides;
-  const second = sides.find(side => Math.abs(dot(side.way, first.way)) < 0.99) ?? sides[1];
+  const aside = sides.filter(side => Math.abs(dot(side.way, first.way)) < 0.99);
+  // All copies of a slanting side turn alike when it slants more, as those of the teeth around a disc.
+  const second = aside.find(({ source }) => source !== first.source) ?? aside[0] ?? sides[1];
   const [x, n] = flat ? [first?.way ?? squareTo(flat), flat] : axesAlong(surface?.along);
   const reach: Reach = points.length
     ? reachOf(points, axesOf({ x, n }))
