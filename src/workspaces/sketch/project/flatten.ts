@@ -20,14 +20,27 @@ const OTHERWISE =
 export function addCurves(s: EditedSketch & { conflict?: boolean }, ents: SketchEntity[]): void {
   if (!ents.length) return;
   s.push();
+  const last = torn.get(s);
+  const whole = last?.left === JSON.stringify(s.ents) ? last.whole : [];
+  const before = (e: SketchEntity) => whole.find(({ id }) => id === e.id) ?? e;
   const isAgain = ({ id }: SketchEntity) => ents.some(e => e.id === id);
-  const were = s.ents.filter(isAgain);
-  s.ents = [...s.ents.filter(e => !isAgain(e)), ...ents];
+  const were = s.ents.filter(e => isAgain(e) || (e.proj && before(e) !== e)).map(before);
+  const rest = s.ents.filter(e => !isAgain(e)).map(e => (e.proj ? e : before(e)));
+  const start = structuredClone([...were, ...rest.filter(e => !e.proj)]);
+  s.ents = [...rest, ...ents];
   const isTaken = takeAlong(s.ents, s.cons, were);
   s.analyze();
+  if (isTaken) torn.delete(s);
+  else torn.set(s, { whole: start, left: JSON.stringify(s.ents) });
   if (!isTaken && !s.conflict) toast(OTHERWISE, 'err');
   s.render();
 }
+
+/**
+ * While a rim is clicked edge by edge its curves do not meet, and nothing can follow them. What is tied to them then goes
+ * from where all lay when it was whole, as long as nothing else was done to the sketch.
+ */
+const torn = new WeakMap<EditedSketch, { whole: SketchEntity[]; left: string }>();
 
 /** Edges that are seen end-on, or that the kernel cannot read, leave nothing. */
 export const flatCurves = (

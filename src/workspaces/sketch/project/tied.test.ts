@@ -34,14 +34,15 @@ function rim(w: number, h: number, r: number, [x, y]: Vec2 = [0, 0]): SketchEnti
 }
 const areaOf = (w: number, h: number, r: number) => w * h - (4 - Math.PI) * r * r;
 
-test.each<[string, number, number, Parameters<typeof rim>]>([
+test.each<[string, number, number, Parameters<typeof rim>, slow?: boolean]>([
   ['smaller', 0, -0.25, [60, 40, 0]],
   ['larger', 0, 2, [104, 70, 0]],
   ['moved', 0, -1.5, [87, 59, 0, [-40, 25]]],
   ['smaller, with round corners', 2.6, -0.25, [60, 40, 2.6]],
   ['larger, with rounder corners', 2.6, -0.25, [98, 64, 4]],
   ['moved, with round corners', 2.6, 0.3, [87, 59, 2.6, [10, 3]]],
-])('what is tied to projected edges stays on its side of them when these are %s', (_, r, d, next) => {
+  ['clicked one by one, with round corners', 2.6, -2.2, [107, 59, 2.6, [10, 0]], true],
+])('what is tied to projected edges stays on its side of them when these are %s', (_, r, d, next, slow) => {
   const s = openSketch(rim(87, 59, r));
   typed = d;
   s.tool = 'offset';
@@ -54,7 +55,8 @@ test.each<[string, number, number, Parameters<typeof rim>]>([
     id: line,
   });
   s.cons.push(beside('l2', 6), beside('l3', 4.5));
-  addCurves(s, rim(...next));
+  const again = rim(...next);
+  for (const curves of slow ? again.map(e => [e]) : [again]) addCurves(s, curves);
   expect(s.conflict).toBe(false);
   const { regions } = arrange(s.ents.filter(e => lip.has(e.id)));
   const [w, h, round, [x, y] = [0, 0]] = next;
