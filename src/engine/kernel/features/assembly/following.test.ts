@@ -60,6 +60,31 @@ test('another direction chosen at the same corner counts', () => {
   expect([top(), boxes(d).arm[1][0]]).toEqual([30, 45]);
 });
 
+test.each([
+  ['base', 'fillet', [-30, -20, 15]],
+  ['base', 'chamfer', [-30, -20, 15]],
+  ['block', 'fillet', [190, -8, 0]],
+  ['block', 'chamfer', [190, -8, 0]],
+])('corners that were joined stay so when that of the %s gets a %s', (own, type, [x, y, z]) => {
+  const d = new KeptDesign([
+    ...part('base', [0, 0, 0], [60, 40, 15]),
+    ...part('block', [200, 0, 0], [20, 16, 10]),
+    {
+      id: 'j', type: 'joint', kind: 'rigid', comp1: 'base', comp2: 'block',
+      origin1: [-30, -20, 15], n1: [0, 0, 1], origin2: [190, -8, 0], n2: [0, 0, -1],
+    },
+  ]); // biome-ignore format: records
+  const bevel = { id: 'b', type, edges: [[x + 5, y, z], [x, y + 5, z]], radius: 3, distance: 3 }; // biome-ignore format: short
+  d.features.splice(d.features.findIndex(({ id }) => id === `${own}x`) + 1, 0, bevel);
+  const stands = () => [d.said, boxes(d).block[0]];
+  d.build();
+  expect(stands()).toEqual([{}, [-30, -20, 15]]);
+  d.set('basex', { w: 80, h: 22 });
+  expect(stands()).toEqual([{}, [-40, -20, 22]]);
+  d.set('b', { suppressed: true });
+  expect(stands()).toEqual([{}, [-40, -20, 22]]);
+});
+
 test('a part that is held in the middle of its round side stays held when it grows', () => {
   const d = new KeptDesign([
     ...part('base', [0, 0, 0], [60, 40, 15]),

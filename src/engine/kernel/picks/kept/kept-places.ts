@@ -35,7 +35,7 @@ interface Where {
 type Find = Parameters<typeof seatNow>[4];
 
 /** Null for a place that is free. With `turns`, the direction goes with it. */
-function followed({ bodies, field, isWhole }: Where, seat: Seat, find: Find, turns = false) {
+function followed({ bodies, field, isWhole }: Where, seat: Seat, find: Find, turns = false, places = false) {
   const current = evaluation.CUR!;
   const key = seatKey(field, seat.p);
   const noted = current.f.refs?.[key];
@@ -43,7 +43,7 @@ function followed({ bodies, field, isWhole }: Where, seat: Seat, find: Find, tur
     current.refs[key] = noted;
     return null;
   }
-  const now = seatNow(bodies, field, seat, turns, find);
+  const now = seatNow(bodies, field, seat, turns, find, places);
   if (current.refs[seatKey(field, now.p)]) return now;
   if (isWhole?.() ?? true) current.refs[key] = onNothing();
   return null;
@@ -91,7 +91,7 @@ export const rimNow = (where: Where, seat: Seat): Seat | null =>
 
 /** A direction that was picked with the point, and the way that is along it, turn with what they belong to. */
 export const frameNow = (where: Where, seat: Seat, turns = true): Seat | null =>
-  reaching(followed(where, seat, findSeat, turns));
+  reaching(followed(where, seat, findSeat, turns, true));
 
 /** A seat of a joint or constraint as a record holds it, in its fields for the point and the direction. */
 export function seatOn(

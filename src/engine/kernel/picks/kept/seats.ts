@@ -53,7 +53,7 @@ import {
 } from '../found/by-name';
 import { faceOnMesh, faceThrough } from '../found/find';
 import { frameOf, notedAt, notedEdge, pickKey, printOf } from '../noted/fingerprint';
-import { endsOf, facesNamed, nameText } from '../near/names';
+import { allAround, endsOf, facesNamed, nameText } from '../near/names';
 import { edgeMid, edgesAround, facesNear, spotOf } from '../near/near';
 import { cutFromMiddle } from '../stand/stand';
 import { crossingAlong } from '../stand/walls';
@@ -87,7 +87,8 @@ export const seatKey = (field: string, p: Vec3): string => `${field}@${pickKey(p
 
 /**
  * With `follows`, the direction in the record follows the seat: if it is another one than it was last, it was chosen
- * anew. `find` says what a new one belongs to.
+ * anew. `find` says what a new one belongs to. With `places`, something is put there, and stays where a corner was that
+ * has got a fillet or chamfer.
  */
 export function seatNow(
   bodies: readonly BodyRecord[],
@@ -95,6 +96,7 @@ export function seatNow(
   seat: Seat,
   follows = false,
   find = findSeat,
+  places = false,
 ): Placed {
   const current = evaluation.CUR;
   if (!current) return seat;
@@ -116,6 +118,7 @@ export function seatNow(
     return { ...seat, on: found.on, comp: found.comp, x };
   }
   const now = attempt(() => seatOf(bodies, noted, seat, follows));
+  if (now && places) now.p = attempt(() => beforeBevel(bodies, now, noted)) ?? now.p;
   // Where it is not known how the face has turned, the way turns no more than it must.
   if (now) now.x ??= noted.x ? norm(m4Dir(turnOnto(seat.n, now.n, ORIGIN), noted.x)) : usualWay(now.n);
   note(now ?? seat, (now?.print ?? noted) as Noted);
@@ -424,6 +427,21 @@ function endOf(shape: KernelShape, edge: KernelShape, expected: Vec3, [own, othe
   const ends = pointsOnEdge(edge, [0, 1]);
   if (opposite) return ends.reduce((a, b) => (dist(b, opposite) > dist(a, opposite) ? b : a));
   return ends.reduce((a, b) => (dist(b, expected) < dist(a, expected) ? b : a));
+}
+
+/** Where a straight edge ran into a face until the rim of that got a fillet or chamfer. */
+function beforeBevel(bodies: readonly BodyRecord[], { p, edge, on }: Placed, { s }: Noted): Vec3 | undefined {
+  const shape = bodies.find(({ key }) => key === on)?.shape;
+  const [face] = s.ends ?? [];
+  if (s.at !== 'corner' || !face || face.includes('|') || !edge || !shape || curveType(edge) !== 'LINE')
+    return undefined;
+  const around = [...facesNamed(shape, face).faces.keys()].flatMap(one => allAround(shape, one));
+  const [until] = endsSeen(shape, edge, p);
+  if (until === face || !until.split('|').every(one => around.includes(one))) return undefined;
+  const [a, b] = pointsOnEdge(edge, [0, 1]);
+  const way = norm(sub(p, dist(a, p) > dist(b, p) ? a : b));
+  const off = crossingAlong(shape, face, p, way) ?? 0;
+  return off > SAME ? add(p, scale(way, off)) : undefined;
 }
 
 /** A direction that was that of a surface is so still, also where the surface has tilted. */
