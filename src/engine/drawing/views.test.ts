@@ -24,7 +24,7 @@ import { holesOf } from './holes';
 import { dimText, isOutdated, outdatedLeaders, outdatedWords } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, partsList } from './parts';
-import { detailView, offPaper, projectedView, removeView, reorient, sectionView } from './views';
+import { detailView, offPaper, projectedView, removeView, reorient, sectionView, turnView } from './views';
 
 beforeAll(loadKernel);
 
@@ -113,6 +113,25 @@ test('children turn with their parent, and go with it', () => {
   );
   removeView(d, front);
   expect([d.views, d.notes.map(note => note.id)]).toEqual([[], ['free']]);
+});
+
+test.each(['before', 'after'])('what is made from a view stands as it does, turned %s that', when => {
+  const drilled = cut(block(40, 20, 10), [rod(6, 10, 21)]);
+  const { sheet, front, put } = sheetOf([drilled], { standard: 'ASME' });
+  if (when === 'before') turnView(sheet, front, 90);
+  const above = put(projectedView(sheet, front, 'up', [100, 200]));
+  const beside = put(projectedView(sheet, front, 'right', [200, 100]));
+  const detail = put(detailView(sheet, front, [20, 5], 6, [300, 100]));
+  if (when === 'after') turnView(sheet, front, 90);
+  const sizes = [above, beside].map(v => {
+    const { x0, y0, x1, y1 } = sheet.viewBounds(v);
+    return [x1 - x0, y1 - y0];
+  });
+  expect(sizes).toEqual([near([10, 20]), near([20, 40])]);
+  expect(sheet.geom(above).circles.map(({ r }) => r)).toEqual([3]);
+  expect(sheet.toSheet(detail, [0, -1])).toEqual(near([302, 100]));
+  const cutAcross = sectionView(sheet, front, [-30, 0], [30, 0], [200, 100]);
+  expect(sheet.geom(cutAcross).bbox).toEqual([...near([-10, -20]), ...near([10, 20])]);
 });
 
 test('a cut face is hatched around its hole', () => {

@@ -2,10 +2,10 @@
 import { clamp, toRadians } from '../../base/numbers';
 import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { crs, mid, polar, sub as sub2 } from '../../base/vec2';
-import { toModel, type ViewBasis } from '../hlr';
+import { toModel, type ViewBasis, type ViewFrame } from '../hlr';
 import { sizeInColumns, sizeOfTable } from './compose/notes';
 import { firstFreeLetter, newId, scaleLabel } from './record';
-import { BREAK_GAP, type Bounds, type Sheet } from './sheet';
+import { BREAK_GAP, type Bounds, type Sheet, turned } from './sheet';
 import type { Break, Drawing, DrawingNote, DrawingView, Side } from './types';
 
 /** Steps to the right and upward. */
@@ -32,8 +32,19 @@ export function baseView(sheet: Sheet, options: BaseOptions = {}): DrawingView {
 /** In third angle a view shows the part from the side on which it stands; in first angle from the other. */
 const senseOf = ({ d }: Sheet) => (d.projection === 'first' ? -1 : 1);
 
+/** With right and up as they are on the sheet, where a view may be turned. */
+function frameOnSheet(sheet: Sheet, v: DrawingView): ViewFrame {
+  const frame = sheet.frame(v);
+  if (!v.rot) return frame;
+  const inModel = (way: Vec2) => {
+    const [x, y] = turned(way, -v.rot!);
+    return add(scale(frame.right, x), scale(frame.up, y));
+  };
+  return { ...frame, right: inModel([1, 0]), up: inModel([0, 1]) };
+}
+
 function projectedBasis(sheet: Sheet, parent: DrawingView, side: Side): ViewBasis {
-  const { dir, right, up } = sheet.frame(parent);
+  const { dir, right, up } = frameOnSheet(sheet, parent);
   const [x, y] = SIDES[side];
   const aside = add(scale(right, x), scale(up, y));
   if (x && y) return { dir: norm(add(aside, dir)), up };
@@ -41,7 +52,7 @@ function projectedBasis(sheet: Sheet, parent: DrawingView, side: Side): ViewBasi
 }
 
 function auxBasis(sheet: Sheet, parent: DrawingView, degrees: number): ViewBasis {
-  const { right, up } = sheet.frame(parent);
+  const { right, up } = frameOnSheet(sheet, parent);
   const [cos, sin] = polar([0, 0], 1, toRadians(degrees));
   const aside = add(scale(right, cos), scale(up, sin));
   return { dir: scale(aside, senseOf(sheet)), up: add(scale(right, -sin), scale(up, cos)) };
@@ -102,13 +113,14 @@ const freeLetter = ({ views }: Drawing) => firstFreeLetter(views.map(v => (v.sec
 /** Cut along the line from `a` to `b` of the parent, and seen from the side of that line on which `q` lies. */
 export function sectionView(sheet: Sheet, parent: DrawingView, a: Vec2, b: Vec2, q: Vec2): DrawingView {
   const frame = sheet.frame(parent);
+  const { right, up: above } = frameOnSheet(sheet, parent);
   const o = toModel(frame, a);
   const x = norm(sub(toModel(frame, b), o));
   const flip = crs(sub2(b, a), sub2(sheet.fromSheet(parent, q), mid(a, b))) > 0;
   const n = scale(cross(x, frame.dir), flip ? -1 : 1);
   // A level line stays level, and what is right in the parent stays right.
-  const level = Math.abs(dot(n, frame.up)) > 0.99;
-  const up = level ? cross(n, scale(x, Math.sign(dot(x, frame.right)))) : frame.up;
+  const level = Math.abs(dot(n, above)) > 0.99;
+  const up = level ? cross(n, scale(x, Math.sign(dot(x, right)))) : above;
   const letter = freeLetter(sheet.d);
   const view: DrawingView = {
     ...childOf(sheet, parent, { dir: n, up }, q),
@@ -124,7 +136,7 @@ export function sectionView(sheet: Sheet, parent: DrawingView, a: Vec2, b: Vec2,
 /** `c` and `r` are in the parent's coordinates. */
 export function detailView(sheet: Sheet, parent: DrawingView, c: Vec2, r: number, [x, y]: Vec2): DrawingView {
   const letter = freeLetter(sheet.d);
-  const { dir, style, tangent, id } = parent;
+  const { dir, style, tangent, id, rot } = parent;
   const scale = scaleLabel(2 * sheet.viewScale(parent));
   return {
     id: newId(),
@@ -136,6 +148,7 @@ export function detailView(sheet: Sheet, parent: DrawingView, c: Vec2, r: number
     scale,
     style,
     ...(tangent && { tangent }),
+    ...(rot && { rot }),
     label: `DETAIL ${letter}`,
     detail: { c, r, letter },
   };
@@ -171,9 +184,21 @@ export function reorient(sheet: Sheet, v: DrawingView, dir: string): void {
     v.origin = sheet.centreOf(v);
     delete v.reach;
   }
+  projectAnew(sheet, v);
+}
+
+/** On the sheet, with its details. */
+export function turnView(sheet: Sheet, v: DrawingView, degrees: number): void {
+  const by = degrees - (v.rot ?? 0);
+  for (const view of familyOf(sheet.d, v, ({ detail }) => !!detail)) view.rot = (view.rot ?? 0) + by;
+  projectAnew(sheet, v);
+}
+
+/** What was projected from a view, and from that in turn. */
+function projectAnew(sheet: Sheet, v: DrawingView): void {
   for (const child of familyOf(sheet.d, v, ({ side }) => !!side)) {
     const parent = sheet.view(child.parent);
-    if (!parent || !child.side) continue;
+    if (child === v || !parent || !child.side) continue;
     child.dirSpec =
       child.side === 'aux'
         ? auxBasis(sheet, parent, child.aux ?? 0)

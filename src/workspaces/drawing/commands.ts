@@ -5,6 +5,7 @@ import type { CommandDef } from '../../app/commands/types';
 import { orSay } from '../../app/document/say';
 import { renumberBalloons } from '../../engine/drawing/parts';
 import type { DrawingView } from '../../engine/drawing/types';
+import { turnView } from '../../engine/drawing/views';
 import { ANGLE } from '../../base/typed-number';
 import { askNumber } from '../../ui/form';
 import { toast } from '../../ui/messages';
@@ -18,7 +19,7 @@ import { dwgTable, dwgWeld } from './windows';
 
 export function rotateView(v: DrawingView): void {
   whenAnswered(ui, askNumber('Rotation (deg)', v.rot ?? 0, ANGLE), degrees =>
-    ui.edit(() => (v.rot = degrees)),
+    ui.edit(() => turnView(ui.sheet, v, degrees)),
   );
 }
 
