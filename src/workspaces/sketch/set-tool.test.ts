@@ -42,6 +42,13 @@ test('a constraint tool takes the selection: at once when it fits, else as its f
   expect([s.cons.length, s.tool, s.sel.size]).toEqual([2, 'select', 0]);
 });
 
+test('a constraint that ties the first two of four selected circles says so', () => {
+  const s = openSketch([0, 20, 40, 60].map(x => ({ id: `c${x}`, t: 'circle', c: [x, 0], r: 5 })));
+  for (const { id } of s.ents) s.sel.add(id);
+  s.setTool('c_eq');
+  expect([s.cons.length, notes.at(-1)]).toEqual([1, 'Tied: the first ones selected. Not tied: 2']);
+});
+
 test('Delete takes the dimensions of a curve along, and leaves no step where nothing went', () => {
   const dim = { id: 'd', t: 'len' as const, refs: [{ e: 'a' }], v: 10 };
   const s = openSketch([line('a', [0, 5], [10, 5]), line('b', [0, 15], [10, 15])], [dim]);

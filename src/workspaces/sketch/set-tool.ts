@@ -37,10 +37,14 @@ export function setTool(s: SketchEditor, tool: string) {
 /** Picks that do not fit stay as the tool's first ones. */
 function applyConstraintFromSelection(s: SketchEditor, tool: string): void {
   const picks = [...s.sel].filter(key => !key.startsWith('C:')).map(asPick);
+  const before = new Set(s.cons.map(({ id }) => id));
   if (!TOOLS.get(tool)?.take?.(s, picks)) {
     s.making.pick = picks;
     return;
   }
+  const tied = new Set(s.cons.flatMap(({ id, refs }) => (before.has(id) ? [] : refs.map(({ e }) => e))));
+  const left = picks.filter(({ pt, e }) => !tied.has(pt?.e ?? e!));
+  if (tied.size && left.length) toast(`Tied: the first ones selected. Not tied: ${left.length}`);
   s.sel.clear();
   setTool(s, 'select');
 }

@@ -18,6 +18,18 @@ import { askNumbers } from './ask-numbers';
 
 const selected = (s: EditedSketch): SketchEntity[] => s.selEnts().flatMap(id => s.E(id) ?? []);
 
+/** Nothing ties the copies of a pattern to the first. */
+function addPattern(s: EditedSketch, curves: SketchEntity[], maps: PointMap[]): void {
+  addCopies(s, curves, maps);
+  if (!maps.length) return;
+  toast(
+    'Copied. A new size will change one of them alone',
+    '',
+    8000,
+    'For holes that stay alike: make one with Hole on the finished part, and repeat it with Pattern',
+  );
+}
+
 /** One undo step for all copies. */
 function addCopies(s: EditedSketch, curves: SketchEntity[], maps: PointMap[], mirror = false): void {
   s.push();
@@ -113,7 +125,7 @@ addTool('skcpat', {
       const n = Math.max(2, Math.round(count));
       if (tooMany(n * curves.length)) return;
       const turns = Array.from({ length: n - 1 }, (_, i) => rotateFn(centre, ((i + 1) * TAU) / n));
-      addCopies(s, curves, turns);
+      addPattern(s, curves, turns);
       finish(s);
     });
   },
@@ -133,7 +145,7 @@ addTool('skrpat', {
             ([x, y]) => [x + i * stepX, y + j * stepY],
         ),
       );
-      addCopies(s, curves, moves.slice(1));
+      addPattern(s, curves, moves.slice(1));
       finish(s);
     });
   },

@@ -249,6 +249,7 @@ test('Mirror, patterns and Scale work on what is selected', () => {
   s.sel.add(e.id);
   use(s, 'skcpat', [0, -10], 1);
   expect(s.ents[3]).toMatchObject({ c: close([-10, -20]) });
+  expect(notes.at(-1)).toBe('Copied. A new size will change one of them alone');
   typed = [2, 5, 2, -3];
   s.setTool('skrpat');
   expect(s.ents.slice(4).map(copy => copy.c)).toEqual([
