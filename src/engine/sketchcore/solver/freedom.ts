@@ -114,23 +114,35 @@ function reduce(
   return { triangle, J, added };
 }
 
+/** Those further constraints that each add something to what is there, and to those before them. */
+export function independent(
+  ents: SketchEntity[],
+  cons: SketchConstraint[],
+  further: SketchConstraint[],
+): SketchConstraint[] {
+  const equations = new Equations(ents);
+  equations.add(cons.filter(c => !c.off));
+  const from = new Map<Equation, SketchConstraint>();
+  for (const c of further) {
+    const own = equations.list.length;
+    equations.add([c]);
+    for (const eq of equations.list.slice(own)) from.set(eq, c);
+  }
+  equations.seal();
+  // Only what hangs together with them can make them follow from it; they come last in their group.
+  const adding = new Set<SketchConstraint | undefined>();
+  for (const group of groups(equations, eq => from.has(eq)))
+    for (const [r, added] of reduce(equations, group).added.entries())
+      if (added) adding.add(from.get(group[r]));
+  return further.filter(c => adding.has(c));
+}
+
 /** Whether a further constraint would add nothing to those there are. */
-export function redundant(
+export const redundant = (
   ents: SketchEntity[],
   cons: SketchConstraint[],
   candidate: SketchConstraint,
-): boolean {
-  const equations = new Equations(ents);
-  equations.add(cons.filter(c => !c.off));
-  const own = equations.list.length;
-  equations.add([candidate]);
-  equations.seal();
-  const fresh = new Set(equations.list.slice(own));
-  // Only what hangs together with the candidate can make it redundant; it comes last in its group.
-  return groups(equations, eq => fresh.has(eq)).every(group =>
-    reduce(equations, group).added.every((added, r) => !added || !fresh.has(group[r])),
-  );
-}
+): boolean => !independent(ents, cons, [candidate]).length;
 
 export function dofInfo(ents: SketchEntity[], cons: SketchConstraint[]): DofReport {
   const active = cons.filter(c => !c.off);

@@ -3,6 +3,7 @@ import type { Vec2 } from '../../../base/vec';
 import { dist, len, sub } from '../../../base/vec2';
 import { distPtLine } from '../curves';
 import { entPt, paramSlots } from '../points';
+import type { Cuts } from './cuts';
 import type { LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 
 const SAME = 1e-6;
@@ -34,6 +35,8 @@ export interface Held {
   /** `square`: only those of level and upright lines, as a lever keeps its round ends when it becomes longer. */
   directions?: boolean | 'square';
   radii?: boolean;
+  /** Corners stay cut off by as much. */
+  cuts?: Cuts;
 }
 
 const con = (t: SketchConstraint['t'], e: SketchEntity, more: Partial<SketchConstraint> = {}) => ({
@@ -70,11 +73,11 @@ export function holds(
     // The radius of a copy follows from that of its source.
     const isFree = !held.radii || copies.has(e.id) || rounds.has(e.id) || (e.t !== 'circle' && e.t !== 'arc');
     const rim = isFree ? [] : [con('keepr', e, { r: e.r })];
-    return held.directions && !turning.includes(e.id)
+    return held.directions && !turning.includes(e.id) && !held.cuts?.lines.has(e.id)
       ? [...rim, ...directions(e, held.directions === 'square')]
       : rim;
   });
-  const made = [...each];
+  const made = [...each, ...(held.cuts?.cons ?? [])];
   if (held.levels) made.push(...levels(ents));
   const lines = linesOf(ents).filter(e => !copies.has(e.id));
   if (held.onAxis) made.push(...onAxes(lines));

@@ -271,3 +271,15 @@ test.each([95, 84, 70])('a bracket sized %d mm wide keeps the widths of its legs
   const lengths = ents.map(({ a, b }) => Math.hypot(b[0] - a[0], b[1] - a[1]));
   expect(lengths).toEqual([to, 15, to - 15, 35, 15, 50].map(v => expect.closeTo(v, 4)));
 });
+
+test('the chamfers of an L stay as they are when one of its legs becomes wider', () => {
+  const places: Vec2[] = [[11, 12], [78, 12], [78, 32], [32, 32], [32, 59], [29, 62], [8, 62], [8, 15]]; // biome-ignore format: corners
+  const ents = places.map((a, i) => line(`${i}`, [...a], [...places[(i + 1) % 8]]));
+  const ties = ents.map((_, i) => con(`coincident ${i}.b ${(i + 1) % 8}.a`));
+  const square = ['horizontal 0', 'vertical 1', 'horizontal 2', 'vertical 3', 'horizontal 5', 'vertical 6'];
+  const [leg, ...sizes] = [con('pldist 3.a 1', 46), con('len 1', 20), con('pldist 6.a 1', 70), con('pldist 5.a 0', 50)]; // biome-ignore format: a list
+  const cons = [...ties, ...square.map(text => con(text)), leg, ...sizes];
+  expect(resize(ents, cons, new Map([[leg, 39]])).ok).toBe(true);
+  const cuts = [ents[4], ents[7]].map(({ a, b }) => sub(b, a).map(Math.abs));
+  expect(cuts.flat()).toEqual([3, 3, 3, 3].map(v => expect.closeTo(v, 4)));
+});

@@ -2,6 +2,7 @@
 import { type TiedPart, tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
 import { adapt } from './adapt';
+import { keepCuts } from './cuts';
 import { type Change, type Held, holds, standsOnAxis } from './holds';
 import { centres, meetings } from './meetings';
 import { stretch } from './stretch';
@@ -31,14 +32,18 @@ export function resize(
 }
 
 function applyTo(tied: TiedPart, changes: Change[], allowed: (held: Held) => boolean): SolveResult {
-  const part = [...tied.ents, ...tied.anchors];
+  const own = [...tied.ents, ...tied.anchors];
+  const cuts = keepCuts(own, tied.cons);
+  const part = [...own, ...cuts.sharp];
   const before = structuredClone(part);
   const restore = () => {
     for (const [n, e] of part.entries()) Object.assign(e, structuredClone(before[n]));
   };
   const were = changes.map(({ dim }) => dim.v);
   let err = 0;
-  for (const held of whatToHold(changes, tied.cons, before).filter(allowed)) {
+  const options = whatToHold(changes, tied.cons, before).filter(allowed);
+  const withCuts = cuts.sharp.length ? options.filter(({ directions }) => directions) : [];
+  for (const held of [...withCuts.map(one => ({ ...one, cuts })), ...options]) {
     if (held.corner === 'foot' && !standsOnAxis(before)) continue;
     const ties = [...tied.cons, ...holds(before, tied.cons, changes, held)];
     for (const way of [alone, together]) {

@@ -1,0 +1,65 @@
+// Corners that are cut off. No dimension gives a chamfer its size, so that it would give way to whatever else changes.
+import type { Vec2 } from '../../../base/vec';
+import { dist, dot, sub } from '../../../base/vec2';
+import { lineLineInf } from '../edit/crossings';
+import { Joints } from '../joints';
+import type { ConstraintKind, LineEntity, PointEntity, SketchConstraint, SketchEntity } from '../types';
+import { independent } from './freedom';
+
+export interface Cuts {
+  lines: Set<string>;
+  /** Where the corners would be without them. */
+  sharp: PointEntity[];
+  /** Both ends of a cut stay as far from its corner. */
+  cons: SketchConstraint[];
+}
+
+const SAME = 1e-6;
+const DIRECTED: ConstraintKind[] = ['horizontal', 'vertical', 'parallel', 'perpendicular'];
+
+/** Keeps what no dimension decides. */
+export function keepCuts(ents: SketchEntity[], cons: SketchConstraint[]): Cuts {
+  const found: Cuts = { lines: new Set(), sharp: [], cons: [] };
+  const sizes: SketchConstraint[] = [];
+  const directed = new Set(
+    cons.flatMap(({ t, refs }) => (DIRECTED.includes(t) ? refs.map(ref => ref.e) : [])),
+  );
+  for (const { e, sides, p } of cutCorners(ents)) {
+    // Between a chamfer and the next side, a short side looks like one.
+    if (e.proj || directed.has(e.id) || sides.some(id => found.lines.has(id))) continue;
+    const sharp: PointEntity = { id: `sharp ${e.id}`, t: 'point', p };
+    const at = { e: sharp.id, k: 'p' };
+    found.lines.add(e.id);
+    found.sharp.push(sharp);
+    for (const id of sides) found.cons.push({ id: '', t: 'coincident', refs: [at, { e: id }] });
+    for (const k of ['a', 'b'] as const)
+      sizes.push({ id: '', t: 'dist', refs: [at, { e: e.id, k }], v: dist(p, e[k]) });
+  }
+  found.cons.push(...independent([...ents, ...found.sharp], [...cons, ...found.cons], sizes));
+  return found;
+}
+
+/** Lines aslant between two sides that would meet beyond them, the shortest first. */
+function cutCorners(ents: SketchEntity[]): { e: LineEntity; sides: string[]; p: Vec2 }[] {
+  const lines = ents.filter((e): e is LineEntity => e.t === 'line' && !e.cons);
+  const joints = new Joints(lines.map(({ a, b }) => ({ t: 'line', p0: a, p1: b })));
+  const cuts = lines.flatMap(e => {
+    const sides = [e.a, e.b].flatMap(near => {
+      const next = joints.at(near).find(({ piece }) => lines[piece] !== e);
+      const { id, a, b } = lines[next?.piece ?? -1] ?? e;
+      return next ? [{ id, near, far: next.at === 'p0' ? b : a, long: dist(a, b) }] : [];
+    });
+    const [one, two] = sides;
+    const p = two && lineLineInf(one.near, one.far, two.near, two.far);
+    const isSmall = sides.map(({ near, long }) => !!p && dist(p, near) < long / 2);
+    // Two chamfers may leave little of the end of a bar; a side of a roof is none.
+    const isSquare = !!p && Math.abs(dot(sub(one.near, p), sub(two.near, p))) < SAME;
+    const isCut =
+      p &&
+      sides.every(({ far, long }) => dist(p, far) > long + SAME) &&
+      (isSquare ? isSmall.some(Boolean) : isSmall.every(Boolean));
+    const isAslant = [0, 1].every(k => Math.abs(e.a[k] - e.b[k]) > SAME);
+    return isCut && isAslant ? [{ e, p, sides: sides.map(({ id }) => id) }] : [];
+  });
+  return cuts.sort((one, two) => dist(one.e.a, one.e.b) - dist(two.e.a, two.e.b));
+}
