@@ -166,6 +166,15 @@ describe('what is on a wall that is flush with its plate stays in its place on t
     d.set('p', { at: [0, 2, 0] });
     expect([d.said, d.features.at(-1)!.points]).toEqual([{}, [[-50, -14, 28]]]);
   });
+
+  test('also on the plate, where both stand on the floor and the end of the plate is cut off', () => {
+    const bore = { id: 'h', type: 'hole', points: [[10, -30, 5]], n: [0, -1, 0], diameter: 4, depth: 8 };
+    const trim = { ...box('t', [20, 80, 80], [57, 0, -5]), op: 'cut', suppressed: true };
+    const parts = [box('p', [100, 60, 10], [0, 0, 0]), box('w', [8, 60, 40], [-46, 0, 0])];
+    const d = new KeptDesign([...parts, trim, bore] as FeatureRecord[]);
+    d.set('t', { suppressed: false });
+    expect([d.said, d.features.at(-1)!.points]).toEqual([{}, [[10, -30, 5]]]);
+  });
 });
 
 test('halves that are split again are still pieces of the body that was picked on', () => {

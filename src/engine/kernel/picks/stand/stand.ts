@@ -359,7 +359,7 @@ function wallsNow(outline: Outline, axes: Axes, walls: string[] = []): (number |
 
 /**
  * Which of its walls bound a face no longer because it has one of its own there again: a pocket that was open at a
- * side had ended at that of the block.
+ * side had ended at that of the block. A side that it shares with the feature of such a wall closes nothing.
  */
 function closedOff(outline: Outline, axes: Axes, walls: string[] = []): boolean[] {
   const { makers, n, points, bounds } = outline;
@@ -372,6 +372,7 @@ function closedOff(outline: Outline, axes: Axes, walls: string[] = []): boolean[
       wall &&
       beyond &&
       isBy(makers, beyond) &&
+      !isBy(makersOf(walls[k]), beyond) &&
       Math.abs((crossing([wall], way, outline, k % 2) ?? Number.NaN) - end) < SAME;
     return foreign && bounds.some(isThere);
   });
