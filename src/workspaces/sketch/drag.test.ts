@@ -3,7 +3,19 @@ import type { Vec2 } from '../../base/vec';
 import { entPt, type SketchConstraint, type SketchEntity, turnedOver } from '../../engine/sketchcore';
 import { dragToPoint, endDrag } from './drag';
 import { openSketch, over } from './open-sketch.test-kit';
-import { arc, circle, line, makePolygon, makeRect, makeSlot, ref, type Shape, tie } from './shapes';
+import {
+  arc,
+  circle,
+  joined,
+  line,
+  makePolygon,
+  makeRect,
+  makeSlot,
+  ref,
+  type Shape,
+  sidesOf,
+  tie,
+} from './shapes';
 import type { DragTarget } from './types';
 
 const near = (p: Vec2) => p.map(v => expect.closeTo(v, 3));
@@ -225,4 +237,23 @@ test('Escape in the middle of a drag puts back what was dragged, and the release
   s.onMove(over([20, 9]));
   s.onUp(over([20, 9]));
   expect([s.ents[0].b, s.hist]).toEqual([[10, 0], []]);
+});
+
+test('a chamfer stays as it is while the side next to it is dragged, and gives way to a drag of its own', () => {
+  const sides = sidesOf([[0, 0], [20, 0], [20, 15], [15, 20], [0, 20]]); // biome-ignore format: corners
+  const square = (['horizontal', 'vertical', null, 'horizontal', 'vertical'] as const).flatMap((t, i) =>
+    t ? [tie(t, [ref(sides[i])])] : [],
+  );
+  const s = openSketch(
+    sides,
+    [...joined(sides), ...square].map((c, i) => ({ ...c, id: `k${i}` })),
+  );
+  const [, , chamfer, top] = sides;
+  const drag = (target: DragTarget, [x, y]: Vec2, up: number) => {
+    for (let i = 1; i <= up; i++) dragToPoint(s, target, [x, y + i]);
+    endDrag(s);
+    return [chamfer.a[0] - chamfer.b[0], chamfer.b[1] - chamfer.a[1]];
+  };
+  expect(drag(curve(top, [7, 20]), [7, 20], 5)).toEqual(near([5, 5]));
+  expect(drag(end(chamfer, 'a'), [20, 20], 3)).toEqual(near([5, 2]));
 });

@@ -9,6 +9,7 @@ import {
   entPt,
   getPt,
   isRound,
+  keepWidths,
   POINT_KEYS,
   pointKeys,
   refreshTextPaths,
@@ -54,8 +55,18 @@ export function dragToPoint(s: EditedSketch, drag: DragTarget, to: Vec2): void {
 function partOf(s: EditedSketch, drag: DragTarget): TiedPart {
   const id = idOf(drag);
   // An undo in the middle of a drag puts other records in.
-  if (!drag.part?.ents.includes(s.E(id)!)) drag.part = tiedTo([id], s.ents, s.cons);
+  if (drag.part?.ents.includes(s.E(id)!)) return drag.part;
+  drag.part = tiedTo([id], s.ents, s.cons);
+  const { ents, anchors, cons } = drag.part;
+  drag.cuts = keepWidths([...ents, ...anchors], cons, grabbed(s, drag));
   return drag.part;
+}
+
+/** Who drags a chamfer, or one of its ends, wants another one. */
+function grabbed(s: EditedSketch, drag: DragTarget): string[] {
+  if (drag.kind === 'cv') return [drag.id];
+  const at = getPt(s.ents, drag.ref)!;
+  return s.ents.flatMap(e => (e.t === 'line' && [e.a, e.b].some(p => dist(p, at) < 1e-6) ? [e.id] : []));
 }
 
 const idOf = (drag: DragTarget): string => (drag.kind === 'pt' ? drag.ref.e : drag.id);
@@ -82,8 +93,9 @@ function slide(s: EditedSketch, drag: DragTarget, to: Vec2): void {
 }
 
 function pullOnce(s: EditedSketch, drag: DragTarget, to: Vec2): boolean {
-  const { ents, anchors, cons } = partOf(s, drag);
-  const all = [...ents, ...anchors];
+  const part = partOf(s, drag);
+  const all = [...part.ents, ...part.anchors];
+  const cons = [...part.cons, ...drag.cuts!];
   const before = structuredClone(all);
   const e = s.E(idOf(drag))!;
   if (isRim(drag)) dragRim({ ents: all, cons }, e as Round, (drag.orig as Round).c, to);
@@ -91,7 +103,7 @@ function pullOnce(s: EditedSketch, drag: DragTarget, to: Vec2): boolean {
   solve(all, cons); // what gave way to the pull
   // What has become smaller than a pixel could not be dragged apart again.
   if (turnedOver(before, all, cons, s.v.pixelSize()) || changesSides(before, all, cons)) {
-    for (const [i, one] of ents.entries()) putBack(one, before[i]);
+    for (const [i, one] of part.ents.entries()) putBack(one, before[i]);
     return false;
   }
   drag.reached = to;

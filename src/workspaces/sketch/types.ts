@@ -1,6 +1,12 @@
 // What passes between the pointer, the tools and the drawing of the sketch editor.
 import type { Vec2, Vec3 } from '../../base/vec';
-import type { ConstraintKind, SketchEntity, SketchPointRef, TiedPart } from '../../engine/sketchcore';
+import type {
+  ConstraintKind,
+  SketchConstraint,
+  SketchEntity,
+  SketchPointRef,
+  TiedPart,
+} from '../../engine/sketchcore';
 
 /** Where a click of a create tool landed. */
 export interface SnapResult {
@@ -37,9 +43,9 @@ export type PickItem = { pt: SketchPointRef; p?: Vec2; e?: undefined } | { e: st
 
 /**
  * `reached`: the last place of the pointer that the sketch could follow to; `held`: the pointer has gone on;
- * `part`: what hangs on the dragged curve.
+ * `part`: what hangs on the dragged curve; `cuts`: what keeps its chamfers as they are.
  */
-export type DragTarget = { reached?: Vec2; held?: boolean; part?: TiedPart } & (
+export type DragTarget = { reached?: Vec2; held?: boolean; part?: TiedPart; cuts?: SketchConstraint[] } & (
   | { kind: 'pt'; ref: SketchPointRef }
   /** `orig` is the curve as it was at the press. */
   | { kind: 'cv'; id: string; start: Vec2; orig: SketchEntity }

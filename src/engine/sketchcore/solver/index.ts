@@ -4,6 +4,7 @@ import { Equations } from './equations';
 
 export { adapt } from './adapt';
 export { Contacts } from './contacts';
+export { keepWidths } from './cuts';
 export { type SizedSketch, sizeDrawn } from './drawn';
 export { dofInfo, redundant } from './freedom';
 export { gaussSolve } from './gauss';
