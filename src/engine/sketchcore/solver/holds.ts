@@ -4,6 +4,7 @@ import { dist, len, sub } from '../../../base/vec2';
 import { distPtLine } from '../curves';
 import { entPt, paramSlots } from '../points';
 import type { Cuts } from './cuts';
+import { keepSides } from './rounding';
 import type { LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 
 const SAME = 1e-6;
@@ -18,6 +19,8 @@ export interface Change {
 export interface Held {
   /** Sides that lie on an axis stay on it. */
   onAxis?: boolean;
+  /** All sides stay where they are, up to where they run into an arc. */
+  sides?: boolean;
   /** The corner of the part nearest the origin: `foot` one on a side that lies on an axis, true such a one before others. */
   corner?: boolean | 'nearest' | 'foot';
   /** The middle of each circle that is measured. */
@@ -81,6 +84,7 @@ export function holds(
   if (held.levels) made.push(...levels(ents));
   const lines = linesOf(ents).filter(e => !copies.has(e.id));
   if (held.onAxis) made.push(...onAxes(lines));
+  if (held.sides) made.push(...keepSides(lines, ents));
   const corner = held.corner ? nearest(cornersOf(lines, held.corner)) : [];
   const end = held.end && changes.length === 1 ? nearest(endsOf(ents, changes[0].dim)) : [];
   made.push(...corner);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { polyArea } from '../../../base/polygon';
-import { sub } from '../../../base/vec2';
+import { add, sub } from '../../../base/vec2';
 import {
   arcSweep,
   inTheWay,
@@ -131,6 +131,34 @@ test('a longer line leaves the arc at its end as it is', () => {
     r: expect.closeTo(5, 4),
   });
   expect(ents[2].b).toEqual([50, 15].map(v => expect.closeTo(v, 4)));
+});
+
+test('a new radius changes the rounding alone', () => {
+  const bend = corner();
+  const radius = con('rad r', 5);
+  expect(resize(bend, [...rounded.slice(1), radius], new Map([[radius, 8]])).ok).toBe(true);
+  const [a, , b] = bend as LineEntity[];
+  expect([...a.a, ...a.b, ...b.a, ...b.b]).toEqual(
+    [0, 0, 17, 0, 25, 8, 25, 15].map(v => expect.closeTo(v, 4)),
+  );
+
+  // A plate away from the origin, all of whose corners are rounded alike.
+  const middles: Vec2[] = [[25, 20], [65, 20], [65, 40], [25, 40]]; // biome-ignore format: a rectangle
+  const ways: Vec2[] = [[0, -5], [5, 0], [0, 5], [-5, 0]]; // biome-ignore format: from there to the sides
+  const sides = middles.map((c, i) => line(`l${i}`, add(c, ways[i]), add(middles[(i + 1) % 4], ways[i])));
+  const arcs = middles.map((c, i): SketchEntity => {
+    const a0 = ((i + 2) * Math.PI) / 2;
+    return { id: `r${i}`, t: 'arc', c, r: 5, a0, a1: a0 + Math.PI / 2 };
+  });
+  const size = con('rad r0', 5);
+  const ties = arcs.flatMap((_, i) => [
+    con(`${i % 2 ? 'vertical' : 'horizontal'} l${i}`),
+    ...[`coincident r${i}.e l${i}.a`, `tangent r${i} l${i}`].map(text => con(text)),
+    ...[`coincident l${i}.b r${(i + 1) % 4}.s`, `tangent l${i} r${(i + 1) % 4}`].map(text => con(text)),
+    ...(i ? [con(`equal r0 r${i}`)] : []),
+  ]);
+  expect(resize([...sides, ...arcs], [...ties, size], new Map([[size, 8]])).ok).toBe(true);
+  expect(sides.map(({ a }, i) => a[(i + 1) % 2])).toEqual([15, 70, 45, 20].map(v => expect.closeTo(v, 4)));
 });
 
 test('a size that ends a conflict is taken', () => {

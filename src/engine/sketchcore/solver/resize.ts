@@ -80,6 +80,9 @@ const TURNING: Held = { directions: true, radii: true };
 /** A hexagon grows about its middle. */
 const ABOUT: Held = { centre: true, levels: true, directions: true, radii: true };
 
+/** A new radius leaves the sides beside a rounded corner where they are. */
+const ROUNDING: Held = { sides: true, directions: true, radii: true };
+
 function whatToHold(changes: Change[], cons: SketchConstraint[], ents: SketchEntity[]): Held[] {
   if (changes.some(({ dim }) => dim.t === 'angle'))
     return changes.length > 1
@@ -97,9 +100,10 @@ function whatToHold(changes: Change[], cons: SketchConstraint[], ents: SketchEnt
       cons.some(
         c => c.t === 'offset' && c.refs.some((r, i) => r.e === refs[0].e && c.refs[i + 1]?.e === refs[1].e),
       ));
-  const isRound = ({ dim: { t, refs } }: Change) =>
-    (t === 'rad' || t === 'diam') && ents.some(e => e.id === refs[0].e && e.t === 'circle');
-  if (changes.every(isRound)) return [{ ...HELD[1], centre: true }, ABOUT, ...HELD];
+  const isRound = ({ dim: { t, refs } }: Change, kind: 'circle' | 'arc') =>
+    (t === 'rad' || t === 'diam') && ents.some(e => e.id === refs[0].e && e.t === kind);
+  if (changes.every(one => isRound(one, 'circle'))) return [{ ...HELD[1], centre: true }, ABOUT, ...HELD];
+  if (changes.every(one => isRound(one, 'arc'))) return [ROUNDING, ...HELD];
   return changes.every(isOffset)
     ? [{ levels: true, directions: true, radii: true, sources: true }, ...HELD]
     : HELD;
