@@ -36,9 +36,9 @@ export function dimValue(dim: Measure, units: string): number {
   const f = unitFactor(units);
   switch (dim.kind) {
     case 'linear':
-      return f * Math.abs(dim.p2[axisOf(dim)] - dim.p1[axisOf(dim)]);
+      return f * (dim.real ?? Math.abs(dim.p2[axisOf(dim)] - dim.p1[axisOf(dim)]));
     case 'aligned':
-      return f * dist(dim.p1, dim.p2);
+      return f * (dim.real ?? dist(dim.p1, dim.p2));
     case 'radius':
       return f * dim.r;
     case 'diameter':

@@ -96,6 +96,12 @@ export class Sheet {
     };
   }
 
+  /** True for an isometric view, which shows most lengths shorter than they are and most angles askew. */
+  isPictorial(v: DrawingView): boolean {
+    const { dir, side } = this.source(v).shown;
+    return [dir, side].some(name => name?.startsWith('iso'));
+  }
+
   /** The middle of what a view shows. */
   centreOf(v: DrawingView): Vec3 | undefined {
     const box = boxAround(this.bodies(v));

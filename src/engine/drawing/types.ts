@@ -196,6 +196,8 @@ export interface LengthDimension {
   tx?: number;
   ty?: number;
   group?: string;
+  /** As it is in the model, where the view shows it shorter. */
+  real?: number;
   /** It goes across something round, seen from the side. */
   dia?: boolean;
 }

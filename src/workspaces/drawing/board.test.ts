@@ -1,12 +1,13 @@
 // The tools, click by click, without a window.
 import { beforeAll, expect, test } from 'vitest';
-import type { Vec2 } from '../../base/vec';
+import type { Vec2, Vec3 } from '../../base/vec';
 import { changeUnits, dimText } from '../../engine/drawing/measure';
 import { partsList, renumberBalloons } from '../../engine/drawing/parts';
 import { dimAt } from '../../engine/drawing/picking';
 import { newDrawing } from '../../engine/drawing/record';
 import { drawn } from '../../engine/drawing/sheets.test-kit';
-import { baseView, projectedView, resizing } from '../../engine/drawing/views';
+import { baseView, projectedView, reorient, resizing } from '../../engine/drawing/views';
+import { toView } from '../../engine/hlr';
 import { boxBetween, cut, cylinder, fuse } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { KernelShape } from '../../engine/kernel/types';
@@ -73,6 +74,23 @@ test('across a shaft a length is a diameter, and along it not', () => {
   );
   use('dimension', [30, 10], [30, -10], [50, 0], [-30, 20], [-20, 20], [0, 50]);
   expect(texts()).toEqual(['⌀20', '10']);
+});
+
+test('in an isometric view lengths are those of the model, and what it shows askew is refused', () => {
+  const box = (x: number) => boxBetween([0, 0, 0], [x, 60, 20]);
+  const { ui, use, texts, model } = board(box(100));
+  const view = ui.d.views[0];
+  ui.edit(() => reorient(ui.sheet, view, 'iso'));
+  const seen = (...p: Vec3) => toView(ui.sheet.frame(view), p);
+  const near = seen(100, 0, 0);
+  use('dimension', near, seen(0, 0, 0), [0, 60], near, seen(100, 60, 0), [0, 60]);
+  use('linear', near, seen(100, 0, 20), [0, 60]);
+  expect(texts()).toEqual(['100', '60', '20']);
+  model.bodies = drawn(box(120));
+  ui.catchUp();
+  expect(texts()).toEqual(['120', '60', '20']);
+  for (const tool of ['baseline', 'ordinate', 'angular']) use(tool, seen(100, 0, 10), seen(60, 0, 0));
+  expect([notes.at(-1), texts().length]).toEqual([expect.stringContaining('askew'), 3]);
 });
 
 test('two lines of different views make no angle', () => {

@@ -96,7 +96,7 @@ function measureOf(v: DrawingView, options: DimensionOptions): Measure {
   }
   const [dx, dy] = sub(place(p2), place(p1)).map(Math.abs);
   const [axis, off] = [dx >= dy - 1e-9 ? 'x' : 'y', offset || 12];
-  if (kind === 'aligned') return { kind, p1, p2, axis, off };
+  if (kind === 'aligned' || ui.sheet.isPictorial(v)) return { kind: 'aligned', p1, p2, axis, off };
   return {
     kind: 'linear',
     p1,

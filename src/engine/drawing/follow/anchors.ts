@@ -118,6 +118,15 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
 export const anchorAt = (anchors: Anchor[], p: Vec2, r?: number): Anchor | undefined =>
   anchors.find(({ seen, ref }) => dist(seen, p) < SAME && (r === undefined || Math.abs(ref.r! - r) < SAME));
 
+const sharesEdge = ({ ref: a }: Anchor, { ref: b }: Anchor) => a.body === b.body && a.edge === b.edge;
+
+/** Both ends of a length. Of corners that lie behind each other, those of one edge are meant. */
+export function anchorsAt(anchors: Anchor[], ...ends: [Vec2, Vec2]): (Anchor | undefined)[] {
+  const [first, last] = ends.map(p => anchors.filter(({ seen }) => dist(seen, p) < SAME));
+  const own = first.find(one => last.some(other => sharesEdge(one, other)));
+  return own ? [own, last.find(other => sharesEdge(own, other))] : [first[0], last[0]];
+}
+
 type InBox = Pick<EdgeRef, 'p' | 'box'>;
 
 /** On one axis, it is as far from a side, or from the middle, of the body's box as before. */

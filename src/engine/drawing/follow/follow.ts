@@ -3,6 +3,7 @@
 import {
   add as add3,
   cross as cross3,
+  dist as dist3,
   dot as dot3,
   m4Dir,
   m4I,
@@ -17,6 +18,7 @@ import { add, dist, dot, mid, mul, perp, segDist, sub, unit } from '../../../bas
 import {
   type Anchor,
   anchorAt,
+  anchorsAt,
   anchorsOf,
   calledNow,
   type Successor,
@@ -161,7 +163,11 @@ export function followModel(sheet: Sheet): void {
     for (const a of due)
       if (a.refs) follow(sheet, v, a, anchors, successor);
       else takeHold(sheet, v, a, anchors);
-    for (const dim of dims) if (due.includes(dim)) checkSide(sheet, v, dim);
+    for (const dim of dims)
+      if (due.includes(dim)) {
+        measureInModel(sheet, v, dim);
+        checkSide(sheet, v, dim);
+      }
     for (const note of notes) if (note.kind === 'leader' && due.includes(note)) measureRound(note, anchors);
     for (const a of own) if (a.kind === 'text' && a.shows === 'bend') relabel(sheet, v, a);
     if (detail || due.length)
@@ -184,6 +190,16 @@ function isTurned(sheet: Sheet, v: DrawingView, dim: DrawingDimension): boolean 
   const [was, now] = [dim.held, waysOf(sheet, v, dim)].map(({ right, up }) => [cross3(right, up), up]);
   const along = dim.kind === 'linear' || dim.kind === 'ordinate' ? [0, 1] : [0];
   return along.some(i => dot3(was[i], now[i]) < 1 - 1e-9);
+}
+
+/** On an isometric view, where a length would be that of its shadow. */
+function measureInModel(sheet: Sheet, v: DrawingView, dim: DrawingDimension): void {
+  if (!('p2' in dim) || dim.lost) return;
+  const k = axisOf(dim);
+  const isAlong = dim.kind === 'aligned' || Math.abs(dim.p1[1 - k] - dim.p2[1 - k]) < SAME;
+  const [a, b] = (dim.refs ?? []).map(ref => (ref === 'corner' || ref?.off ? null : ref));
+  if (a && b && isAlong && sheet.isPictorial(v)) dim.real = dist3(a.p, b.p);
+  else delete dim.real;
 }
 
 /** The model gives a dimension another number; a view that only shows the part from another side must not. */
@@ -364,6 +380,8 @@ function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]
     const level = isLength(a) && onLine(a, edgeUnder(sheet, v, anchors, p), anchors, sheet.frame(v));
     return level || 'corner';
   });
+  if ('p2' in a && sheet.isPictorial(v))
+    a.refs = anchorsAt(anchors, a.p1, a.p2).map((one, i) => (one ? refTo(anchors, one) : a.refs![i]));
   if (isLength(a)) holdFaces(a, anchors, sheet.frame(v));
 }
 

@@ -1,7 +1,7 @@
 // The tools that measure.
-import type { Vec2 } from '../../../base/vec';
+import { dist as dist3, type Vec2 } from '../../../base/vec';
 import { dist, mid, sub } from '../../../base/vec2';
-import { acrossRound, anchorsOf } from '../../../engine/drawing/follow/anchors';
+import { acrossRound, anchorsAt, anchorsOf } from '../../../engine/drawing/follow/anchors';
 import { clearOfOthers, dimensionPrims, placeDimension } from '../../../engine/drawing/compose/dimensions';
 import { COLORS } from '../../../engine/drawing/compose/pen';
 import { angleAround, angleBetween, armsOf } from '../../../engine/drawing/constructions';
@@ -23,6 +23,9 @@ import { hitAt, lineAt, marked, rubberBand, SAME_VIEW, sketched, snapped, until 
 const NO_POINT = 'Click on a point of the view (corners and centres snap)';
 const NO_POINT_OF_RUN = 'Click a point of the view (corners and centres snap)';
 const NO_LINE = 'Click on a straight line';
+const NO_ANGLE =
+  'An isometric view shows angles askew: click two corners for a length, or measure the angle in a view that looks straight at it';
+const NO_RUN = 'Lengths run askew in an isometric view: measure them there with Dimension, one by one';
 
 type Kind = 'dimension' | 'linear' | 'aligned' | 'angular' | 'radius' | 'diameter';
 type Measured = { view: DrawingView; measure: Measure };
@@ -75,6 +78,7 @@ function* measuring(ui: DrawingUI, kind: Kind, { q, snap }: Click): Clicks<Measu
   if (kind !== 'angular' && snap) return yield* length(ui, kind, snap);
   const first = (smart || kind === 'angular') && lineAt(ui, q);
   if (!first) return kind === 'angular' ? NO_LINE : NO_POINT;
+  if (ui.sheet.isPictorial(first.view)) return NO_ANGLE;
   const second = yield* until({ preview: marked(ui, first) }, click => {
     const line = lineAt(ui, click.q);
     return !line ? NO_LINE : line.view === first.view ? line : SAME_VIEW;
@@ -115,13 +119,23 @@ function* length(ui: DrawingUI, kind: Kind, { view, at: p1, p }: SnapPoint): Cli
   // In the whole bodies: a section leaves half of each circle.
   const whole = ui.engine.bodies({ flat: ui.sheet.sight(view).flat });
   if (!slanted && acrossRound(anchorsOf(whole, frame), frame, p1, p2, axisOf(measure))) measure.dia = true;
+  else if (ui.sheet.isPictorial(view)) {
+    const [a, b] = anchorsAt(anchorsOf(ui.sheet.bodies(view), frame), p1, p2);
+    Object.assign(measure, { kind: 'aligned', ...(a && b && { real: dist3(a.ref.p, b.ref.p) }) });
+  }
   return { view, measure };
 }
+
+/** The first point of several dimensions in a row. */
+const firstOfRun = (ui: DrawingUI): Clicks<SnapPoint> =>
+  until({ snap: true }, ({ snap }) =>
+    snap && ui.sheet.isPictorial(snap.view) ? NO_RUN : (snap ?? NO_POINT_OF_RUN),
+  );
 
 /** Baseline dimensions stack outward from the view; those of a chain share one line. */
 function* run(ui: DrawingUI, baseline: boolean): Clicks {
   const { sheet } = ui;
-  const { view, at: first } = yield* snapped(ui, NO_POINT_OF_RUN);
+  const { view, at: first } = yield* firstOfRun(ui);
   const hint = baseline
     ? 'Click the next point (all dimensions measure from the first)'
     : 'Click the next point (each dimension continues from the last)';
@@ -141,7 +155,7 @@ function* run(ui: DrawingUI, baseline: boolean): Clicks {
 }
 
 function* ordinate(ui: DrawingUI): Clicks {
-  const { view, at: o } = yield* snapped(ui, NO_POINT_OF_RUN);
+  const { view, at: o } = yield* firstOfRun(ui);
   const { x0, y0 } = ui.sheet.viewBounds(view, true);
   const both = (p: Vec2): OrdinateDimension[] => [
     { kind: 'ordinate', o, p, axis: 'x', offY: y0 - 12, origin: p === o || undefined },
