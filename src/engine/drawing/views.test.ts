@@ -24,7 +24,16 @@ import { holesOf } from './holes';
 import { dimText, isOutdated, outdatedLeaders, outdatedWords } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, partsList } from './parts';
-import { detailView, offPaper, projectedView, removeView, reorient, sectionView, turnView } from './views';
+import {
+  detailView,
+  falseCut,
+  offPaper,
+  projectedView,
+  removeView,
+  reorient,
+  sectionView,
+  turnView,
+} from './views';
 
 beforeAll(loadKernel);
 
@@ -513,6 +522,15 @@ test.each([
     expect(list.x).toBeGreaterThan(11);
   },
 );
+
+test('a section whose line its parent does not show any more is told of', () => {
+  const { sheet, front, put } = sheetOf([block(40, 20, 10)]);
+  put(sectionView(sheet, front, [0, -20], [0, 20], [200, 100]));
+  const level = put(sectionView(sheet, front, [-30, 0], [30, 0], [100, 200]));
+  expect(falseCut(sheet)).toBe('');
+  reorient(sheet, front, 'top');
+  expect(falseCut(sheet)).toContain(level.label);
+});
 
 test('a part that has grown off the paper is told of', () => {
   const { sheet } = sheetOf([]);

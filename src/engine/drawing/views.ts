@@ -274,6 +274,15 @@ function sizeOfList(note: DrawingNote): Vec2 | null {
   return isList ? sizeInColumns(note.text ?? '', note.size ?? 3) : null;
 }
 
+/** A section keeps its plane when its parent is given another orientation, which may not show that as a line. */
+export function falseCut(sheet: Sheet): string {
+  const view = sheet.d.views.find(({ section }) => {
+    const parent = sheet.view(section?.parent);
+    return parent && Math.abs(dot(norm(section!.plane.n), sheet.frame(parent).dir)) > 1e-3;
+  });
+  return view ? `${viewName(view)} is not cut along its line any more: place it anew` : '';
+}
+
 /** A part that has grown may reach beyond the paper, as may a table of its holes; what lies there is on no print. */
 export function offPaper(sheet: Sheet): string {
   const { w, h } = sheet.d.sheet;

@@ -9,7 +9,7 @@ import { isOnHidden } from '../../engine/drawing/follow/follow';
 import type { Sheet } from '../../engine/drawing/sheet';
 import { outdatedLeaders, outdatedWords } from '../../engine/drawing/measure';
 import { partsCSV } from '../../engine/drawing/parts';
-import { offPaper } from '../../engine/drawing/views';
+import { falseCut, offPaper } from '../../engine/drawing/views';
 import { sheetDXF } from '../../engine/drawing/write/dxf';
 import { sheetPDF, signsLost } from '../../engine/drawing/write/pdf';
 import { sheetSVG } from '../../engine/drawing/write/svg';
@@ -62,6 +62,7 @@ export const wrongWords = (sheet: Sheet): string[] => [
   lostWords(sheet),
   outdatedWords(sheet.d.dims, sheet.d),
   outdatedLeaders(sheet.d.notes, sheet.d),
+  falseCut(sheet),
   offPaper(sheet),
 ];
 
