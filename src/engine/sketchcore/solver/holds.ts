@@ -76,9 +76,10 @@ export function holds(
     // The radius of a copy follows from that of its source.
     const isFree = !held.radii || copies.has(e.id) || rounds.has(e.id) || (e.t !== 'circle' && e.t !== 'arc');
     const rim = isFree ? [] : [con('keepr', e, { r: e.r })];
-    return held.directions && !turning.includes(e.id) && !held.cuts?.lines.has(e.id)
-      ? [...rim, ...directions(e, held.directions === 'square')]
-      : rim;
+    if (!held.directions || turning.includes(e.id) || held.cuts?.lines.has(e.id)) return rim;
+    // The diagonals of a rectangle have to turn: held, they would make it higher with its width.
+    const isHelper = e.t === 'line' && !!e.cons;
+    return [...rim, ...directions(e, isHelper || held.directions === 'square')];
   });
   const made = [...each, ...(held.cuts?.cons ?? [])];
   if (held.levels) made.push(...levels(ents));

@@ -311,3 +311,35 @@ test('the chamfers of an L stay as they are when one of its legs becomes wider',
   const cuts = [ents[4], ents[7]].map(({ a, b }) => sub(b, a).map(Math.abs));
   expect(cuts.flat()).toEqual([3, 3, 3, 3].map(v => expect.closeTo(v, 4)));
 });
+
+test('a rectangle about its centre becomes no higher with its width', () => {
+  const corners: Vec2[] = [[-40, -25], [40, -25], [40, 25], [-40, 25]]; // biome-ignore format: corners
+  const { ents, cons, size } = sized(corners, 0, false);
+  const diagonals = [0, 1].map(i => ({ ...line(`d${i}`, corners[i], corners[i + 2]), cons: true }));
+  const ties = ['d0.a l0.a', 'd0.b l2.a', 'd1.a l1.a', 'd1.b l3.a'].map(ends => con(`coincident ${ends}`));
+  const all = [...cons, ...ties, con('midpoint O.p d0')];
+  expect(resize([...ents, ...diagonals], all, new Map([[size, 100]])).ok).toBe(true);
+  expect(ents[2].a).toEqual([50, 25].map(v => expect.closeTo(v, 4)));
+});
+
+test('a plate that is turned by its angle keeps its chamfer', () => {
+  const places: Vec2[] = [[0, 0], [50, 0], [50, 25], [45, 30], [0, 30]]; // biome-ignore format: corners
+  const to = (degrees: number) => {
+    const [x, y] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+    return places.map(([u, v]): Vec2 => [u * x - v * y, u * y + v * x]);
+  };
+  const corners = to(30);
+  const ents = [...corners.map((a, i) => line(`${i}`, a, corners[(i + 1) % 5])), line('x', [0, 0], [60, 0])];
+  const [angle, wide, high] = [con('angle x 0', 30), con('len 0', 50), con('len 4', 30)];
+  const ties = [
+    'perpendicular 0 1',
+    'perpendicular 0 4',
+    'parallel 0 3',
+    'horizontal x',
+    'coincident x.a O.p',
+  ];
+  const ends = corners.map((_, i) => `coincident ${i}.b ${(i + 1) % 5}.a`);
+  const cons = [...ends, 'coincident 0.a O.p', ...ties].map(text => con(text));
+  expect(resize(ents, [...cons, angle, wide, high], new Map([[angle, 50]])).ok).toBe(true);
+  expect(ents[3].a).toEqual(to(50)[3].map(v => expect.closeTo(v, 3)));
+});

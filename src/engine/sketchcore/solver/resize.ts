@@ -42,7 +42,7 @@ function applyTo(tied: TiedPart, changes: Change[], allowed: (held: Held) => boo
   const were = changes.map(({ dim }) => dim.v);
   let err = 0;
   const options = whatToHold(changes, tied.cons, before).filter(allowed);
-  const withCuts = cuts.sharp.length ? options.filter(({ directions }) => directions) : [];
+  const withCuts = cuts.sharp.length ? options.filter(({ radii }) => radii) : [];
   for (const held of [...withCuts.map(one => ({ ...one, cuts })), ...options]) {
     if (held.corner === 'foot' && !standsOnAxis(before)) continue;
     const ties = [...tied.cons, ...holds(before, tied.cons, changes, held)];
@@ -92,6 +92,7 @@ function whatToHold(changes: Change[], cons: SketchConstraint[], ents: SketchEnt
           { ...TURNING, turns: 0, apex: true },
           { ...TURNING, turns: 1 },
           { ...TURNING, turns: 0 },
+          { radii: true },
           {},
         ];
   const isOffset = ({ dim: { t, refs } }: Change) =>
