@@ -161,8 +161,11 @@ export function onItsFace(
   if (!p) return plane;
   const found = findFaceAt(bodies, p);
   if (!found) {
-    warnLost(`The face under this ${what} is no longer there — the ${what} stays where it was`);
-    return plane;
+    // In an inserted design the names of faces are not looked at: a pick may lie where its face is open by now.
+    if (evaluation.CUR?.f === f)
+      warnLost(`The face under this ${what} is no longer there — the ${what} stays where it was`);
+    // The pick has gone with the face, while the record has the height at which the plane was taken.
+    return { ...plane, o: add(plane.o, scale(plane.n, dot(sub(p, plane.o), plane.n))) };
   }
   const { body, face, point, turn, mirror } = found;
   if (evaluation.CUR) evaluation.CUR.home = [body.key];
