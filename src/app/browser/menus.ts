@@ -9,6 +9,7 @@ import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { featureBehind } from '../document/timeline';
 import { changeTree } from '../document/title';
+import { visibleBodies } from '../document/visible';
 import { exportDialog } from '../exporters/dialogs';
 import { exportAs } from '../exporters/export-as';
 import { saveSketchDXF } from '../exporters/dxf-files';
@@ -195,11 +196,18 @@ const selectable = (body: string): MenuItem => ({
   },
 });
 
+/** In the menu of one body, few expect the others in the file. */
+async function saveAsMesh(): Promise<void> {
+  const { length } = visibleBodies();
+  if ((await exportAs('stl')) && length > 1)
+    toast(`${length} visible bodies are in the file. To save one alone, isolate it first`);
+}
+
 export function bodyMenu(body: string): MenuItem[] {
   select([{ kind: 'body', body }]);
   return groups(
     [moveToGroup('bodies', body), createSet()],
-    ['move', 'compfrombodies', item('Save As Mesh', () => orSay(exportAs('stl')), 'insmesh')],
+    ['move', 'compfrombodies', item('Save As Mesh', () => orSay(saveAsMesh()), 'insmesh')],
     ['material', 'appearance', 'properties'],
     [showHide(eyeOf('bodies', [body])), isolation(), selectable(body), opacityMenu([body]), detailMenu(body)],
     [item('Find in Window', () => A.viewer.fitBody(body), 'fit'), inTimeline(body)],
