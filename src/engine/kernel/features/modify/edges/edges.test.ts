@@ -426,4 +426,27 @@ describe('edges at corners without room', () => {
         expect([one.volumes[0], one.warning]).toEqual([expect.closeTo(other.volumes[0], 2), '']);
       }
   });
+
+  test.each([
+    ['fillet', 1 - PI / 4],
+    ['chamfer', 0.5],
+  ])('a %s at the foot of a lug that stands in one sketch with its base', (type, section) => {
+    const curves = [
+      { t: 'rect', a: [-50, 0], b: [50, 10] },
+      { t: 'rect', a: [-20, 10], b: [20, 40] },
+    ];
+    const entities = curves.map((curve, i) => ({ id: `${i}`, ...curve }));
+    const extruded = { type: 'extrude', sketch: 's', symmetric: true };
+    const part = [
+      { id: 's', type: 'sketch', plane: 'XZ', entities },
+      { ...extruded, id: 'b', distance: 60, profilePts: [[-40, 5]] },
+      { ...extruded, id: 'l', distance: 40, profilePts: [[0, 30]], op: 'join' },
+    ];
+    const [before] = built(...part).volumes;
+    const feet = [[20, 0, 10], [0, -20, 10]]; // biome-ignore format: two points
+    for (const foot of feet) {
+      const { volumes } = built(...part, { id: 'e', type, radius: 2, distance: 2, edges: [foot] });
+      expect(volumes[0] - before).toBeCloseTo(section * 4 * 40, 2);
+    }
+  });
 });

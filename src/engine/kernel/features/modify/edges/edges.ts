@@ -37,6 +37,7 @@ import {
 } from './hard-corners';
 import { endsAtCorner } from './just-fits';
 import { toldOf } from './lost-engraving';
+import { wholeAtEnds } from './whole-at-ends';
 
 declare module '../../../types' {
   interface FeatureFields {
@@ -107,6 +108,8 @@ function onEdges(
 ): void {
   const targets = edgeTargets(bodies, f.edges, f.body);
   if (!targets.length) throw notThere(f.body, 'No body');
+  const changed = (shape: KernelShape, edges: KernelShape[]) =>
+    toldOf(change(shape, edges, edge => facesByEdge(shape).get(edge) ?? []));
   let count = 0;
   let lost = 0;
   let closing = 0;
@@ -124,7 +127,15 @@ function onEdges(
       .filter(edge => sidesOf(edge).length > 1);
     const edges = chosen.filter(edge => !isSmooth(edge, sidesOf(edge)));
     if (picked || !edges.length) smooth += chosen.length - edges.length;
-    if (edges.length) b.shape = toldOf(change(b.shape, edges, sidesOf));
+    if (edges.length)
+      b.shape = orElse(
+        () => changed(b.shape, edges),
+        failure => {
+          const whole = attempt(() => wholeAtEnds(b.shape, edges));
+          if (!whole) throw failure;
+          return changed(whole.shape, whole.edges);
+        },
+      );
     count += edges.length;
   }
   const leftOut = [
