@@ -69,8 +69,12 @@ function looks(ents: SketchEntity[], line: (typeof LINES)[0]): SketchConstraint[
         ...(mode && { mode }),
       });
       if (e.t !== 'line') return [pull('dist', Math.abs(d[0]), 1, 'h'), pull('dist', Math.abs(d[1]), 1, 'v')];
-      // Turned round, a line is as long as before.
-      return [pull('dist', len(d), line.length), pull('heading', Math.atan2(d[1], d[0]), line.heading)];
+      // Turned round, a line is as long as before. The diagonals of a rectangle have little say.
+      const say = e.cons && d[0] * d[1] ? 0.01 : 1;
+      return [
+        pull('dist', len(d), say * line.length),
+        pull('heading', Math.atan2(d[1], d[0]), say * line.heading),
+      ];
     });
   });
 }

@@ -78,7 +78,7 @@ export function holds(
     const rim = isFree ? [] : [con('keepr', e, { r: e.r })];
     if (!held.directions || turning.includes(e.id) || held.cuts?.lines.has(e.id)) return rim;
     // The diagonals of a rectangle have to turn: held, they would make it higher with its width.
-    const isHelper = e.t === 'line' && !!e.cons;
+    const isHelper = e.t === 'line' && !!e.cons && !changes.some(({ dim }) => dim.refs[0].e === e.id);
     return [...rim, ...directions(e, isHelper || held.directions === 'square')];
   });
   const made = [...each, ...(held.cuts?.cons ?? [])];

@@ -312,14 +312,17 @@ test('the chamfers of an L stay as they are when one of its legs becomes wider',
   expect(cuts.flat()).toEqual([3, 3, 3, 3].map(v => expect.closeTo(v, 4)));
 });
 
-test('a rectangle about its centre becomes no higher with its width', () => {
-  const corners: Vec2[] = [[-40, -25], [40, -25], [40, 25], [-40, 25]]; // biome-ignore format: corners
+test.each([
+  [0, 0],
+  [60, 35],
+])('a rectangle about %d, %d becomes no higher with its width', (x, y) => {
+  const corners = [[-40, -25], [40, -25], [40, 25], [-40, 25]].map(([u, v]): Vec2 => [x + u, y + v]); // biome-ignore format: corners
   const { ents, cons, size } = sized(corners, 0, false);
   const diagonals = [0, 1].map(i => ({ ...line(`d${i}`, corners[i], corners[i + 2]), cons: true }));
   const ties = ['d0.a l0.a', 'd0.b l2.a', 'd1.a l1.a', 'd1.b l3.a'].map(ends => con(`coincident ${ends}`));
-  const all = [...cons, ...ties, con('midpoint O.p d0')];
-  expect(resize([...ents, ...diagonals], all, new Map([[size, 100]])).ok).toBe(true);
-  expect(ents[2].a).toEqual([50, 25].map(v => expect.closeTo(v, 4)));
+  if (!x) ties.push(con('midpoint O.p d0'));
+  expect(resize([...ents, ...diagonals], [...cons, ...ties], new Map([[size, 100]])).ok).toBe(true);
+  expect(ents[1].b[1] - ents[1].a[1]).toBeCloseTo(50, 4);
 });
 
 test('a plate that is turned by its angle keeps its chamfer', () => {
