@@ -3,6 +3,7 @@
 import { add, cross, dist, dot, len, mid, scale, sub, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import {
+  type Arc,
   arcOf,
   axisOfFace,
   bordersOf,
@@ -88,7 +89,9 @@ function withinOutline(face: KernelShape, n: Vec3): { area: number; centre: Vec3
     const part = (sign * dot(cross(a, b), n)) / 2;
     addUp(part, scale(add(a, b), part / 3));
   };
-  for (const { edge, way: sign } of bordersOf(face)) {
+  const borders = bordersOf(face);
+  for (const [end, start] of looseCorners(borders)) addChord(1, sub(end, o), sub(start, o));
+  for (const { edge, way: sign } of borders) {
     const ends = segmentOf(edge);
     if (ends) {
       addChord(sign, sub(ends[0], o), sub(ends[1], o));
@@ -104,6 +107,26 @@ function withinOutline(face: KernelShape, n: Vec3): { area: number; centre: Vec3
   }
   return area > 0 ? { area, centre: add(o, scale(moment, 1 / area)) } : null;
 }
+
+/**
+ * From where an edge ends to where the next begins. The kernel leaves room between them when it rounds many short edges,
+ * and what is missing there would count with its distance from the middle.
+ */
+function looseCorners(borders: ReturnType<typeof bordersOf>): [Vec3, Vec3][] {
+  const ways = borders.flatMap(({ edge, way }): [Vec3, Vec3][] => {
+    const arc = arcOf(edge);
+    const [a, b] = arc ? [arc.start, arc.end] : segmentOf(edge)!;
+    return way ? [way > 0 ? [a, b] : [b, a]] : [];
+  });
+  const starts = new Set(ways.map(([start]) => placeOf(start)));
+  return ways
+    .filter(([, end]) => !starts.has(placeOf(end)))
+    .map(([, end]) => [
+      end,
+      ways.reduce((best, [start]) => (dist(start, end) < dist(best, end) ? start : best), ways[0][0]),
+    ]);
+}
+const placeOf = (p: Vec3): string => p.map(v => Math.round(v * 1e5)).join();
 
 function ofCylinder(face: KernelShape): Share {
   const { o, d, r } = axisOfFace(face)!;
@@ -124,9 +147,28 @@ function tubeOf(face: KernelShape, r: number): { area: number; centre: Vec3 } | 
   const [a, b] = arcs;
   const isWhole = arcs.every(({ sweep }) => sweep > 2 * Math.PI - 1e-9);
   if (edges.length !== (isWhole ? 3 : 4)) return null;
+  if (len(cross(a.n, b.n)) > 1e-6) return mitred(a, b);
   const axis = mid(a.o, b.o);
   const out = scale(sub(a.middle, a.o), Math.sin(a.sweep / 2) / (a.sweep / 2));
   return { area: r * a.sweep * dist(a.o, b.o), centre: add(axis, out) };
+}
+
+/** Where a rounding turns a little from edge to edge, its arcs do not stand square on the axis. */
+function mitred(a: Arc, b: Arc): { area: number; centre: Vec3 } {
+  const [start, end] = dist(a.start, b.start) < dist(a.start, b.end) ? [b.start, b.end] : [b.end, b.start];
+  let area = 0;
+  let moment: Vec3 = [0, 0, 0];
+  for (const [p, q, share] of [
+    [a.start, start, 1 / 6],
+    [a.middle, b.middle, 4 / 6],
+    [a.end, end, 1 / 6],
+  ] as const) {
+    // biome-ignore format: a table
+    const part = a.r * a.sweep * share * dist(p, q);
+    area += part;
+    moment = add(moment, scale(mid(p, q), part));
+  }
+  return { area, centre: scale(moment, 1 / area) };
 }
 
 const quickly = (face: KernelShape): { area: number; centre: Vec3 } =>

@@ -196,3 +196,21 @@ test('where edges end beside each other at a corner, nothing of the face is miss
   // By sections square to the edge.
   expect(K.volume(full) - K.volume(rounded)).toBeCloseTo(86.8, 0);
 });
+
+test.each([60, 120])('a rounding along the %i short edges of a disc has its own volume', count => {
+  const corner = (_: unknown, i: number): Vec3 => [30 * Math.cos((2 * PI * i) / count), 30 * Math.sin((2 * PI * i) / count), 0]; // biome-ignore format: a formula
+  const disc = K.extrude(K.faceIn(K.polylineWire(Array.from({ length: count + 1 }, corner))), [0, 0, 10]);
+  const rim = K.edgesOf(disc).filter(
+    edge => K.pointOnEdge(edge, 0.5)[2] > 9.99 && K.pointOnEdge(edge, 0)[2] > 9.99,
+  );
+  const rounded = K.fillet(disc, rim, 1);
+  const inner = 30 * Math.cos(PI / count);
+  // Of each slice, as high as its place in the rounding tells.
+  const slices = Array.from(
+    { length: 1000 },
+    (_, i) => (inner - 1 + Math.sqrt(1 - ((i + 0.5) / 1000) ** 2)) ** 2,
+  );
+  const wanted =
+    count * Math.tan(PI / count) * (9 * inner ** 2 + slices.reduce((sum, v) => sum + v, 0) / 1000);
+  expect(K.volume(rounded) / wanted).toBeCloseTo(1, 3);
+});
