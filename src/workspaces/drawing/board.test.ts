@@ -93,6 +93,23 @@ test('in an isometric view lengths are those of the model, and what it shows ask
   expect([notes.at(-1), texts().length]).toEqual([expect.stringContaining('askew'), 3]);
 });
 
+test('a cylinder in an isometric view is measured where its outline really ends', () => {
+  const { ui, use, texts } = board(cylinder(20, 45, [0, 0, 0], [0, 0, 1]));
+  const view = ui.d.views[0];
+  ui.edit(() => reorient(ui.sheet, view, 'iso'));
+  const { ends } = ui.sheet.geom(view);
+  const left = ends.filter(([x]) => x < 0);
+  const top = left.reduce((best, p) => (p[1] > best[1] ? p : best));
+  const others = left.filter(p => p !== top);
+  ui.view.k = 1000;
+  for (const p of others) use('dimension', top, p, [0, 60]);
+  expect(new Set(texts())).toEqual(new Set(['45']));
+  expect(others.length).toBeGreaterThan(1);
+  const right = ends.filter(([x]) => x > 0);
+  for (const p of right) use('dimension', top, p, [0, 60]);
+  expect(new Set(texts().slice(others.length))).toEqual(new Set(['⌀40', '60.21']));
+});
+
 test('two lines of different views make no angle', () => {
   const { ui, use } = board();
   ui.addView(baseView(ui.sheet, { x: 200, y: 100 }));

@@ -120,9 +120,12 @@ export const anchorAt = (anchors: Anchor[], p: Vec2, r?: number): Anchor | undef
 
 const sharesEdge = ({ ref: a }: Anchor, { ref: b }: Anchor) => a.body === b.body && a.edge === b.edge;
 
-/** Both ends of a length. Of corners that lie behind each other, those of one edge are meant. */
-export function anchorsAt(anchors: Anchor[], ...ends: [Vec2, Vec2]): (Anchor | undefined)[] {
-  const [first, last] = ends.map(p => anchors.filter(({ seen }) => dist(seen, p) < SAME));
+/** Both ends of a length, or what is nearest. Of corners that lie behind each other, those of one edge are meant. */
+export function anchorsAt(anchors: Anchor[], ends: [Vec2, Vec2], reach = SAME): (Anchor | undefined)[] {
+  const [first, last] = ends.map(p => {
+    const least = anchors.reduce((best, { seen }) => Math.min(best, dist(seen, p)), Infinity);
+    return least < reach ? anchors.filter(({ seen }) => dist(seen, p) < least + SAME) : [];
+  });
   const own = first.find(one => last.some(other => sharesEdge(one, other)));
   return own ? [own, last.find(other => sharesEdge(own, other))] : [first[0], last[0]];
 }

@@ -381,7 +381,7 @@ function takeHold(sheet: Sheet, v: DrawingView, a: Annotation, anchors: Anchor[]
     return level || 'corner';
   });
   if ('p2' in a && sheet.isPictorial(v))
-    a.refs = anchorsAt(anchors, a.p1, a.p2).map((one, i) => (one ? refTo(anchors, one) : a.refs![i]));
+    a.refs = anchorsAt(anchors, [a.p1, a.p2]).map((one, i) => (one ? refTo(anchors, one) : a.refs![i]));
   if (isLength(a)) holdFaces(a, anchors, sheet.frame(v));
 }
 

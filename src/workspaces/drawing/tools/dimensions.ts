@@ -25,6 +25,7 @@ const NO_POINT_OF_RUN = 'Click a point of the view (corners and centres snap)';
 const NO_LINE = 'Click on a straight line';
 const NO_ANGLE =
   'An isometric view shows angles askew: click two corners for a length, or measure the angle in a view that looks straight at it';
+const NO_CORNER = 'Two lines only seem to meet there: click two corners of the part';
 const NO_RUN = 'Lengths run askew in an isometric view: measure them there with Dimension, one by one';
 
 type Kind = 'dimension' | 'linear' | 'aligned' | 'angular' | 'radius' | 'diameter';
@@ -101,10 +102,27 @@ function wayAt({ p1, p2 }: LengthDimension, p: Vec2): string {
   return inX === inY ? longerWay(sub(p2, p1)) : inX ? 'x' : 'y';
 }
 
-function* length(ui: DrawingUI, kind: Kind, { view, at: p1, p }: SnapPoint): Clicks<Measured> {
+/** On an isometric view. The outline of something round ends a little beside the points at which it is measured. */
+function lengthInModel({ sheet }: DrawingUI, view: DrawingView, ends: [Vec2, Vec2]): Measured | string {
+  const frame = sheet.frame(view);
+  const anchors = anchorsOf(sheet.bodies(view), frame);
+  const [x0, y0, x1, y1] = sheet.geom(view).bbox;
+  const [a, b] = anchorsAt(anchors, ends, dist([x0, y0], [x1, y1]) / 100);
+  const real = a && b ? dist3(a.ref.p, b.ref.p) : 0;
+  if (!a || !b || real < 1e-6) return NO_CORNER;
+  const [p1, p2] = [a.seen, b.seen];
+  const axis = longerWay(sub(p2, p1));
+  // From one end of a shaft to the other side of the other end, a length is seen shorter than it is.
+  const isFull = dist(p1, p2) > real - 1e-3;
+  const dia = isFull && acrossRound(anchors, frame, p1, p2, axisOf({ axis }));
+  return { view, measure: { kind: 'aligned', p1, p2, axis, real, ...(dia && { dia }) } };
+}
+
+function* length(ui: DrawingUI, kind: Kind, { view, at: p1, p }: SnapPoint): Clicks<Measured | string> {
   const step = { preview: rubberBand(p, COLORS.dim, [2, 1]) };
   let p2 = p1;
   while (dist(p1, p2) < 1e-6) p2 = (yield* snapped(ui, NO_POINT, view, step)).at;
+  if (ui.sheet.isPictorial(view)) return lengthInModel(ui, view, [p1, p2]);
   const [short, long] = sub(p2, p1)
     .map(Math.abs)
     .sort((a, b) => a - b);
@@ -119,10 +137,6 @@ function* length(ui: DrawingUI, kind: Kind, { view, at: p1, p }: SnapPoint): Cli
   // In the whole bodies: a section leaves half of each circle.
   const whole = ui.engine.bodies({ flat: ui.sheet.sight(view).flat });
   if (!slanted && acrossRound(anchorsOf(whole, frame), frame, p1, p2, axisOf(measure))) measure.dia = true;
-  else if (ui.sheet.isPictorial(view)) {
-    const [a, b] = anchorsAt(anchorsOf(ui.sheet.bodies(view), frame), p1, p2);
-    Object.assign(measure, { kind: 'aligned', ...(a && b && { real: dist3(a.ref.p, b.ref.p) }) });
-  }
   return { view, measure };
 }
 
