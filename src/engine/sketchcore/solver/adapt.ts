@@ -3,6 +3,7 @@
 import { len, sub } from '../../../base/vec2';
 import { entPt, pointKeys } from '../points';
 import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
+import { diagonals } from './diagonals';
 import { solve } from './solve';
 import { turnedOver } from './turned-over';
 
@@ -53,8 +54,9 @@ function nearly(was: SketchConstraint[], now: SketchConstraint[]): SketchConstra
 
 /** Pulls that keep each curve as it is, wherever it goes. A change counts by the curve's own size. */
 function looks(ents: SketchEntity[], line: (typeof LINES)[0]): SketchConstraint[] {
+  const turned = diagonals(ents);
   return ents.flatMap((e): SketchConstraint[] => {
-    if (e.proj) return [];
+    if (e.proj || turned.has(e)) return [];
     if (e.t === 'circle') return [{ id: '', t: 'keepr', refs: [{ e: e.id }], r: e.r, w: 1 / (e.r || 1) }];
     const points = pointKeys(e).map(k => ({ ref: { e: e.id, k }, p: entPt(e, k)! }));
     const centre = points.find(({ ref }) => ref.k === 'c');
@@ -69,12 +71,8 @@ function looks(ents: SketchEntity[], line: (typeof LINES)[0]): SketchConstraint[
         ...(mode && { mode }),
       });
       if (e.t !== 'line') return [pull('dist', Math.abs(d[0]), 1, 'h'), pull('dist', Math.abs(d[1]), 1, 'v')];
-      // Turned round, a line is as long as before. The diagonals of a rectangle have little say.
-      const say = e.cons && d[0] * d[1] ? 0.01 : 1;
-      return [
-        pull('dist', len(d), say * line.length),
-        pull('heading', Math.atan2(d[1], d[0]), say * line.heading),
-      ];
+      // Turned round, a line is as long as before.
+      return [pull('dist', len(d), line.length), pull('heading', Math.atan2(d[1], d[0]), line.heading)];
     });
   });
 }

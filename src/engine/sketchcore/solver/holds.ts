@@ -4,6 +4,7 @@ import { dist, len, sub } from '../../../base/vec2';
 import { distPtLine } from '../curves';
 import { entPt, paramSlots } from '../points';
 import type { Cuts } from './cuts';
+import { diagonals } from './diagonals';
 import { keepSides } from './rounding';
 import type { LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 
@@ -66,6 +67,7 @@ export function holds(
   const sources = new Set<string>();
   for (const { t, refs, off } of cons)
     if (t === 'offset' && !off) for (const [i, { e }] of refs.entries()) (i % 2 ? sources : copies).add(e);
+  const turned = diagonals(ents);
   const rounds = held.radii ? sizedRounds(cons, changes) : new Set();
   const turning = held.turns === undefined ? [] : changes.map(({ dim }) => dim.refs[held.turns!]?.e);
   const each = ents.flatMap((e): SketchConstraint[] => {
@@ -77,9 +79,7 @@ export function holds(
     const isFree = !held.radii || copies.has(e.id) || rounds.has(e.id) || (e.t !== 'circle' && e.t !== 'arc');
     const rim = isFree ? [] : [con('keepr', e, { r: e.r })];
     if (!held.directions || turning.includes(e.id) || held.cuts?.lines.has(e.id)) return rim;
-    // The diagonals of a rectangle have to turn: held, they would make it higher with its width.
-    const isHelper = e.t === 'line' && !!e.cons && !changes.some(({ dim }) => dim.refs[0].e === e.id);
-    return [...rim, ...directions(e, isHelper || held.directions === 'square')];
+    return [...rim, ...directions(e, turned.has(e) || held.directions === 'square')];
   });
   const made = [...each, ...(held.cuts?.cons ?? [])];
   if (held.levels) made.push(...levels(ents));

@@ -325,6 +325,15 @@ test.each([
   expect(ents[1].b[1] - ents[1].a[1]).toBeCloseTo(50, 4);
 });
 
+test('a construction line that points at a hole goes on doing so when the next one becomes longer', () => {
+  const ents = [line('x', [0, 0], [40, 30]), line('y', [40, 30], [80, 0])].map(e => ({ ...e, cons: true }));
+  const holes: SketchEntity[] = ents.map(({ b }, i) => ({ id: `h${i}`, t: 'circle', c: [...b], r: 4 }));
+  const ties = ['x.a O.p', 'x.b y.a', 'h0.c x.b', 'h1.c y.b'].map(ends => con(`coincident ${ends}`));
+  const away = con('dist O.p h1.c', 80, 'h');
+  expect(resize([...ents, ...holes], [...ties, con('len x', 50), away], new Map([[away, 96]])).ok).toBe(true);
+  expect(holes[0]).toMatchObject({ c: [40, 30].map(v => expect.closeTo(v, 4)) });
+});
+
 test('a plate that is turned by its angle keeps its chamfer', () => {
   const places: Vec2[] = [[0, 0], [50, 0], [50, 25], [45, 30], [0, 30]]; // biome-ignore format: corners
   const to = (degrees: number) => {
