@@ -13,6 +13,8 @@ export interface Run {
 
 // All in pixels.
 const SAMPLE = 2.5;
+/** The sine of about 6°. Where a curve runs into an outline, the two have no exact crossing. */
+const TOUCHING = 0.1;
 /** The nine pixels show a line for a little while after it has gone behind an outline. */
 const OVERSHOOT = 12;
 const CELL = 32;
@@ -24,10 +26,10 @@ class Crossings extends SegmentGrid {
   }
 
   /** Where between `from` and `to` another segment crosses a-b, as near to `from` as there is one. */
-  first(a: Vec2, b: Vec2, from: number, to: number): number | null {
+  first(a: Vec2, b: Vec2, from: number, to: number): { t: number; sharp: boolean } | null {
     const d = sub(b, a);
     const centre = this.cellOf(between(a, b, from));
-    let best: number | null = null;
+    let best: { t: number; sharp: boolean } | null = null;
     for (const column of [-4096, 0, 4096])
       for (const row of [-1, 0, 1])
         for (const [p, q] of this.cells.get(centre + column + row) ?? []) {
@@ -37,7 +39,8 @@ class Crossings extends SegmentGrid {
           const [t, u] = [crs(sub(p, a), e) / det, crs(sub(p, a), d) / det];
           if (u < -1e-4 || u > 1.0001 || t < Math.min(from, to) - 1e-5 || t > Math.max(from, to) + 1e-5)
             continue;
-          if (best === null || Math.abs(t - from) < Math.abs(best - from)) best = t;
+          if (best === null || Math.abs(t - from) < Math.abs(best.t - from))
+            best = { t, sharp: Math.abs(det) > TOUCHING * dist(a, b) * dist(p, q) };
         }
     return best;
   }
@@ -65,9 +68,9 @@ export function runsOf(curves: Curve[], image: DepthImage): Run[] {
         const limit = Math.min(1, Math.max(passed, covered + (sense * OVERSHOOT * pixel) / length));
         crossings ??= new Crossings(curves, CELL * pixel);
         const exact = crossings.first(a, b, covered, limit);
-        passed = Math.max(passed, exact ?? (k - 0.5) / steps);
+        passed = Math.max(passed, exact?.t ?? (k - 0.5) / steps);
         const p = between(a, b, passed);
-        if (exact !== null) curve.corners.add(p);
+        if (exact?.sharp) curve.corners.add(p);
         run.pts.push(p);
         runs.push((run = { pts: [p], visible: !run.visible, curve }));
       }

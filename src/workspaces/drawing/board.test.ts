@@ -104,7 +104,7 @@ test('a cylinder in an isometric view is measured where its outline really ends'
   ui.view.k = 1000;
   for (const p of others) use('dimension', top, p, [0, 60]);
   expect(new Set(texts())).toEqual(new Set(['45']));
-  expect(others.length).toBeGreaterThan(1);
+  expect(others.length).toBe(1);
   const right = ends.filter(([x]) => x > 0);
   for (const p of right) use('dimension', top, p, [0, 60]);
   expect(new Set(texts().slice(others.length))).toEqual(new Set(['⌀40', '60.21']));
