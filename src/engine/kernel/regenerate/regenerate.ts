@@ -195,6 +195,10 @@ const countHollows = (keys: string[], shapes: Map<string, KernelShape>): number 
     .filter(shape => !shape.faceted)
     .reduce((sum, shape) => sum + partsOf(shape, 'shell').length - solidsOf(shape).length, 0);
 
+/** How parts lay to each other when they were joined. Faces have other names in an inserted design. */
+const notesWithoutNames = ({ refs = {} }: FeatureRecord): FeatureRecord['refs'] =>
+  Object.fromEntries(Object.entries(refs).filter(([key, { w }]) => key.includes('@') && !w));
+
 /**
  * The bodies of a feature list inside another feature. Their picks and warnings are those of the
  * feature that is being regenerated.
@@ -213,9 +217,12 @@ export function regenerateIsolated(
   evaluation.bodyCounter = 0;
   evaluation.features = features;
   evaluation.defer = false;
+  const { CUR } = evaluation;
+  const inserted = CUR?.f;
   madeWithin(() => {
     for (const f of features) {
       if (f.suppressed) continue;
+      if (CUR) CUR.f = { ...inserted!, refs: { ...inserted!.refs, ...notesWithoutNames(f) } };
       try {
         runWithSheets(f, bodies, sketches, ctx);
       } catch (error) {
@@ -224,6 +231,7 @@ export function regenerateIsolated(
       }
     }
   });
+  if (CUR) CUR.f = inserted!;
   Object.assign(evaluation, { bodyCounter, features: outer });
   return { bodies, bends: sm.open?.lay ?? sm.bends, steps: sm.steps };
 }

@@ -209,10 +209,11 @@ function seatOfTarget(target: CopyTarget, bodies: readonly BodyRecord[], ctx: Re
   return now;
 }
 
-/** As the record holds it from now on: should its joint origin be deleted, the copy stays there. */
+/** As the record holds it from now on: should its joint origin be deleted, or the design be inserted, it stays there. */
 function keptTarget(target: CopyTarget, { p, n }: Seat): CopyTarget {
   const point = near3(target.point ?? ORIGIN, p, 1e-7) ? target.point : p;
-  return { ...target, point, normal: target.at ? n : target.normal };
+  const isTurned = target.at || !near3(unit(target.normal), n, 1e-9);
+  return { ...target, point, normal: isTurned ? n : target.normal };
 }
 
 /** Each copy sits on its target as the source sits on the other side of its joint. */
@@ -259,5 +260,6 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
     hold(id, { name, kind: joint?.kind ?? 'rigid', ...sides, ...held }, bodies, ctx);
     return keptTarget(target, now);
   });
-  if (targets.some(({ at }) => at)) keepInRecord(f, { targets: kept });
+  if (kept.some(({ at, normal }, k) => at || normal !== targets[k].normal))
+    keepInRecord(f, { targets: kept });
 });

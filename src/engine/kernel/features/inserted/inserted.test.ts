@@ -5,7 +5,8 @@ import { flange, flat, plate, sheet } from '../../../sheetmetal/sheets.test-kit'
 import { loadImport, regenerate, unreadImports } from '../..';
 import { bounds, boxBetween, compound, cylinder, facesOf, partsOf, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
-import type { KernelShape } from '../../types';
+import { KeptDesign } from '../../picks/kept-design.test-kit';
+import type { FeatureRecord, KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
 
 beforeAll(loadKernel);
@@ -33,6 +34,32 @@ test('a closed skin, which looks like a solid, says that it is none until it is 
   });
   const cut = { id: 'c', type: 'box', op: 'cut', w: 2, d: 2, h: 2, at: [3, 3, 2] };
   expect(built(file, { id: 's', type: 'stitch', bodies: ['im'] }, cut).volumes).toEqual([26]);
+});
+
+test('an inserted lamp stands as in its own design, where its foot was turned after it was joined', () => {
+  const arm = (id: string, x: number) => [
+    { id, type: 'component' },
+    { id: `${id}x`, type: 'box', w: 60, d: 8, h: 5, at: [x, 0, 0] },
+  ];
+  const pin = (id: string, comp1: string, comp2: string, origin1: number[], x: number) => ({
+    ...{ id, type: 'joint', kind: 'revolute', comp1, comp2, carries: 'loops' },
+    ...{ origin1, n1: [0, 0, 1], origin2: [x - 30, 0, 0], n2: [0, 0, -1] },
+  });
+  const lamp = new KeptDesign([
+    ...arm('foot', 0),
+    ...arm('arm', 200),
+    ...arm('head', 400),
+    pin('shoulder', 'foot', 'arm', [30, 0, 5], 200),
+    pin('elbow', 'arm', 'head', [90, 0, 10], 400),
+    { id: 'd', type: 'dupjoints', comp: 'head', targets: [{ point: [-30, 0, 2.5], normal: [-1, 0, 0] }] },
+  ] as FeatureRecord[]);
+  lamp.set('shoulder', { driveAngle: 50 });
+  lamp.features.splice(2, 0, { id: 'm', type: 'move', body: 'footx', t: [0, 0, 0], rz: 35 });
+  const boxes = (d: KeptDesign) => d.result.bodies.map(({ shape }) => bounds(shape).flat().map(v => Math.round(1e4 * v) + 0)); // biome-ignore format: short
+  const own = boxes(lamp.build());
+  const host = new KeptDesign([{ id: 'i', type: 'insertcomp', features: lamp.features }]);
+  expect([host.said, boxes(host)]).toEqual([{}, own]);
+  expect(boxes(host.build())).toEqual(own);
 });
 
 test('a screw that lies in its plate is parted with it, by a plane and by a curve', async () => {
