@@ -1,8 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { importCache } from '../../../engine/kernel/imports';
 import { volume } from '../../../engine/kernel/occt';
 import { loadKernel } from '../../../engine/kernel/occt/node';
 import { A } from '../../state';
 import { healPicks } from './heal';
+import { modelSettled } from '../background';
 import { rebuild } from '../rebuild';
 import { noResult } from '../state';
 
@@ -89,4 +91,36 @@ test('a draft from the top face keeps the top as it is, however often the height
     const prism = (h / 3) * (foot ** 2 + foot * top + top ** 2);
     expect([volume(bodies[0].shape), warnings], `${h} high`).toEqual([expect.closeTo(prism, 2), {}]);
   }
+});
+
+/** A cube of 10 whose low corner lies at (40, 0, 0). */
+function cubeSTL(): string {
+  const square = [[0, 0], [10, 0], [10, 10], [0, 10]]; // biome-ignore format: a table
+  const faces = [0, 1, 2].flatMap(axis =>
+    [0, 10].map(level => {
+      const corners = square.map(([u, v]) => [0, 1, 2].map(i => [level, u, v][(i - axis + 3) % 3]));
+      return level ? corners : corners.reverse();
+    }),
+  );
+  const facets = faces.flatMap(([a, b, c, d]) => [[a, b, c], [a, c, d]]); // biome-ignore format: one step
+  const words = (p: number[]) => `vertex ${p[0] + 40} ${p[1]} ${p[2]}`;
+  return `solid a\n${facets.map(f => `facet normal 0 0 0\nouter loop\n${f.map(words).join('\n')}\nendloop\nendfacet`).join('\n')}\nendsolid a\n`;
+}
+
+test('while an imported file is read, what was picked on it is not sought elsewhere', async () => {
+  A.features = [
+    { id: 'box', type: 'box', size: [20, 20, 20] },
+    { id: 'part', type: 'import', format: 'stl', data: btoa(cubeSTL()) },
+  ];
+  rebuild();
+  await modelSettled();
+  A.features.push({ id: 'rim', type: 'fillet', radius: 1, edges: [[45, 0, 10]] });
+  rebuild();
+  expect(A.result.errors).toEqual({});
+  // As after a new start, when nothing is known yet.
+  importCache.clear();
+  A.features = JSON.parse(JSON.stringify(A.features).replaceAll('"part"', '"again"'));
+  rebuild();
+  await modelSettled();
+  expect([A.features[2].edges, A.result.errors]).toEqual([[[45, 0, 10]], {}]);
 });

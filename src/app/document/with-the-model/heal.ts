@@ -20,7 +20,8 @@ export function healPicks(result: RegenResult): void {
   for (const id of Object.keys(result.errors)) found.delete(id);
   for (const id of Object.keys({ ...result.refs, ...result.moved }))
     found.set(id, { refs: result.refs[id], moves: result.remaps[id] ?? [], now: result.moved[id] });
-  if (A.cmd?.preview) return;
+  // Without a file that is still being read, its picks would be found on whatever else is there.
+  if (A.cmd?.preview || A._importing) return;
   for (const f of A.features) {
     const news = found.get(f.id);
     if (!news) continue;
