@@ -42,7 +42,7 @@ import {
   namesAtEnds,
 } from '../near/names';
 import { edgeMid, facesNear, isNear, pointWithin } from '../near/near';
-import { isSameStand, marksOfMesh, standOf } from '../stand/stand';
+import { isSameStand, marksOfMesh, roundWallsAround, standOf } from '../stand/stand';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
 type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'u' | 'piece' | 'i' | 'also' | 'on'> & FacePlace;
@@ -207,7 +207,8 @@ function spotsSince(noted: Lasting, p: Vec3, face: KernelShape, shape: KernelSha
     const was = noted.also?.[maker] ?? {};
     return [maker, place(spotSince(was, spotIn(at, p, [shape, face], was.b, maker)))] as const;
   });
-  const on = noted.also ? noted.on : partAt(now);
+  const on =
+    noted.on ?? (noted.also ? undefined : partAt(now)) ?? hubAt(now, roundWallsAround(shape, face, p));
   return { ...own, also: { ...noted.also, ...Object.fromEntries(now) }, ...(on && { on }) };
 }
 
@@ -218,6 +219,13 @@ function partAt(places: (readonly [maker: string, place: FacePlace])[]): string 
     return [x, cross(n, x)].every((way, i) => dot(o!, way) > low[i] && dot(o!, way) < high[i]);
   });
   return parts.length === 1 ? parts[0][0] : undefined;
+}
+
+/** Copies of a tooth or a lug all around a disc leave open on which part a place lies, but it is on the disc. */
+function hubAt(places: (readonly [maker: string, place: FacePlace])[], walls: string[]): string | undefined {
+  const [maker, ...others] = new Set(walls.map(makerOf));
+  const isRound = places.some(([one, { b }]) => one === maker && b?.middle);
+  return isRound && !others.length ? maker : undefined;
 }
 
 /** The features of the name whose faces are part of this one, each with its frame. */

@@ -28,6 +28,7 @@ import { evaluation } from '../../evaluation';
 import {
   attempt,
   centreOf,
+  circleOf,
   digest,
   edgesOf,
   isFlatFace,
@@ -185,6 +186,13 @@ const outlineEdges = (face: KernelShape): readonly KernelShape[] =>
 
 const makersOf = (name: string): string[] => name.split(/[+|]/).map(one => one.split('.')[0]);
 const isBy = (makers: string[], name: string) => makersOf(name).some(maker => makers.includes(maker));
+
+/** The names of the round walls in whose circles a place on a face lies: it is on the hub, whatever stands on the rim. */
+export const roundWallsAround = (shape: KernelShape, face: KernelShape, p: Vec3): string[] =>
+  boundsOf({ shape, face }).flatMap(({ edge, beyond }) => {
+    const circle = beyond ? circleOf(edge) : null;
+    return circle && dist(circle.o, p) < circle.r ? [beyond!] : [];
+  });
 
 /** Round edges grow about their centres. */
 function pointsOf(edge: KernelShape): Vec3[] {
