@@ -90,13 +90,18 @@ test.each<[string, object[], number[], object]>([
   expect([d.said, ...o, ...x]).toEqual([{}, ...[0, 0, 10, 1, 0, 0].map(v => expect.closeTo(v, 6))]);
 }); // biome-ignore format: a table
 
-test('a drawing on a disc stays in its middle when the number of the teeth around it changes', () => {
+const hexagon = lines(...Array.from({ length: 6 }, (_, i) => [30 * Math.cos((i * Math.PI) / 3), 30 * Math.sin((i * Math.PI) / 3)])); // biome-ignore format: corners
+
+test.each([
+  ['disc', round],
+  ['hexagon', { ...round, ...hexagon }],
+])('a drawing on a %s stays in its middle when the number of the teeth around it changes', (_, hub) => {
   const d = new KeptDesign([
     { ...outline, ...tooth(37) }, block[1], { id: 'm', type: 'cpattern', body: 'b', n: 3 },
-    { id: 'r', ...round }, { id: 'j', type: 'extrude', sketch: 'r', distance: 10, op: 'join' },
+    { id: 'r', ...hub }, { id: 'j', type: 'extrude', sketch: 'r', distance: 10, op: 'join' },
     { ...round, id: 'q', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1], face: { p: [-8, 5, 10] } } },
   ] as FeatureRecord[]);
-  for (const n of [4, 7, 3]) {
+  for (const n of [4, 6, 3]) {
     d.set('m', { n });
     const { o, x } = d.result.sketches.q.plane;
     expect([n, d.said, ...o, ...x]).toEqual([n, {}, ...[0, 0, 10, 1, 0, 0].map(v => expect.closeTo(v, 6))]);

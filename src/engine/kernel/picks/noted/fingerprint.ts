@@ -212,13 +212,16 @@ function spotsSince(noted: Lasting, p: Vec3, face: KernelShape, shape: KernelSha
   return { ...own, also: { ...noted.also, ...Object.fromEntries(now) }, ...(on && { on }) };
 }
 
-/** The feature on whose part of a face the place lies, where it lies on one alone. */
+/** The feature on whose part of a face the place lies, where it lies on one alone. Copies all around it are no other. */
 function partAt(places: (readonly [maker: string, place: FacePlace])[]): string | undefined {
-  const parts = places.filter(([, { o, b }]) => {
+  const parts = places.flatMap(([maker, { o, b }]) => {
     const { x, n, low, high } = b!;
-    return [x, cross(n, x)].every((way, i) => dot(o!, way) > low[i] && dot(o!, way) < high[i]);
+    const isOn = [x, cross(n, x)].every((way, i) => dot(o!, way) > low[i] && dot(o!, way) < high[i]);
+    return isOn ? [maker] : [];
   });
-  return parts.length === 1 ? parts[0][0] : undefined;
+  const sources = parts.map(maker => maker.split('@')[0]);
+  const single = parts.filter((_, i) => sources.indexOf(sources[i]) === sources.lastIndexOf(sources[i]));
+  return single.length === 1 ? single[0] : undefined;
 }
 
 /** Copies of a tooth or a lug all around a disc leave open on which part a place lies, but it is on the disc. */
