@@ -95,9 +95,9 @@ const hexagon = lines(...Array.from({ length: 6 }, (_, i) => [30 * Math.cos((i *
 test.each([
   ['disc', round],
   ['hexagon', { ...round, ...hexagon }],
-])('a drawing on a %s stays in its middle when the number of the teeth around it changes', (_, hub) => {
+])('a drawing on a %s stays in its middle when the number of the arms around it changes', (_, hub) => {
   const d = new KeptDesign([
-    { ...outline, ...tooth(37) }, block[1], { id: 'm', type: 'cpattern', body: 'b', n: 3 },
+    { ...outline, ...lines([10, -4], [60, -4], [60, 4], [10, 4]) }, block[1], { id: 'm', type: 'cpattern', body: 'b', n: 3 },
     { id: 'r', ...hub }, { id: 'j', type: 'extrude', sketch: 'r', distance: 10, op: 'join' },
     { ...round, id: 'q', plane: { o: [0, 0, 10], x: [1, 0, 0], n: [0, 0, 1], face: { p: [-8, 5, 10] } } },
   ] as FeatureRecord[]);
