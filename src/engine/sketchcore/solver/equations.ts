@@ -154,11 +154,11 @@ const ASKS: Record<ConstraintKind, (n: Numbers, c: SketchConstraint, add: Add) =
   midpoint(n, { refs: [r0, r1] }, add) {
     samePlace(add, n.point(r0), n.point(r1 && { e: r1.e, k: 'm' }));
   },
-  fix(n, { refs: [r0], at, vals }, add) {
+  fix(n, { refs: [r0], at, vals, mode }, add) {
     const placed = n.find(r0);
     const first = at ? n.point(r0) : (placed?.first ?? NaN);
     const held = at ?? vals?.slice(0, placed && n.count(placed)) ?? [];
-    for (let i = 0; i < held.length; i++) add(F.value, held[i], first + i);
+    for (let i = 0; i < held.length; i++) if (!mode || mode === 'hv'[i]) add(F.value, held[i], first + i);
   },
   symmetric(n, { refs: [r0, r1, r2] }, add) {
     add(F.middleFromLine, 0, n.point(r0), n.point(r1), n.line(r2));

@@ -1,12 +1,13 @@
 // What shall stay as it was drawn while a size changes, as long as that is possible.
 import type { Vec2 } from '../../../base/vec';
-import { dist, len, sub } from '../../../base/vec2';
+import { dist, len } from '../../../base/vec2';
 import { distPtLine } from '../curves';
 import { entPt, paramSlots } from '../points';
 import type { Cuts } from './cuts';
 import { diagonals } from './diagonals';
 import { keepSides } from './rounding';
-import type { LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
+import { aslant, con, square, stays, type Wishes } from './wishes';
+import type { ArcEntity, LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 
 const SAME = 1e-6;
 
@@ -17,44 +18,17 @@ export interface Change {
   to: number;
 }
 
+/** How much of a part stays as it was drawn. */
 export interface Held {
-  /** Sides that lie on an axis stay on it. */
-  onAxis?: boolean;
-  /** All sides stay where they are, up to where they run into an arc. */
-  sides?: boolean;
-  /** The corner of the part nearest the origin: `foot` one on a side that lies on an axis, true such a one before others. */
-  corner?: boolean | 'nearest' | 'foot';
-  /** The middle of each circle that is measured. */
-  centre?: boolean;
-  /** The end of what is measured that lies nearer the origin. */
-  end?: boolean;
-  /** Which of the two lines of an angle may turn; all others keep their directions. */
-  turns?: 0 | 1;
-  /** The corner of an angle stays where it is. */
-  apex?: boolean;
-  /** What an offset was made from stays in its place when the distance changes. */
-  sources?: boolean;
-  /** Sides that lie on one level or upright line stay in line, as both tops of a U. */
-  levels?: boolean;
+  radii?: boolean | 'firm';
   /** `square`: only those of level and upright lines, as a lever keeps its round ends when it becomes longer. */
   directions?: boolean | 'square';
-  radii?: boolean;
+  /** Sides that lie on one level or upright line stay in line, as both tops of a U. */
+  levels?: boolean;
+  /** The part itself; `end`: the nearer end of what is measured, too. */
+  place?: boolean | 'end';
   /** Corners stay cut off by as much. */
   cuts?: Cuts;
-}
-
-const con = (t: SketchConstraint['t'], e: SketchEntity, more: Partial<SketchConstraint> = {}) => ({
-  id: '',
-  t,
-  refs: [{ e: e.id }],
-  ...more,
-});
-
-function heading(e: SketchEntity, from: string, to: string): SketchConstraint[] {
-  const [p, q] = [entPt(e, from)!, entPt(e, to)!];
-  if (dist(p, q) < 1e-9) return [];
-  const [x, y] = sub(q, p);
-  return [con('heading', e, { refs: [from, to].map(k => ({ e: e.id, k })), v: Math.atan2(y, x) })];
 }
 
 export function holds(
@@ -62,48 +36,75 @@ export function holds(
   cons: SketchConstraint[],
   changes: Change[],
   held: Held,
-): SketchConstraint[] {
-  const copies = new Set<string>();
-  const sources = new Set<string>();
-  for (const { t, refs, off } of cons)
-    if (t === 'offset' && !off) for (const [i, { e }] of refs.entries()) (i % 2 ? sources : copies).add(e);
+): Wishes[] {
+  const own = ents.filter(e => !e.proj);
+  const { copies, sources } = offsetsOf(cons);
+  const originals = changes.every(one => isOffset(one, cons))
+    ? own.filter(e => sources.has(e.id) && !copies.has(e.id))
+    : [];
+  // The radius of a copy follows from that of its source.
+  const free = new Set([...copies, ...sizedRounds(cons, changes)]);
+  const rims = own.filter(e => (e.t === 'circle' || e.t === 'arc') && !free.has(e.id)) as ArcEntity[];
+  const turning = changes.flatMap(({ dim }) => (dim.t === 'angle' ? [dim.refs[1].e] : []));
+  const headed = own.filter(e => !turning.includes(e.id) && !held.cuts?.lines.has(e.id));
   const turned = diagonals(ents);
-  const rounds = held.radii ? sizedRounds(cons, changes) : new Set();
-  const turning = held.turns === undefined ? [] : changes.map(({ dim }) => dim.refs[held.turns!]?.e);
-  const each = ents.flatMap((e): SketchConstraint[] => {
-    if (e.proj) return [];
-    if (held.sources && sources.has(e.id) && !copies.has(e.id)) {
-      return [con('fix', e, { vals: paramSlots(e).map(({ o, k }) => o[k] ?? 0) })];
-    }
-    // The radius of a copy follows from that of its source.
-    const isFree = !held.radii || copies.has(e.id) || rounds.has(e.id) || (e.t !== 'circle' && e.t !== 'arc');
-    const rim = isFree ? [] : [con('keepr', e, { r: e.r })];
-    if (!held.directions || turning.includes(e.id) || held.cuts?.lines.has(e.id)) return rim;
-    return [...rim, ...directions(e, turned.has(e) || held.directions === 'square')];
-  });
-  const made = [...each, ...(held.cuts?.cons ?? [])];
-  if (held.levels) made.push(...levels(ents));
-  const lines = linesOf(ents).filter(e => !copies.has(e.id));
-  if (held.onAxis) made.push(...onAxes(lines));
-  if (held.sides) made.push(...keepSides(lines, ents));
-  const corner = held.corner ? nearest(cornersOf(lines, held.corner)) : [];
-  const end = held.end && changes.length === 1 ? nearest(endsOf(ents, changes[0].dim)) : [];
-  made.push(...corner);
-  // Beside a corner that stays, an end that only keeps its height would squeeze what lies between.
-  if (!isFixed(corner) || isFixed(end)) made.push(...end);
-  if (held.centre) {
-    const round = ents.filter(e => e.t === 'circle' && changes.some(({ dim }) => dim.refs[0].e === e.id));
-    made.push(...round.flatMap(e => nearest([placeOf(e, 'c')])));
-  }
-  if (held.apex) made.push(...apexOf(ents, changes[0].dim));
-  return made;
+  const lines = linesOf(own).filter(e => !copies.has(e.id));
+  const wishes: Wishes[] = [{ cons: originals.map(asItIs) }];
+  if (held.directions) wishes.push({ cons: headed.flatMap(square) });
+  if (held.radii)
+    wishes.push({ cons: rims.map(e => con('keepr', e, { r: e.r })), firm: held.radii === 'firm' });
+  // Of two slanted sides that are alike, not one alone may keep its direction.
+  if (held.directions === true)
+    wishes.push({ cons: headed.filter(e => !turned.has(e)).flatMap(aslant), allOrNone: true });
+  if (held.cuts) wishes.push({ cons: held.cuts.cons });
+  if (held.levels) wishes.push({ cons: levels(own) });
+  if (held.place) wishes.push(...placed(own, lines, changes, held));
+  return wishes;
 }
+
+/** What keeps the part in its place, by what is measured. */
+function placed(ents: SketchEntity[], lines: LineEntity[], changes: Change[], held: Held): Wishes[] {
+  const axes = onAxes(lines);
+  if (changes.every(({ dim: { t } }) => t === 'rad' || t === 'diam')) {
+    const rounds = changes.map(({ dim }) => ents.find(({ id }) => id === dim.refs[0].e)!);
+    const middles = rounds.flatMap(e => nearest([placeOf(e, 'c')]));
+    // A new radius leaves the sides beside a rounded corner where they are.
+    return rounds.every(e => e.t === 'arc')
+      ? [{ cons: keepSides(lines, ents), allOrNone: true }, { cons: [...axes, ...middles] }]
+      : [{ cons: [...middles, ...axes] }];
+  }
+  const apexes = changes.flatMap(({ dim }) => (dim.t === 'angle' ? apexOf(ents, dim) : []));
+  const corner = nearest(cornersOf(lines, held.cuts));
+  const end = held.place === 'end' && changes.length === 1 ? nearest(endsOf(ents, changes[0].dim)) : [];
+  // Beside a corner that stays, an end that only keeps its height would squeeze what lies between.
+  const ends = corner.length < 2 || end.length > 1 ? end : [];
+  return [{ cons: [...apexes, ...axes, ...corner, ...ends] }];
+}
+
+function offsetsOf(cons: SketchConstraint[]) {
+  const refs = cons
+    .filter(c => c.t === 'offset' && !c.off)
+    .flatMap(c => c.refs.map((ref, i) => ({ i, ref })));
+  const [copies, sources] = [0, 1].map(
+    odd => new Set(refs.filter(({ i }) => i % 2 === odd).map(({ ref }) => ref.e)),
+  );
+  return { copies, sources };
+}
+
+const isOffset = ({ dim: { t, refs } }: Change, cons: SketchConstraint[]) =>
+  t === 'offset' ||
+  (t === 'pldist' &&
+    cons.some(
+      c => c.t === 'offset' && c.refs.some((r, i) => r.e === refs[0].e && c.refs[i + 1]?.e === refs[1].e),
+    ));
+
+const asItIs = (e: SketchEntity) => con('fix', e, { vals: paramSlots(e).map(({ o, k }) => o[k] ?? 0) });
 
 function apexOf(ents: SketchEntity[], { refs }: SketchConstraint): SketchConstraint[] {
   const [first, second] = refs.map(({ e }) => ents.find(({ id }) => id === e));
   const ends = (e?: SketchEntity) => (e?.t === 'line' && !e.proj ? [placeOf(e, 'a'), placeOf(e, 'b')] : []);
   const met = ends(first).find(({ at }) => ends(second).some(other => dist(other.at, at) < SAME));
-  return met ? [{ id: '', t: 'fix', refs: [met.ref], at: met.at }] : [];
+  return met ? stays(met.ref, met.at) : [];
 }
 
 /** The curves whose radii change with the dimensions. */
@@ -132,26 +133,23 @@ const placeOf = (e: SketchEntity, k: string, off?: number): Place => {
 const linesOf = (ents: SketchEntity[]) =>
   ents.filter(e => e.t === 'line' && !e.cons && !e.proj) as LineEntity[];
 const liesOn = ({ a, b }: LineEntity, axis: number) => Math.abs(a[axis]) + Math.abs(b[axis]) < SAME;
-const footOf = (lines: LineEntity[]) => lines.filter(e => liesOn(e, 0) || liesOn(e, 1));
-export const standsOnAxis = (ents: SketchEntity[]): boolean => footOf(linesOf(ents)).length > 0;
 
 function onAxes(lines: LineEntity[]): SketchConstraint[] {
   return [0, 1].flatMap((axis): SketchConstraint[] => {
     const foot = lines.find(e => liesOn(e, axis));
-    const refs = [
-      { e: 'O', k: 'p' },
-      { e: foot?.id ?? '', k: 'a' },
-    ];
-    return foot ? [{ id: '', t: 'dist', refs, mode: axis ? 'v' : 'h', v: 0 }] : [];
+    return foot ? [stays({ e: foot.id, k: 'a' }, [0, 0])[axis]] : [];
   });
 }
 
-function cornersOf(lines: LineEntity[], which: Held['corner']): Place[] {
-  const foot = which === 'nearest' ? [] : footOf(lines);
-  return (foot.length || which === 'foot' ? foot : lines).flatMap(e => [placeOf(e, 'a'), placeOf(e, 'b')]);
+/** A corner that is cut off counts where it would be. The tip of a gable is none that a part stands on. */
+function cornersOf(all: LineEntity[], cuts?: Cuts): Place[] {
+  const level = all.filter(e => square(e).length);
+  const lines = level.length ? level : all;
+  const cut = all.filter(e => cuts?.lines.has(e.id)).flatMap(({ a, b }) => [a, b]);
+  const ends = lines.flatMap(e => [placeOf(e, 'a'), placeOf(e, 'b')]);
+  const whole = ends.filter(({ at }) => cut.every(end => dist(end, at) > SAME));
+  return [...whole, ...(cuts?.sharp ?? []).map(e => placeOf(e, 'p'))];
 }
-
-const isFixed = (made: SketchConstraint[]) => made.some(({ t }) => t === 'fix');
 
 function endsOf(ents: SketchEntity[], { t, refs }: SketchConstraint): Place[] {
   if (!['len', 'dist', 'pldist'].includes(t)) return [];
@@ -172,13 +170,10 @@ function endsOf(ents: SketchEntity[], { t, refs }: SketchConstraint): Place[] {
 function nearest(places: Place[]): SketchConstraint[] {
   const [first, ...rest] = places.sort((p, q) => p.off - q.off);
   if (!first) return [];
-  const even = rest.filter(({ off, at }) => off - first.off < SAME && dist(at, first.at) > SAME);
-  if (!even.length) return [{ id: '', t: 'fix', refs: [first.ref], at: first.at }];
-  const refs = [{ e: 'O', k: 'p' }, first.ref];
-  return [0, 1].flatMap((axis): SketchConstraint[] => {
-    const isShared = even.every(({ at }) => Math.abs(at[axis] - first.at[axis]) < SAME);
-    return isShared ? [{ id: '', t: 'dist', refs, mode: axis ? 'v' : 'h', v: Math.abs(first.at[axis]) }] : [];
-  });
+  const even = rest.filter(({ off }) => off - first.off < SAME);
+  return stays(first.ref, first.at).filter((_, axis) =>
+    even.every(({ at }) => Math.abs(at[axis] - first.at[axis]) < SAME),
+  );
 }
 
 function levels(ents: SketchEntity[]): SketchConstraint[] {
@@ -194,12 +189,4 @@ function levels(ents: SketchEntity[]): SketchConstraint[] {
       return other ? [con(k ? 'horizontal' : 'vertical', e, { refs })] : [];
     });
   });
-}
-
-function directions(e: SketchEntity, square: boolean): SketchConstraint[] {
-  if (e.t === 'arc') return square ? [] : [...heading(e, 'c', 's'), ...heading(e, 'c', 'e')];
-  if (e.t !== 'line') return [];
-  if (Math.abs(e.a[1] - e.b[1]) < 1e-9) return [con('horizontal', e)];
-  if (Math.abs(e.a[0] - e.b[0]) < 1e-9) return [con('vertical', e)];
-  return square ? [] : heading(e, 'a', 'b');
 }

@@ -355,3 +355,32 @@ test('a plate that is turned by its angle keeps its chamfer', () => {
   expect(resize(ents, [...cons, angle, wide, high], new Map([[angle, 50]])).ok).toBe(true);
   expect(ents[3].a).toEqual(to(50)[3].map(v => expect.closeTo(v, 3)));
 });
+
+const arc = (id: string, c: Vec2, r: number, a0: number, a1: number): SketchEntity =>
+  ({ id, t: 'arc', c, r, a0, a1 }); // biome-ignore format: a curve
+
+test('a lever keeps its middles, and an arched door its walls, when a radius changes', () => {
+  const [r, s, d] = [15, 8, 60];
+  const turn = Math.acos((r - s) / d);
+  const at = (x: number, radius: number, side: number): Vec2 =>
+    [x + radius * Math.cos(turn), side * radius * Math.sin(turn)]; // biome-ignore format: a point
+  const [big, small] = [arc('big', [0, 0], r, turn, -turn), arc('small', [d, 0], s, -turn, turn)] as any[];
+  const lever = [line('u', at(0, r, 1), at(d, s, 1)), small, line('l', at(d, s, -1), at(0, r, -1)), big];
+  const size = con('rad big', r);
+  const ties = ['u.b small.e', 'small.s l.a', 'l.b big.e', 'big.s u.a'].map(ends =>
+    con(`coincident ${ends}`),
+  );
+  const smooth = ['u small', 'small l', 'l big', 'big u'].map(ends => con(`tangent ${ends}`));
+  const cons = [...ties, ...smooth, size, con('rad small', s), con('dist big.c small.c', d)];
+  expect(resize(lever, cons, new Map([[size, 12]])).ok).toBe(true);
+  expect([...big.c, ...small.c]).toEqual([0, 0, d, 0].map(v => expect.closeTo(v, 1)));
+
+  const rise = Math.atan2(15, 20);
+  const walls = [line('a', [25, 17], [65, 17]), line('b', [65, 17], [65, 47]), line('c', [25, 47], [25, 17])];
+  const [over, wide, high] = [con('rad e', 25), con('len a', 40), con('len b', 30)];
+  const ends = ['a.b b.a', 'b.b e.s', 'e.e c.a', 'c.b a.a'].map(pair => con(`coincident ${pair}`));
+  const square = ['horizontal a', 'vertical b', 'vertical c', 'equal b c'].map(text => con(text));
+  const door = [...walls, arc('e', [45, 32], 25, rise, Math.PI - rise)];
+  expect(resize(door, [...ends, ...square, over, wide, high], new Map([[over, 30]])).ok).toBe(true);
+  expect(walls.map(({ a }) => a[1])).toEqual([17, 17, 47].map(v => expect.closeTo(v, 4)));
+});

@@ -3,10 +3,12 @@ import { type TiedPart, tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
 import { adapt } from './adapt';
 import { keepCuts } from './cuts';
-import { type Change, type Held, holds, standsOnAxis } from './holds';
+import { independent } from './freedom';
+import { type Change, type Held, holds } from './holds';
 import { centres, meetings } from './meetings';
 import { stretch } from './stretch';
 import { tangled } from './tangled';
+import type { Wishes } from './wishes';
 
 /** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
 const STEP = 1.4;
@@ -25,13 +27,13 @@ export function resize(
   const middles = refs.some(ref => ref.e === 'O') ? [] : centres(ents, cons);
   const whole = tiedBy([...ties, ...middles]);
   if (whole.cons.some(c => middles.includes(c))) {
-    const result = applyTo(whole, changes, ({ radii }) => !!radii);
+    const result = applyTo(whole, changes, FIRM);
     if (result.ok) return result;
   }
-  return applyTo(tiedBy(ties), changes, () => true);
+  return applyTo(tiedBy(ties), changes, HELD);
 }
 
-function applyTo(tied: TiedPart, changes: Change[], allowed: (held: Held) => boolean): SolveResult {
+function applyTo(tied: TiedPart, changes: Change[], options: Held[]): SolveResult {
   const own = [...tied.ents, ...tied.anchors];
   const cuts = keepCuts(own, tied.cons);
   const part = [...own, ...cuts.sharp];
@@ -41,11 +43,11 @@ function applyTo(tied: TiedPart, changes: Change[], allowed: (held: Held) => boo
   };
   const were = changes.map(({ dim }) => dim.v);
   let err = 0;
-  const options = whatToHold(changes, tied.cons, before).filter(allowed);
-  const withCuts = cuts.sharp.length ? options.filter(({ radii }) => radii) : [];
+  const withCuts = cuts.sharp.length ? options.filter(({ directions }) => directions) : [];
   for (const held of [...withCuts.map(one => ({ ...one, cuts })), ...options]) {
-    if (held.corner === 'foot' && !standsOnAxis(before)) continue;
-    const ties = [...tied.cons, ...holds(before, tied.cons, changes, held)];
+    const ties = [...tied.cons];
+    for (const wishes of holds(before, tied.cons, changes, held))
+      ties.push(...leftOpen(before, ties, changes, wishes));
     for (const way of [alone, together]) {
       const result = way(part, ties, changes, restore);
       if (result.ok && !tangled(before, part)) return result;
@@ -59,56 +61,34 @@ function applyTo(tied: TiedPart, changes: Change[], allowed: (held: Held) => boo
   return { ok: false, err };
 }
 
-/** What is drawn level, square or round stays so; where that cannot be, as much of it as can. */
+function leftOpen(
+  ents: SketchEntity[],
+  ties: SketchConstraint[],
+  changes: Change[],
+  { cons, firm, allOrNone }: Wishes,
+): SketchConstraint[] {
+  if (firm) return cons;
+  const left = independent(ents, ties, cons);
+  if (!allOrNone) return left;
+  // What follows from the ties anyway is no loss; what a new size forbids is.
+  const others = ties.filter(c => changes.every(({ dim }) => dim !== c));
+  return independent(ents, others, cons).length > left.length ? [] : left;
+}
+
+const USUAL: Held = { radii: true, directions: true, levels: true, place: 'end' };
+
+/** What is drawn level, square or round stays so, and the part in its place; where that cannot be, less of it. */
 const HELD: Held[] = [
-  { onAxis: true, corner: 'nearest', end: true, levels: true, directions: true, radii: true },
-  { onAxis: true, corner: 'nearest', levels: true, directions: true, radii: true },
-  { corner: true, end: true, levels: true, directions: true, radii: true },
-  { corner: true, levels: true, directions: true, radii: true },
-  { levels: true, directions: true, radii: true },
-  { corner: 'foot', directions: true, radii: true },
-  { directions: true, radii: true },
-  { corner: 'foot', end: true, directions: 'square', radii: true },
-  { corner: 'foot', directions: 'square', radii: true },
-  { end: true, directions: 'square', radii: true },
+  USUAL,
+  { ...USUAL, place: true },
+  { ...USUAL, directions: 'square' },
+  { ...USUAL, place: false },
+  { radii: true, directions: 'square' },
   { directions: true },
   {},
 ];
 
-const TURNING: Held = { directions: true, radii: true };
-
-/** A hexagon grows about its middle. */
-const ABOUT: Held = { centre: true, levels: true, directions: true, radii: true };
-
-/** A new radius leaves the sides beside a rounded corner where they are. */
-const ROUNDING: Held = { sides: true, directions: true, radii: true };
-
-function whatToHold(changes: Change[], cons: SketchConstraint[], ents: SketchEntity[]): Held[] {
-  if (changes.some(({ dim }) => dim.t === 'angle'))
-    return changes.length > 1
-      ? [{}]
-      : [
-          { ...TURNING, turns: 1, apex: true },
-          { ...TURNING, turns: 0, apex: true },
-          { ...TURNING, turns: 1 },
-          { ...TURNING, turns: 0 },
-          { radii: true },
-          {},
-        ];
-  const isOffset = ({ dim: { t, refs } }: Change) =>
-    t === 'offset' ||
-    (t === 'pldist' &&
-      cons.some(
-        c => c.t === 'offset' && c.refs.some((r, i) => r.e === refs[0].e && c.refs[i + 1]?.e === refs[1].e),
-      ));
-  const isRound = ({ dim: { t, refs } }: Change, kind: 'circle' | 'arc') =>
-    (t === 'rad' || t === 'diam') && ents.some(e => e.id === refs[0].e && e.t === kind);
-  if (changes.every(one => isRound(one, 'circle'))) return [{ ...HELD[1], centre: true }, ABOUT, ...HELD];
-  if (changes.every(one => isRound(one, 'arc'))) return [ROUNDING, ...HELD];
-  return changes.every(isOffset)
-    ? [{ levels: true, directions: true, radii: true, sources: true }, ...HELD]
-    : HELD;
-}
+const FIRM = HELD.filter(({ radii }) => radii).map((held): Held => ({ ...held, radii: 'firm' }));
 
 type Way = (
   part: SketchEntity[],

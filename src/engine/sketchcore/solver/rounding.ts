@@ -4,28 +4,21 @@ import { dist } from '../../../base/vec2';
 import { distPtLine } from '../curves';
 import { entPt } from '../points';
 import type { ArcEntity, LineEntity, SketchConstraint, SketchEntity } from '../types';
+import { aslant, stays } from './wishes';
 
 const SAME = 1e-4;
 
 /** Sides stay in line with where they were, and end there too, unless they run into an arc. */
 export function keepSides(lines: LineEntity[], ents: SketchEntity[]): SketchConstraint[] {
   const arcs = ents.filter(e => e.t === 'arc');
-  return lines.flatMap(e => [inLine(e), ...(['a', 'b'] as const).flatMap(k => endOf(e, k, arcs))]);
+  return lines.flatMap(e => [...inLine(e), ...(['a', 'b'] as const).flatMap(k => endOf(e, k, arcs))]);
 }
 
-/** Beside its direction, which is held as that of other lines. */
-function inLine({ id, a, b }: LineEntity): SketchConstraint {
-  const axis = [0, 1].find(k => Math.abs(a[k] - b[k]) < SAME);
-  const [origin, line] = [{ e: 'O', k: 'p' }, { e: id }];
-  return axis === undefined
-    ? { id: '', t: 'pldist', refs: [origin, line], v: Math.abs(distPtLine([0, 0], { a, b })) }
-    : {
-        id: '',
-        t: 'dist',
-        refs: [origin, { ...line, k: 'a' }],
-        mode: axis ? 'v' : 'h',
-        v: Math.abs(a[axis]),
-      };
+function inLine(e: LineEntity): SketchConstraint[] {
+  const axis = [0, 1].find(k => Math.abs(e.a[k] - e.b[k]) < SAME);
+  if (axis !== undefined) return [stays({ e: e.id, k: 'a' }, e.a)[axis]];
+  const away = Math.abs(distPtLine([0, 0], e));
+  return [...aslant(e), { id: '', t: 'pldist', refs: [{ e: 'O', k: 'p' }, { e: e.id }], v: away }];
 }
 
 function endOf(e: LineEntity, k: 'a' | 'b', arcs: ArcEntity[]): SketchConstraint[] {
@@ -33,5 +26,5 @@ function endOf(e: LineEntity, k: 'a' | 'b', arcs: ArcEntity[]): SketchConstraint
   const runsInto = (arc: ArcEntity) =>
     Math.abs(Math.abs(distPtLine(arc.c, e)) - arc.r) < SAME &&
     ['s', 'e'].some(end => dist(entPt(arc, end)!, at) < SAME);
-  return arcs.some(runsInto) ? [] : [{ id: '', t: 'fix', refs: [{ e: e.id, k }], at: [...at] }];
+  return arcs.some(runsInto) ? [] : stays({ e: e.id, k }, at);
 }
