@@ -5,7 +5,7 @@ import { distPtLine } from '../curves';
 import { entPt, paramSlots } from '../points';
 import type { Cuts } from './cuts';
 import { diagonals } from './diagonals';
-import { keepSides } from './rounding';
+import { hubsOf, isRounding, keepSides, roundsOf, runsInto } from './rounding';
 import { aslant, con, square, stays, type Wishes } from './wishes';
 import type { ArcEntity, LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 
@@ -53,33 +53,38 @@ export function holds(
   if (held.directions) wishes.push({ cons: headed.flatMap(square) });
   if (held.radii)
     wishes.push({ cons: rims.map(e => con('keepr', e, { r: e.r })), firm: held.radii === 'firm' });
+  const place = held.place ? placed(own, lines, changes, held) : [];
+  // The sides of a lever turn when a hub becomes larger, and the hubs stay.
+  if (changes.every(isRadius)) wishes.push(...place.splice(0));
   // Of two slanted sides that are alike, not one alone may keep its direction.
   if (held.directions === true)
     wishes.push({ cons: headed.filter(e => !turned.has(e)).flatMap(aslant), allOrNone: true });
   if (held.cuts) wishes.push({ cons: held.cuts.cons });
   if (held.levels) wishes.push({ cons: levels(own) });
-  if (held.place) wishes.push(...placed(own, lines, changes, held));
-  return wishes;
+  return [...wishes, ...place];
 }
 
 /** What keeps the part in its place, by what is measured. */
 function placed(ents: SketchEntity[], lines: LineEntity[], changes: Change[], held: Held): Wishes[] {
   const axes = onAxes(lines);
-  if (changes.every(({ dim: { t } }) => t === 'rad' || t === 'diam')) {
-    const rounds = changes.map(({ dim }) => ents.find(({ id }) => id === dim.refs[0].e)!);
-    const middles = rounds.flatMap(e => nearest([placeOf(e, 'c')]));
+  const corner = nearest(cornersOf(lines, ents, held.cuts));
+  if (changes.every(isRadius)) {
+    const sized = changes.map(({ dim }) => ents.find(({ id }) => id === dim.refs[0].e)!);
+    const middles = new Set([...sized, ...hubsOf(ents, lines)].filter(e => !isRounding(e, lines)));
     // A new radius leaves the sides beside a rounded corner where they are.
-    return rounds.every(e => e.t === 'arc')
-      ? [{ cons: keepSides(lines, ents), allOrNone: true }, { cons: [...axes, ...middles] }]
-      : [{ cons: [...middles, ...axes] }];
+    const sides = sized.every(e => e.t === 'arc') ? keepSides(lines, ents) : [];
+    const places = [...middles].flatMap(e => nearest([placeOf(e, 'c')]));
+    const order = sides.length ? [...axes, ...places] : [...places, ...axes];
+    return [{ cons: sides, allOrNone: true }, { cons: [...order, ...corner] }];
   }
   const apexes = changes.flatMap(({ dim }) => (dim.t === 'angle' ? apexOf(ents, dim) : []));
-  const corner = nearest(cornersOf(lines, held.cuts));
   const end = held.place === 'end' && changes.length === 1 ? nearest(endsOf(ents, changes[0].dim)) : [];
   // Beside a corner that stays, an end that only keeps its height would squeeze what lies between.
   const ends = corner.length < 2 || end.length > 1 ? end : [];
   return [{ cons: [...apexes, ...axes, ...corner, ...ends] }];
 }
+
+const isRadius = ({ dim: { t } }: Change) => t === 'rad' || t === 'diam';
 
 function offsetsOf(cons: SketchConstraint[]) {
   const refs = cons
@@ -141,14 +146,20 @@ function onAxes(lines: LineEntity[]): SketchConstraint[] {
   });
 }
 
-/** A corner that is cut off counts where it would be. The tip of a gable is none that a part stands on. */
-function cornersOf(all: LineEntity[], cuts?: Cuts): Place[] {
+/**
+ * A corner that is cut off counts where it would be. The tip of a gable is none that a part stands on, and where a side
+ * runs into a hub, it is the hub that stays.
+ */
+function cornersOf(all: LineEntity[], ents: SketchEntity[], cuts?: Cuts): Place[] {
+  const rounds = roundsOf(ents);
   const level = all.filter(e => square(e).length);
-  const lines = level.length ? level : all;
   const cut = all.filter(e => cuts?.lines.has(e.id)).flatMap(({ a, b }) => [a, b]);
-  const ends = lines.flatMap(e => [placeOf(e, 'a'), placeOf(e, 'b')]);
+  const ends = (level.length ? level : all).flatMap(e =>
+    (['a', 'b'] as const).flatMap(k => (rounds.some(round => runsInto(e, k, round)) ? [] : [placeOf(e, k)])),
+  );
   const whole = ends.filter(({ at }) => cut.every(end => dist(end, at) > SAME));
-  return [...whole, ...(cuts?.sharp ?? []).map(e => placeOf(e, 'p'))];
+  const places = [...whole, ...(cuts?.sharp ?? []).map(e => placeOf(e, 'p'))];
+  return places.length ? places : hubsOf(ents, all).map(e => placeOf(e, 'c'));
 }
 
 function endsOf(ents: SketchEntity[], { t, refs }: SketchConstraint): Place[] {

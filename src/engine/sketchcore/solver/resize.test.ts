@@ -359,7 +359,7 @@ test('a plate that is turned by its angle keeps its chamfer', () => {
 const arc = (id: string, c: Vec2, r: number, a0: number, a1: number): SketchEntity =>
   ({ id, t: 'arc', c, r, a0, a1 }); // biome-ignore format: a curve
 
-test('a lever keeps its middles, and an arched door its walls, when a radius changes', () => {
+test('a lever keeps its hubs in line, and an arched door its walls, when a size changes', () => {
   const [r, s, d] = [15, 8, 60];
   const turn = Math.acos((r - s) / d);
   const at = (x: number, radius: number, side: number): Vec2 =>
@@ -371,9 +371,11 @@ test('a lever keeps its middles, and an arched door its walls, when a radius cha
     con(`coincident ${ends}`),
   );
   const smooth = ['u small', 'small l', 'l big', 'big u'].map(ends => con(`tangent ${ends}`));
-  const cons = [...ties, ...smooth, size, con('rad small', s), con('dist big.c small.c', d)];
-  expect(resize(lever, cons, new Map([[size, 12]])).ok).toBe(true);
+  const [far, hubs] = [con('dist big.c small.c', d), [...ties, ...smooth, size, con('rad small', s)]];
+  expect(resize(lever, hubs, new Map([[size, 12]])).ok).toBe(true);
   expect([...big.c, ...small.c]).toEqual([0, 0, d, 0].map(v => expect.closeTo(v, 1)));
+  expect(resize(lever, [...hubs, far], new Map([[far, 75]])).ok).toBe(true);
+  expect([...big.c, ...small.c]).toEqual([0, 0, 75, 0].map(v => expect.closeTo(v, 1)));
 
   const rise = Math.atan2(15, 20);
   const walls = [line('a', [25, 17], [65, 17]), line('b', [65, 17], [65, 47]), line('c', [25, 47], [25, 17])];
