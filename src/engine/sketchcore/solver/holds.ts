@@ -66,17 +66,22 @@ export function holds(
 
 /** What keeps the part in its place, by what is measured. */
 function placed(ents: SketchEntity[], lines: LineEntity[], changes: Change[], held: Held): Wishes[] {
-  const axes = onAxes(lines);
   const corner = nearest(cornersOf(lines, ents, held.cuts));
   if (changes.every(isRadius)) {
     const sized = changes.map(({ dim }) => ents.find(({ id }) => id === dim.refs[0].e)!);
-    const middles = new Set([...sized, ...hubsOf(ents, lines)].filter(e => !isRounding(e, lines)));
-    // A new radius leaves the sides beside a rounded corner where they are.
-    const sides = sized.every(e => e.t === 'arc') ? keepSides(lines, ents) : [];
+    const hubs = hubsOf(ents, lines) as SketchEntity[];
+    const isHub = (e: SketchEntity) => hubs.includes(e) && !isRounding(e, lines);
+    const own = sized.filter(e => !isRounding(e, lines));
+    const middles = new Set(sized.some(isHub) ? [...own, ...hubs] : own);
     const places = [...middles].flatMap(e => nearest([placeOf(e, 'c')]));
-    const order = sides.length ? [...axes, ...places] : [...places, ...axes];
-    return [{ cons: sides, allOrNone: true }, { cons: [...order, ...corner] }];
+    if (!sized.every(e => e.t === 'arc')) return [{ cons: [...places, ...onAxes(lines), ...corner] }];
+    // A new radius leaves the sides beside a rounded corner or an arch where they are.
+    const sides = sized.some(isHub) ? [] : keepSides(lines, ents);
+    // A slot lies about its middles, even where a side of it is on an axis.
+    const feet = onAxes(lines.filter(e => endsOfSide(e, ents).length));
+    return [{ cons: sides, allOrNone: true }, { cons: [...feet, ...places, ...corner] }];
   }
+  const axes = onAxes(lines);
   const apexes = changes.flatMap(({ dim }) => (dim.t === 'angle' ? apexOf(ents, dim) : []));
   const end = held.place === 'end' && changes.length === 1 ? nearest(endsOf(ents, changes[0].dim)) : [];
   // Beside a corner that stays, an end that only keeps its height would squeeze what lies between.
@@ -146,17 +151,20 @@ function onAxes(lines: LineEntity[]): SketchConstraint[] {
   });
 }
 
+/** Those that do not run into something round. */
+const endsOfSide = (e: LineEntity, ents: SketchEntity[]): Place[] =>
+  (['a', 'b'] as const).flatMap(k =>
+    roundsOf(ents).some(round => runsInto(e, k, round)) ? [] : [placeOf(e, k)],
+  );
+
 /**
  * A corner that is cut off counts where it would be. The tip of a gable is none that a part stands on, and where a side
  * runs into a hub, it is the hub that stays.
  */
 function cornersOf(all: LineEntity[], ents: SketchEntity[], cuts?: Cuts): Place[] {
-  const rounds = roundsOf(ents);
   const level = all.filter(e => square(e).length);
   const cut = all.filter(e => cuts?.lines.has(e.id)).flatMap(({ a, b }) => [a, b]);
-  const ends = (level.length ? level : all).flatMap(e =>
-    (['a', 'b'] as const).flatMap(k => (rounds.some(round => runsInto(e, k, round)) ? [] : [placeOf(e, k)])),
-  );
+  const ends = (level.length ? level : all).flatMap(e => endsOfSide(e, ents));
   const whole = ends.filter(({ at }) => cut.every(end => dist(end, at) > SAME));
   const places = [...whole, ...(cuts?.sharp ?? []).map(e => placeOf(e, 'p'))];
   return places.length ? places : hubsOf(ents, all).map(e => placeOf(e, 'c'));
