@@ -149,6 +149,10 @@ test('Control with Z in a window takes back what was typed there, and nothing be
 
   await command('ct_props');
   await page.focus('#modal input');
+  // The window selects its first text a moment after it opens.
+  await page.waitForFunction(
+    `document.querySelector('#modal input').selectionEnd > document.querySelector('#modal input').selectionStart`,
+  );
   await page.keyboard.type('25');
   expect(await texts()).toEqual(['N := 120;', '25']);
   await withControl('z');
