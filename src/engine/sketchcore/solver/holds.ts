@@ -68,7 +68,9 @@ export function holds(
 function placed(ents: SketchEntity[], lines: LineEntity[], changes: Change[], held: Held): Wishes[] {
   const corner = nearest(cornersOf(lines, ents, held.cuts));
   if (changes.every(isRadius)) {
-    const sized = changes.map(({ dim }) => ents.find(({ id }) => id === dim.refs[0].e)!);
+    const sized: SketchEntity[] = roundsOf(ents).filter(({ id }) =>
+      changes.some(c => c.dim.refs[0].e === id),
+    );
     const hubs = hubsOf(ents, lines) as SketchEntity[];
     const isHub = (e: SketchEntity) => hubs.includes(e) && !isRounding(e, lines);
     const own = sized.filter(e => !isRounding(e, lines));
