@@ -94,6 +94,23 @@ test('a bracket is drawn, sized, dragged, built and changed', async () => {
   expect(await volume()).toBeCloseTo(area(80) * depth, 2);
 });
 
+test('a typed size is taken when another one is opened', async () => {
+  await press('r');
+  await click([0, 0], [40, 30]);
+  await press('d');
+  await click([20, 0], [20, -8]);
+  await typed('50');
+  await click([50, 15], [58, 15]);
+  await typed('35');
+  await press('Escape');
+  const open = (size: string) => page.click(`::-p-xpath(//*[@id="labels"]/*[.="${size}"])`, { count: 2 });
+  await open('50');
+  await press(...'88');
+  await open('35');
+  await typed('42');
+  expect(await run('A.sketcher.cons.flatMap(c => c.v ?? [])')).toEqual([88, 42]);
+});
+
 /** The fields follow the pointer from frame to frame. */
 async function fields() {
   await frames();

@@ -7,6 +7,7 @@ import { add, dist, mid, mul, perp, sub, unit } from '../../base/vec2';
 import type { SketchConstraint, SketchEntity, TiedPart } from '../../engine/sketchcore';
 import { icon } from '../../ui/icon';
 import { editDim } from './dimensions';
+import { commitByPress, inlineOpen } from './live';
 import { clearOfFields, followUnit } from './live';
 import { isDimension } from './dimensions/kinds';
 import { dimText } from './display/dim-geometry';
@@ -227,6 +228,8 @@ function made(s: SketchEditor, { key, kind, con }: Label): HTMLElement {
   if (kind === 'skglyph') element.title = con.t;
   else
     element.addEventListener('dblclick', () => {
+      // As a press in the view does, this takes the size that was typed for another one.
+      if (commitByPress() && inlineOpen()) return;
       const dim = s.cons.find(c => c.id === con.id); // undo puts other records in
       if (dim) editDim(s, dim);
     });
