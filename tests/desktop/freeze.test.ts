@@ -78,11 +78,14 @@ test.each(HANGS)('a page in which %s hangs is loaded anew with its design', asyn
   await program.api('/new', {});
   await run(`kn.box(9, 8, ${code.length})`);
   const before = await program.page.evaluate('JSON.stringify(__A.features)');
-  void program.page.evaluate(`{ const A = __A; setTimeout(() => { ${code} }); 0 }`);
+  // The page that hangs may still show the message of the one before it.
+  void program.page.evaluate(`{ const A = __A; globalThis.hung = true; setTimeout(() => { ${code} }); 0 }`);
   await windowBeside(program.page, /^data:/);
   const asked = program.api('/state');
   await pressStop();
-  await program.page.waitForFunction("document.querySelector('.toast')?.textContent.includes('loaded anew')");
+  await program.page.waitForFunction(
+    "!globalThis.hung && document.querySelector('.toast')?.textContent.includes('loaded anew')",
+  );
   await asked;
   await program.page.waitForSelector('body.ready');
   expect((await run('return 6 * 7')).result.result).toBe(42);
