@@ -143,10 +143,20 @@ function offIn(design: Design, seen: Map<string, Seen>): Map<BodyRecord, Mat4> {
   // A copy with its joint is made where it stands, and goes with what it is on.
   for (const body of bodies.filter(({ comp }) => !held[comp ?? '']?.copy)) {
     const was = seen.get(body.key);
-    const back = was ? m4Mul(was.place, m4Inverse(placeOf(body))) : m4I();
-    if (!isNear(body.shape, back)) off.set(body, back);
+    if (!was) continue;
+    const back = m4Mul(was.place, m4Inverse(placeOf(body)));
+    if (!isNear(body.shape, back) && !isThere(body, was, back)) off.set(body, back);
   }
   return off;
+}
+
+/** What was made on a face, such as a screw in its hole, has gone along with that: its own moves do not tell. */
+function isThere({ shape }: BodyRecord, { driven, shape: before }: Seen, back: Mat4): boolean {
+  if (shape.faceted) return false;
+  const then = facesOf(before).map(face => m4Pt(driven, faceCentre(face)));
+  const now = facesOf(shape).map(faceCentre);
+  const inPlace = (m: Mat4) => now.filter(p => then.some(q => near3(m4Pt(m, p), q, NEAR))).length;
+  return inPlace(m4I()) > inPlace(back);
 }
 
 function moveOf(body: BodyRecord, m: Mat4): Omit<FeatureOf<'move'>, 'id'> {

@@ -279,6 +279,7 @@ const rib = (plane: unknown, op: string) => [
   { id: 'e', type: 'extrude', sketch: 's', regions: 'all', distance: 25, op },
 ]; // biome-ignore format: records
 
+const top = { o: [0, 0, 20], x: [1, 0, 0], n: [0, 0, 1] };
 const pin = { id: 'p', type: 'cylinder', radius: 2, height: 9, at: [70, 1, 20], op: 'join' };
 const askew = { id: 'q', type: 'box', w: 4, d: 3, h: 9, at: [40, 1, 20], op: 'join' };
 
@@ -296,6 +297,8 @@ test.each<[string, object[], string[]]>([
   ['a notch from the floor', rib('XY', 'cut'), []],
   ['a part beside it', rib('XY', 'new'), []],
   ['a pin', [pin], []],
+  ['a knob on its face', rib({ ...top, face: { p: [60, 0, 20] } }, 'new'), []],
+  ['a screw on its face', [{ id: 'v', type: 'fastener', p: [70, 2, 20], rides: true }], []],
   ['a block, which cannot lie askew', [askew], ['Body2']],
 ])('%s that was drawn after the joint goes with the arm, or is named', (_, drawn, lost) => {
   const joint = { ...arm.find(({ id }) => id === 'shoulder')!, carries: true };
