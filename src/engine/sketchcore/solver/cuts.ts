@@ -1,48 +1,20 @@
 // Corners that are cut off. No dimension gives a chamfer its size, so that it would give way to whatever else changes.
-import type { Vec2 } from '../../../base/vec';
 import { dist, dot, sub } from '../../../base/vec2';
 import { distPtLine } from '../curves';
 import { lineLineInf } from '../edit/crossings';
 import { Joints } from '../joints';
-import type { ConstraintKind, LineEntity, PointEntity, SketchConstraint, SketchEntity } from '../types';
+import type { ConstraintKind, LineEntity, SketchConstraint, SketchEntity } from '../types';
 import { independent } from './freedom';
-
-export interface Cuts {
-  lines: Set<string>;
-  /** Where the corners would be without them. */
-  sharp: PointEntity[];
-  /** Both ends of a cut stay as far from its corner. */
-  cons: SketchConstraint[];
-}
 
 interface Cut {
   e: LineEntity;
   sides: LineEntity[];
-  /** Where the sides would meet. */
-  p: Vec2;
 }
 
 const SAME = 1e-6;
 const DIRECTED: ConstraintKind[] = ['horizontal', 'vertical', 'parallel', 'perpendicular'];
 
-/** Keeps what no dimension decides. */
-export function keepCuts(ents: SketchEntity[], cons: SketchConstraint[]): Cuts {
-  const found: Cuts = { lines: new Set(), sharp: [], cons: [] };
-  const sizes: SketchConstraint[] = [];
-  for (const { e, sides, p } of chamfers(ents, cons)) {
-    const sharp: PointEntity = { id: `sharp ${e.id}`, t: 'point', p };
-    const at = { e: sharp.id, k: 'p' };
-    found.lines.add(e.id);
-    found.sharp.push(sharp);
-    for (const { id } of sides) found.cons.push({ id: '', t: 'coincident', refs: [at, { e: id }] });
-    for (const k of ['a', 'b'] as const)
-      sizes.push({ id: '', t: 'dist', refs: [at, { e: e.id, k }], v: dist(p, e[k]) });
-  }
-  found.cons.push(...independent([...ents, ...found.sharp], [...cons, ...found.cons], sizes));
-  return found;
-}
-
-/** The same for a drag, which could pull both sides of such a corner into one line. */
+/** A drag could pull both sides of such a corner into one line. */
 export function keepWidths(
   ents: SketchEntity[],
   cons: SketchConstraint[],
@@ -91,7 +63,7 @@ function cutCorners(ents: SketchEntity[]): Cut[] {
       sides.every(({ far, long }) => dist(p, far) > long + SAME) &&
       (isSquare ? isSmall.some(Boolean) : isSmall.every(Boolean));
     const isAslant = [0, 1].every(k => Math.abs(e.a[k] - e.b[k]) > SAME);
-    return isCut && isAslant ? [{ e, p, sides: sides.map(({ side }) => side) }] : [];
+    return isCut && isAslant ? [{ e, sides: sides.map(({ side }) => side) }] : [];
   });
   return cuts.sort((one, two) => dist(one.e.a, one.e.b) - dist(two.e.a, two.e.b));
 }

@@ -2,13 +2,11 @@
 import { type TiedPart, tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
 import { adapt } from './adapt';
-import { keepCuts } from './cuts';
-import { independent } from './freedom';
-import { type Change, type Held, holds } from './holds';
+import { whatStays } from './keep';
 import { centres, meetings } from './meetings';
 import { stretch } from './stretch';
 import { tangled } from './tangled';
-import type { Wishes } from './wishes';
+import type { Change } from './wishes';
 
 /** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
 const STEP = 1.4;
@@ -27,68 +25,43 @@ export function resize(
   const middles = refs.some(ref => ref.e === 'O') ? [] : centres(ents, cons);
   const whole = tiedBy([...ties, ...middles]);
   if (whole.cons.some(c => middles.includes(c))) {
-    const result = applyTo(whole, changes, FIRM);
+    const result = applyTo(whole, changes, true);
     if (result.ok) return result;
   }
-  return applyTo(tiedBy(ties), changes, HELD);
+  return applyTo(tiedBy(ties), changes, false);
 }
 
-function applyTo(tied: TiedPart, changes: Change[], options: Held[]): SolveResult {
-  const own = [...tied.ents, ...tied.anchors];
-  const cuts = keepCuts(own, tied.cons);
-  const part = [...own, ...cuts.sharp];
+/** `firm`: no radius may change with what is no radius. */
+function applyTo(tied: TiedPart, changes: Change[], firm: boolean): SolveResult {
+  const part = [...tied.ents, ...tied.anchors];
   const before = structuredClone(part);
+  const were = changes.map(({ dim }) => dim.v);
+  const stay = whatStays(before, tied.cons, changes, firm);
+  if (!stay) return { ok: false, err: 0 };
   const restore = () => {
     for (const [n, e] of part.entries()) Object.assign(e, structuredClone(before[n]));
+    for (const [n, { dim }] of changes.entries()) dim.v = were[n];
   };
-  const were = changes.map(({ dim }) => dim.v);
   let err = 0;
-  const withCuts = cuts.sharp.length ? options.filter(({ directions }) => directions) : [];
-  for (const held of [...withCuts.map(one => ({ ...one, cuts })), ...options]) {
-    const ties = [...tied.cons];
-    for (const wishes of holds(before, tied.cons, changes, held))
-      ties.push(...leftOpen(before, ties, changes, wishes));
+  for (const isKept of firm ? FEWER.slice(0, 2) : FEWER) {
+    const ties = [...tied.cons, ...stay.filter(isKept)];
     for (const way of [alone, together]) {
       const result = way(part, ties, changes, restore);
       if (result.ok && !tangled(before, part)) return result;
       err ||= result.err;
       restore();
-      changes.forEach(({ dim }, n) => {
-        dim.v = were[n];
-      });
     }
   }
   return { ok: false, err };
 }
 
-function leftOpen(
-  ents: SketchEntity[],
-  ties: SketchConstraint[],
-  changes: Change[],
-  { cons, firm, allOrNone }: Wishes,
-): SketchConstraint[] {
-  if (firm) return cons;
-  const left = independent(ents, ties, cons);
-  if (!allOrNone) return left;
-  // What follows from the ties anyway is no loss; what a new size forbids is.
-  const others = ties.filter(c => changes.every(({ dim }) => dim !== c));
-  return independent(ents, others, cons).length > left.length ? [] : left;
-}
-
-const USUAL: Held = { radii: true, directions: true, levels: true, place: 'end' };
-
-/** What is drawn level, square or round stays so, and the part in its place; where that cannot be, less of it. */
-const HELD: Held[] = [
-  USUAL,
-  { ...USUAL, place: true },
-  { ...USUAL, directions: 'square' },
-  { ...USUAL, place: false },
-  { radii: true, directions: 'square' },
-  { directions: true },
-  {},
+/** What stays is found at the first millimetre. Where it cannot stay all the way, less of it does. */
+const FEWER: ((c: SketchConstraint) => boolean)[] = [
+  () => true,
+  ({ t }) => t === 'keepr' || t === 'horizontal' || t === 'vertical',
+  ({ t, refs }) => refs.length < 2 && (t === 'horizontal' || t === 'vertical'),
+  () => false,
 ];
-
-const FIRM = HELD.filter(({ radii }) => radii).map((held): Held => ({ ...held, radii: 'firm' }));
 
 type Way = (
   part: SketchEntity[],

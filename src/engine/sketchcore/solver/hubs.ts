@@ -1,0 +1,31 @@
+// Round curves whose middle means something, as that of a hole or of the end of a lever, and those that only round a
+// corner or close an arch: these go where their neighbours go.
+import { dist } from '../../../base/vec2';
+import { arcSweep, distPtLine } from '../curves';
+import { entPt } from '../points';
+import type { ArcEntity, CircleEntity, LineEntity, SketchEntity } from '../types';
+
+const SAME = 1e-4;
+
+export type Round = ArcEntity | CircleEntity;
+export const roundsOf = (ents: SketchEntity[]): Round[] =>
+  ents.filter(e => e.t === 'arc' || e.t === 'circle') as Round[];
+
+/** Whether the line goes on smoothly there, so that its end moves with the radius. */
+export const runsInto = (e: LineEntity, k: 'a' | 'b', { c, r }: Round): boolean =>
+  Math.abs(Math.abs(distPtLine(c, e)) - r) < SAME && Math.abs(dist(c, e[k]) - r) < SAME;
+
+/** Between sides that meet beyond at a sharper angle than this lies the end of a lever. */
+const LEVER = Math.PI / 3;
+
+export function isHub(round: Round, lines: LineEntity[]): boolean {
+  if (round.t === 'circle') return true;
+  const sweep = arcSweep(round);
+  if (sweep > Math.PI - SAME) return true;
+  const sides = ['s', 'e'].flatMap(end => {
+    const p = entPt(round, end)!;
+    return lines.flatMap(e => (['a', 'b'] as const).flatMap(k => (dist(e[k], p) < SAME ? [{ e, k }] : [])));
+  });
+  const isSmooth = sides.every(({ e, k }) => runsInto(e, k, round));
+  return isSmooth && (sides.length < 2 || sweep > Math.PI - LEVER - SAME);
+}

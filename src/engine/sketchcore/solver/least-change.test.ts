@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import { resize, type SketchConstraint, type SketchEntity, type Vec2 } from '..';
+import { paramSlots } from '../points';
+
+const line = (id: string, a: Vec2, b: Vec2): SketchEntity => ({ id, t: 'line', a, b });
+const circle = (id: string, c: Vec2, r: number): SketchEntity => ({ id, t: 'circle', c, r });
+const arc = (id: string, c: Vec2, r: number, from: Vec2, to: Vec2): SketchEntity => {
+  const [a0, a1] = [from, to].map(([x, y]) => Math.atan2(y - c[1], x - c[0]));
+  return { id, t: 'arc', c, r, a0, a1 };
+};
+const con = (text: string): SketchConstraint => {
+  const [t, ...rest] = text.split(' ');
+  const refs = rest.filter(part => Number.isNaN(Number(part)) && part !== 'h');
+  return {
+    id: text,
+    t: t as SketchConstraint['t'],
+    refs: refs.map(ref => ({ e: ref.split('.')[0], k: ref.split('.')[1] })),
+    ...(rest.includes('h') && { mode: 'h' }),
+    ...(refs.length < rest.length && t !== 'horizontal' && { v: Number(rest[rest.length - 1]) }),
+  };
+};
+const outline = (corners: Vec2[]) =>
+  corners.map((a, i) => line(`l${i}`, a, corners[(i + 1) % corners.length]));
+const square = (ents: SketchEntity[]) =>
+  ents.flatMap(e =>
+    e.t !== 'line'
+      ? []
+      : e.a[1] === e.b[1]
+        ? [`horizontal ${e.id}`]
+        : e.a[0] === e.b[0]
+          ? [`vertical ${e.id}`]
+          : [],
+  );
+
+const PLATE: Vec2[] = [[25, 17], [125, 17], [125, 77], [25, 77]]; // biome-ignore format: corners
+const CHANNEL: Vec2[] = [[25, 17], [115, 17], [115, 67], [100, 67], [100, 29], [40, 29], [40, 67], [25, 67]]; // biome-ignore format: corners
+const GROOVE: Vec2[] = [[0, 0], [60, 0], [60, 40], [45, 40], [35, 20], [25, 20], [15, 40], [0, 40]]; // biome-ignore format: corners
+const tip = Math.sqrt(12 ** 2 - 5 ** 2);
+const KEYHOLE = [
+  arc('head', [25, 17], 12, [30, 17 - tip], [20, 17 - tip]),
+  line('left', [20, 17 - tip], [20, -23]),
+  line('right', [30, 17 - tip], [30, -23]),
+  arc('end', [25, -23], 5, [20, -23], [30, -23]),
+];
+const ray = (n: number): Vec2 => [
+  25 + 35 * Math.cos((n * Math.PI) / 3),
+  17 + 35 * Math.sin((n * Math.PI) / 3),
+];
+const FLANGE = [circle('ring', [25, 17], 35), ...[0, 1, 2].map(n => circle(`hole${n}`, ray(n), 3))];
+
+/** What is drawn, what is tied and sized, the size that changes, and where some points are then. */
+test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2>]>([
+  [
+    'a wider channel keeps its legs as wide',
+    outline(CHANNEL),
+    square(outline(CHANNEL)),
+    'len l0 90',
+    110,
+    { 'l1.a': [135, 17], 'l3.a': [120, 67], 'l6.a': [40, 67], 'l0.a': [25, 17] },
+  ],
+  [
+    'a wider block keeps the groove in it',
+    outline(GROOVE),
+    square(outline(GROOVE)),
+    'len l0 60',
+    75,
+    { 'l1.a': [75, 0], 'l3.a': [45, 40], 'l4.a': [35, 20], 'l6.a': [15, 40] },
+  ],
+  [
+    'a hole that is measured from an edge moves, and not the plate',
+    [...outline(PLATE), circle('hole', [55, 47], 4)],
+    square(outline(PLATE)),
+    'pldist hole.c l1 70',
+    60,
+    { 'hole.c': [65, 47], 'l0.a': [25, 17], 'l2.a': [125, 77] },
+  ],
+  [
+    'the head of a keyhole grows about its middle',
+    KEYHOLE,
+    ['vertical left', 'vertical right', 'tangent left end', 'tangent right end', 'rad end 5'],
+    'rad head 12',
+    15,
+    { 'head.c': [25, 17], 'end.c': [25, -23], 'left.a': [20, 17 - Math.sqrt(200)] },
+  ],
+  [
+    'the holes of a larger bolt circle go outwards',
+    FLANGE,
+    [0, 1, 2].map(n => `coincident hole${n}.c ring`),
+    'rad ring 35',
+    70,
+    { 'ring.c': [25, 17], 'hole1.c': [60, 17 + 70 * Math.sin(Math.PI / 3)], 'hole0.c': [95, 17] },
+  ],
+  [
+    'a bolt circle takes its holes along',
+    FLANGE,
+    [0, 1, 2].map(n => `coincident hole${n}.c ring`),
+    'dist O.p ring.c h 25',
+    40,
+    { 'ring.c': [40, 17], 'hole1.c': [57.5, ray(1)[1]], 'hole2.c': [22.5, ray(2)[1]] },
+  ],
+])('%s', (_, drawn, ties, size, to, places) => {
+  const ents = structuredClone(drawn);
+  const dim = con(size);
+  expect(resize(ents, [...ties.map(con), dim], new Map([[dim, to]])).ok).toBe(true);
+  for (const [point, at] of Object.entries(places)) {
+    const [id, k] = point.split('.');
+    const numbers = paramSlots(ents.find(e => e.id === id)!).map(({ o, k: key }) => o[key]);
+    const first = k === 'b' ? 2 : 0;
+    expect([point, ...numbers.slice(first, first + 2)]).toEqual([
+      point,
+      ...at.map(v => expect.closeTo(v, 4)),
+    ]);
+  }
+});
