@@ -1,6 +1,6 @@
 // Directions to look from, and the way between model and view.
 import { add, cross, dot, len, norm, scale, squareTo, sub, type Vec2, type Vec3 } from '../../base/vec';
-import type { Arc, ProjectionBody, ViewBasis, ViewFrame } from './types';
+import type { Arc, ModelEdge, ProjectionBody, ViewBasis, ViewFrame } from './types';
 
 const upright = (...dir: Vec3): ViewBasis => ({ dir, up: [0, 0, 1] });
 
@@ -34,6 +34,12 @@ export const toModel = ({ center, right, up }: ViewFrame, [x, y]: Vec2): Vec3 =>
 
 /** Seen within about 8° of its axis. */
 export const facesViewer = ({ n }: Arc, dir: Vec3): boolean => Math.abs(dot(n, dir)) >= 0.99;
+
+/** A rim that is not flat is a circle only for who looks straight along its axis. */
+export function circleOfEdge({ arc, rim }: ModelEdge, dir: Vec3): Arc | undefined {
+  if (arc) return facesViewer(arc, dir) ? arc : undefined;
+  return rim && Math.abs(dot(rim.n, dir)) > 1 - 1e-9 ? rim : undefined;
+}
 
 /** The two points at which a circle that is seen aslant or edge-on turns back. */
 export function sidesOf(arc: Arc, dir: Vec3): [Vec3, Vec3] {

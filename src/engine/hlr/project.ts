@@ -6,7 +6,7 @@ import { dist, mid } from '../../base/vec2';
 import { curvesOf } from './curves';
 import { DepthImage } from './depth';
 import { withoutDoubles } from './doubles';
-import { boxAround, facesViewer, frameOf, toView } from './frame';
+import { boxAround, circleOfEdge, frameOf, toView } from './frame';
 import { simplify, withoutOverlaps } from './overlaps';
 import { runsOf } from './runs';
 import type { ProjectionBody, ViewBasis, ViewCircle, ViewFrame, ViewGeometry } from './types';
@@ -74,8 +74,9 @@ function spanOf(pts: Vec2[], corners: Set<Vec2>, tol: number): Vec2[] {
 
 function circlesOf(bodies: ProjectionBody[], frame: ViewFrame): ViewCircle[] {
   const circles = new Map<string, ViewCircle>();
-  for (const { arc } of bodies.flatMap(body => body.edges ?? [])) {
-    if (!arc || !facesViewer(arc, frame.dir)) continue;
+  for (const edge of bodies.flatMap(body => body.edges ?? [])) {
+    const arc = circleOfEdge(edge, frame.dir);
+    if (!arc) continue;
     const c = toView(frame, arc.o);
     const key = placeKey([...c, arc.r]);
     if (!circles.get(key)?.closed) circles.set(key, { c, r: arc.r, closed: arc.closed });

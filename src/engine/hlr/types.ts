@@ -29,6 +29,8 @@ export interface ModelEdge {
   /** Of an arc only its start, middle and end: it is sampled for each view. */
   pts: Vec3[];
   arc?: Arc;
+  /** Where it runs round a cylinder and is not flat, as the rim of a hole across a shaft: what is seen along the hole. */
+  rim?: Arc;
   name?: EdgeName;
   /** The surface runs on smoothly across it: it can be measured from, and is not drawn. */
   smooth?: boolean;

@@ -76,6 +76,19 @@ test('across a shaft a length is a diameter, and along it not', () => {
   expect(texts()).toEqual(['⌀20', '10']);
 });
 
+test('a hole across a shaft is measured to its middle, and not to its rim', () => {
+  const shaft = (x: number, r: number) =>
+    cut(cylinder(10, 120, [-60, 0, 0], [1, 0, 0]), [cylinder(r, 30, [x, -15, 0], [0, 1, 0])]);
+  const { ui, use, texts, model } = board(shaft(20, 3));
+  ui.view.k = 2;
+  use('linear', [-60, -10], [20, 0], [0, 60]);
+  use('diameter', [22, 2.2], [0, 60]);
+  expect(texts()).toEqual(['80', '⌀6']);
+  model.bodies = drawn(shaft(30, 4));
+  ui.catchUp();
+  expect(texts()).toEqual(['90', '⌀8']);
+});
+
 test('in an isometric view lengths are those of the model, and what it shows askew is refused', () => {
   const box = (x: number) => boxBetween([0, 0, 0], [x, 60, 20]);
   const { ui, use, texts, model } = board(box(100));

@@ -16,7 +16,7 @@ import { groupBy } from '../../../base/maps';
 import { isRounding, sameEdge } from '../../kernel/picks';
 import {
   boxAround,
-  facesViewer,
+  circleOfEdge,
   type EdgeName,
   type ModelEdge,
   sidesOf,
@@ -43,14 +43,19 @@ export interface Anchor {
 
 type Place = Pick<EdgeRef, 'at' | 'p' | 'out' | 'r'>;
 
-function placesOn({ pts, arc }: ModelEdge, dir: Vec3): Place[] {
+function placesOn(edge: ModelEdge, dir: Vec3): Place[] {
+  const { pts, arc } = edge;
   const [first, last] = [pts[0], pts.at(-1)!];
+  const circle = circleOfEdge(edge, dir);
+  const centre: Place[] = circle ? [{ at: 'centre', p: circle.o, out: circle.n, r: circle.r }] : [];
   if (!arc) {
     const end = (p: Vec3, before: Vec3): Place => ({ at: 'end', p, out: norm(sub(p, before)) });
     const ends = [end(first, pts[1]), end(last, pts.at(-2)!)];
-    return pts.length > 2 ? ends : [...ends, { ...ends[1], at: 'middle', p: mid(first, last) }];
+    return pts.length > 2
+      ? [...centre, ...ends]
+      : [...ends, { ...ends[1], at: 'middle', p: mid(first, last) }];
   }
-  const { o, n, r, sweep } = arc;
+  const { o, n, sweep } = arc;
   const u = sub(first, o);
   const onArc = (p: Vec3) =>
     normAng(Math.atan2(dot(sub(p, o), cross(n, u)), dot(sub(p, o), u)) + 1e-6) < sweep + 2e-6;
@@ -58,7 +63,7 @@ function placesOn({ pts, arc }: ModelEdge, dir: Vec3): Place[] {
     (at: 'end' | 'side') =>
     (p: Vec3): Place => ({ at, p, out: norm(sub(p, o)) });
   const ends = [first, last].map(rim('end'));
-  if (facesViewer(arc, dir)) return [{ at: 'centre', p: o, out: n, r }, ...ends];
+  if (circle) return [...centre, ...ends];
   return [
     ...sidesOf(arc, dir).filter(onArc).map(rim('side')),
     { at: 'centre', p: o, out: n },
@@ -91,23 +96,17 @@ export function anchorsOf(bodies: ViewBody[], frame: ViewFrame): Anchor[] {
     const home = wholeOf(body, byKey);
     const [among, box] = [kindsOf(edges), boxes.get(home)!];
     return edges.flatMap((one, edge) =>
-      placesOn(one, frame.dir).map(
-        (place): Anchor => ({
-          ref: {
-            body: key,
-            edge,
-            among,
-            box,
-            ...place,
-            name: one.name,
-            round: one.arc && { o: one.arc.o, n: one.arc.n, r: one.arc.r },
-          },
+      placesOn(one, frame.dir).map((place): Anchor => {
+        const arc = one.arc ?? (place.at === 'centre' ? one.rim : undefined);
+        const round = arc && { o: arc.o, n: arc.n, r: arc.r };
+        return {
+          ref: { body: key, edge, among, box, ...place, name: one.name, round },
           seen: toView(frame, place.p),
-          closed: one.arc?.closed,
+          closed: arc?.closed,
           home,
           edges,
-        }),
-      ),
+        };
+      }),
     );
   });
   const height = ({ ref }: Anchor) => Math.round(dot(ref.p, frame.dir) / SAME);

@@ -26,7 +26,10 @@ export const isOn = ({ round, p }: EdgeRef, mark: Landmark): boolean =>
 /** One for each line that round edges go about. */
 function boresOf(edges: ModelEdge[]): Landmark[] {
   const lines = new Map<string, Arc[]>();
-  for (const { arc } of edges) if (arc) addTo(lines, `${wayOf(arc)} ${keyOf(footOf(arc))}`, arc);
+  for (const { arc, rim } of edges) {
+    const round = arc ?? rim;
+    if (round) addTo(lines, `${wayOf(round)} ${keyOf(footOf(round))}`, round);
+  }
   return [...lines.values()].map(arcs => ({
     kind: `${arcs.some(arc => arc.closed) ? 'hole' : 'arc'} ${wayOf(arcs[0])}`,
     way: wayOf(arcs[0]),

@@ -1,7 +1,9 @@
 // The one place where drawings ask the kernel: a shape becomes triangles and edges to project.
 import { SAME_IN_DRAWINGS } from '../../../base/same-point';
-import { addTo } from '../../../base/maps';
+import { addTo, groupBy } from '../../../base/maps';
 import {
+  add,
+  angleAbout,
   cross,
   dist,
   dot,
@@ -84,6 +86,7 @@ function ofFacesHere(shape: KernelShape, facets: boolean): ProjectionBody {
   const rims = freeEdgeIds(shape);
   const lines = new Map(edgeData.edgeGroups.map(group => [group.edgeId, group]));
   const names = namesOfEdges(shape);
+  const onWalls: OnWall[] = [];
   const joined = new Map<number, number>();
   const rootOf = (surface: number): number => {
     let root = surface;
@@ -102,14 +105,15 @@ function ofFacesHere(shape: KernelShape, facets: boolean): ProjectionBody {
     const smooth = runsOn(edge, sides, facets);
     if (smooth) joined.set(rootOf(surfaceOf(sides[0])), rootOf(surfaceOf(sides[1])));
     const tangent = smooth ? undefined : tangentAlong(edge, sides);
-    return [
-      {
-        ...edgeOf(edge, sampled),
-        name: names.get(edge),
-        ...(smooth && { smooth }),
-        ...(tangent && { tangent }),
-      },
-    ];
+    const made: ModelEdge = {
+      ...edgeOf(edge, sampled),
+      name: names.get(edge),
+      ...(smooth && { smooth }),
+      ...(tangent && { tangent }),
+    };
+    if (!made.arc && made.pts.length > 2)
+      for (const wall of sides) if (surfaceType(wall) === 'CYLINDRE') onWalls.push({ edge: made, wall });
+    return [made];
   });
   // Outlines are looked for within a surface, and may run along a border that is not drawn.
   const surfaces = new Uint32Array(meshData.triangles.length / 3);
@@ -117,6 +121,7 @@ function ofFacesHere(shape: KernelShape, facets: boolean): ProjectionBody {
     surfaces.fill(rootOf(surfaceOf(faces[i])), start / 3, (start + count) / 3);
   });
   closeCircles(edges.flatMap(edge => edge.arc ?? []));
+  giveRims(onWalls);
   const axes = faces.map(face => {
     const axis = axisOfFace(face);
     return axis && { o: axis.o, n: axis.d, cylinder: surfaceType(face) === 'CYLINDRE' };
@@ -187,6 +192,45 @@ function closeCircles(arcs: Arc[]): void {
       for (const arc of parts) arc.closed = true;
 }
 
+/** An edge that is neither straight nor an arc, beside a cylinder. */
+interface OnWall {
+  edge: ModelEdge;
+  wall: KernelShape;
+}
+
+const endsOf = ({ pts }: ModelEdge) =>
+  [pts[0], pts.at(-1)!].map(p => p.map(value => Math.round(value * 1e3 + 0.271)).join());
+
+/** Those that hang together, each in one list. */
+function chained(edges: ModelEdge[]): Set<ModelEdge[]> {
+  const at = new Map<string, ModelEdge[]>();
+  for (const edge of edges) {
+    const [first, second] = endsOf(edge).map(end => at.get(end));
+    const chain = first ?? second ?? [];
+    const joined = second && second !== chain ? second : [];
+    chain.push(edge, ...joined);
+    for (const end of [edge, ...joined].flatMap(endsOf)) at.set(end, chain);
+  }
+  return new Set(at.values());
+}
+
+/** What runs once round a cylinder and closes is the rim of a hole, or the foot of a boss, on something round. */
+function giveRims(onWalls: OnWall[]): void {
+  for (const pieces of groupBy(onWalls, ({ wall }) => surfaceKey(wall)).values()) {
+    const { o, d: n, r } = axisOfFace(pieces[0].wall)!;
+    const turnOf = ({ pts }: ModelEdge) =>
+      pts.slice(1).reduce((sum, p, i) => sum + angleAbout(n, sub(pts[i], o), sub(p, o)), 0);
+    for (const ring of chained(pieces.map(({ edge }) => edge))) {
+      const isClosed = new Set(ring.flatMap(endsOf)).size === ring.length;
+      const turn = ring.reduce((sum, edge) => sum + Math.abs(turnOf(edge)), 0);
+      if (!isClosed || Math.abs(turn - 360) > 0.1) continue;
+      const heights = ring.flatMap(({ pts }) => pts.map(p => dot(sub(p, o), n)));
+      const middle = add(o, scale(n, (Math.min(...heights) + Math.max(...heights)) / 2));
+      for (const edge of ring) edge.rim = { o: middle, n, r, sweep: TAU, closed: true };
+    }
+  }
+}
+
 export function posed(body: ProjectionBody, m: Mat4): ProjectionBody {
   const { vertices, triangles } = body.meshData;
   const { pos } = transformed({ pos: Float64Array.from(vertices), idx: new Uint32Array() }, m);
@@ -201,6 +245,7 @@ export function posed(body: ProjectionBody, m: Mat4): ProjectionBody {
       ...edge,
       pts: edge.pts.map(p => m4Pt(m, p)),
       arc: edge.arc && move(edge.arc),
+      rim: edge.rim && move(edge.rim),
       tangent: edge.tangent?.map(n => m4Dir(m, n)),
     })),
     surfaces: body.surfaces,
