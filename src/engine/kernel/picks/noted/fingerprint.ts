@@ -227,7 +227,7 @@ function partAt(places: (readonly [maker: string, place: FacePlace])[]): string 
 /** Copies of a tooth or a lug all around a disc leave open on which part a place lies, but it is on the disc. */
 function hubAt(places: (readonly [maker: string, place: FacePlace])[], walls: string[]): string | undefined {
   const [maker, ...others] = new Set(walls.map(makerOf));
-  const isRound = places.some(([one, { b }]) => one === maker && b?.middle);
+  const isRound = places.some(([one, { b }]) => one === maker && (b?.middle || b?.around));
   return isRound && !others.length ? maker : undefined;
 }
 
