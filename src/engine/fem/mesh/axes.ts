@@ -38,7 +38,7 @@ const LEAST = 0.02;
 const along = (a: Vec3, b: Vec3) => Math.abs(dot(a, b));
 
 /** The largest first. */
-function flatsOf(bodies: TriMesh[]): Flat[] {
+export function flatsOf(bodies: TriMesh[]): Flat[] {
   const sums = new Map<string, Flat>();
   let all = 0;
   for (const { pos, idx } of bodies)

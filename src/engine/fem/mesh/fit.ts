@@ -96,7 +96,11 @@ function pairsApart(surveys: Survey[]): Set<number> {
 /** About the number of bodies and gaps that cells of this size get wrong. */
 function faultsOf({ solids, gaps }: Survey, apart: Set<number>, h: number): number {
   let faults = 0;
-  for (const spans of solids) faults += Math.max(0, Math.min(1, misfit(spans, h)) - NEAR_ENOUGH);
+  for (const spans of solids) {
+    faults += Math.max(0, Math.min(1, misfit(spans, h)) - NEAR_ENOUGH);
+    // Copper that is far too thick still spreads the heat of its board.
+    if (![...spans.values()].some(({ span }) => cellsIn(span, h))) faults++;
+  }
   for (const [pair, spans] of gaps)
     if (apart.has(pair) && [...spans.values()].some(({ span }) => !cellsIn(span, h))) faults++;
   return faults;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { boxBody } from '../samples.test-kit';
+import type { Vec3 } from '../../../base/vec';
+import { boxBody, turned } from '../samples.test-kit';
 import { type CooledBody, type CoolingInput, solveCoolingStudy } from './solve-cooling.job';
 import { optionsOf, type StudyOptions } from './types';
 
@@ -34,6 +35,7 @@ test('a part warms the one that it touches, through a face that the air does not
   expect([failed, message]).toEqual([true, expect.stringMatching(/TOO HOT: U1 3\d °C \(limit 30\)$/)]);
 });
 
+const ASKEW: Vec3[] = [[1, 0, 0], [0, 0.8, -0.6], [0, 0.6, 0.8]]; // biome-ignore format: a table
 const GALE = { coolMode: 'forced', airSpeed: 5, radiation: false } as const;
 /** A chip under a plate of aluminium with a post, half a millimetre apart: a fifth of the usual cell. */
 const stack = [
@@ -65,6 +67,23 @@ test('a heat sink that does not touch stays cold, or the closed gap is told', ()
       row,
     ).warnings,
   ).toEqual([expect.stringContaining('The mesh closes a gap')]);
+});
+
+test.each([
+  ['on its legs', 2.1, true],
+  ['on legs below the board', -3.8, true],
+  ['taken off the board', 11.6, false],
+])('a chip %s warms the board: %j', (_, z, warms) => {
+  const bodies = [
+    { key: 'pcb:board', ...boxBody([50, 35, 1.6]) },
+    { key: 'pcb:U1', ...boxBody([6.6, 10.2, 3.3], [21.7, 12.9, z]) },
+  ];
+  const parts = [{ ...part(0), k: 0.3 }, { ...part(0.7), k: 0.9 }]; // biome-ignore format: short
+  const askew = bodies.map(body => ({ ...body, pos: turned(body.pos, ASKEW) }));
+  for (const laid of [bodies, askew]) {
+    const [board, chip] = solve({}, parts, laid).cooling!.components;
+    expect(chip.max! - board.max! < 10).toBe(warms);
+  }
 });
 
 test('a heat source that the mesh has lost is refused, not called cool', () => {

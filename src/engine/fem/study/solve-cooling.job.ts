@@ -7,6 +7,7 @@ import { type CoolingPart, type CoolingResult, solveCooling } from '../cooling';
 import { type FittedMesh, fittedMesh } from '../mesh/fit';
 import type { VoxelMesh } from '../mesh/voxelize';
 import { grouped, insistOn, type StudyInput } from './prepare';
+import { soldered } from './soldered';
 import type { Solved } from './types';
 
 export interface CooledBody extends CoolingPart {
@@ -106,7 +107,8 @@ function doubtsAbout({ misfits, bridged }: FittedMesh, names: string[], meshed: 
 
 export const solveCoolingStudy = job(
   'solve-cooling',
-  ({ bodies, parts, meshRes, opts }: CoolingInput, progress): Solved => {
+  ({ bodies: drawn, parts, meshRes, opts }: CoolingInput, progress): Solved => {
+    const bodies = soldered(drawn);
     const fitted = fittedMesh(bodies, CELLS[meshRes]);
     const { mesh } = fitted;
     if (!mesh.nel) throw new Error('Meshing failed — the bodies are too thin for the mesh size');
