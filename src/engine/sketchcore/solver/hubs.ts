@@ -15,17 +15,27 @@ export const roundsOf = (ents: SketchEntity[]): Round[] =>
 export const runsInto = (e: LineEntity, k: 'a' | 'b', { c, r }: Round): boolean =>
   Math.abs(Math.abs(distPtLine(c, e)) - r) < SAME && Math.abs(dist(c, e[k]) - r) < SAME;
 
-/** Between sides that meet beyond at a sharper angle than this lies the end of a lever. */
+/**
+ * Between sides that meet beyond at a sharper angle than this lies the end of a lever. With a bore in its middle it need
+ * only be less than square, as at a flange with three holes.
+ */
 const LEVER = Math.PI / 3;
+const BORED = (Math.PI * 4) / 9;
 
-export function isHub(round: Round, lines: LineEntity[]): boolean {
+export function isHub(round: Round, ents: SketchEntity[]): boolean {
   if (round.t === 'circle') return true;
   const sweep = arcSweep(round);
   if (sweep > Math.PI - SAME) return true;
+  const lines = ents.filter((e): e is LineEntity => e.t === 'line');
   const sides = ['s', 'e'].flatMap(end => {
     const p = entPt(round, end)!;
     return lines.flatMap(e => (['a', 'b'] as const).flatMap(k => (dist(e[k], p) < SAME ? [{ e, k }] : [])));
   });
-  const isSmooth = sides.every(({ e, k }) => runsInto(e, k, round));
-  return isSmooth && (sides.length < 2 || sweep > Math.PI - LEVER - SAME);
+  if (!sides.every(({ e, k }) => runsInto(e, k, round))) return false;
+  const isBored = ents.some(e => e.t === 'circle' && dist(e.c, round.c) < SAME);
+  // The nose of a cam: both of its sides come from one other round.
+  const isNose = roundsOf(ents).some(
+    other => other !== round && sides.every(({ e, k }) => runsInto(e, k === 'a' ? 'b' : 'a', other)),
+  );
+  return sides.length < 2 || isNose || sweep > Math.PI - (isBored ? BORED : LEVER) - SAME;
 }

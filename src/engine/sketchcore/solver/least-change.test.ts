@@ -48,6 +48,32 @@ const ray = (n: number): Vec2 => [
 ];
 const FLANGE = [circle('ring', [25, 17], 35), ...[0, 1, 2].map(n => circle(`hole${n}`, ray(n), 3))];
 
+/** Hubs with a belt around them, counter-clockwise, and a bore in each; `hub0.c` is the middle of the first. */
+function belt(hubs: [Vec2, number][]) {
+  const next = (i: number) => (i + 1) % hubs.length;
+  const ends = hubs.map(([[x, y], r], i): [Vec2, Vec2] => {
+    const [[u, v], s] = hubs[next(i)];
+    const turn = Math.atan2(v - y, u - x) - Math.acos((r - s) / Math.hypot(u - x, v - y));
+    const [dx, dy] = [Math.cos(turn), Math.sin(turn)];
+    return [[x + r * dx, y + r * dy], [u + s * dx, v + s * dy]]; // biome-ignore format: two points
+  });
+  const before = (i: number) => ends[(i + hubs.length - 1) % hubs.length][1];
+  return {
+    ents: hubs.flatMap(([c, r], i) => [
+      line(`side${i}`, ...ends[i]),
+      arc(`hub${i}`, c, r, before(i), ends[i][0]),
+      circle(`bore${i}`, c, r / 2),
+    ]),
+    ties: hubs.flatMap((_, i) => [
+      `concentric bore${i} hub${i}`,
+      `tangent side${i} hub${i}`,
+      `tangent side${i} hub${next(i)}`,
+    ]),
+  };
+}
+const TRIANGLE = belt([[[25, 17], 12], [[95, 17], 12], [[60, 77], 12]]); // biome-ignore format: middles and radii
+const CAM = belt([[[60, 45], 17], [[60, 65], 6]]); // biome-ignore format: middles and radii
+
 /** What is drawn, what is tied and sized, the size that changes, and where some points are then. */
 test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2>]>([
   [
@@ -97,6 +123,22 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'dist O.p ring.c h 25',
     40,
     { 'ring.c': [40, 17], 'hole1.c': [57.5, ray(1)[1]], 'hole2.c': [22.5, ray(2)[1]] },
+  ],
+  [
+    'one hub of a flange grows about its bore, and the others stay',
+    TRIANGLE.ents,
+    TRIANGLE.ties,
+    'rad hub1 12',
+    16,
+    { 'bore0.c': [25, 17], 'bore1.c': [95, 17], 'bore2.c': [60, 77] },
+  ],
+  [
+    'the nose of a cam goes straight out',
+    CAM.ents.filter(e => e.id !== 'bore1'),
+    [...CAM.ties.filter(tie => !tie.includes('bore1')), 'rad hub0 17', 'rad hub1 6'],
+    'dist hub0.c hub1.c 20',
+    24,
+    { 'hub0.c': [60, 45], 'hub1.c': [60, 69] },
   ],
 ])('%s', (_, drawn, ties, size, to, places) => {
   const ents = structuredClone(drawn);

@@ -77,7 +77,6 @@ const pointsOf = (ents: SketchEntity[]) => ents.flatMap(e => pointKeys(e).map(k 
 export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes: Change[]): Wish[] {
   const own = all.filter(e => !e.proj);
   const turns = changes.some(({ dim }) => dim.t === 'angle');
-  const lines = linesOf(own);
   const turned = diagonals(all);
   const isFixed = (id: string) => id === 'O' || all.some(e => e.id === id && e.proj);
   const isMoved = changes.some(({ dim }) => dim.refs.some(({ e }) => isFixed(e)));
@@ -85,7 +84,7 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
   const copies = copiesIn(ties);
   const whole = sizeOf(own);
   const outlines = outlinesOf(own).map((ents): Outline => {
-    const hubs = roundsOf(ents).filter(e => isHub(e, lines));
+    const hubs = roundsOf(ents).filter(e => isHub(e, own));
     const reach = Math.max(...pointsOf(ents).map(p => len(p))) || 1;
     return { ents, lines: linesOf(ents), hubs, turned, size: sizeOf(ents), reach, turns };
   });
@@ -263,7 +262,7 @@ function pivotOf(ents: SketchEntity[], { t, refs }: SketchConstraint): SketchCon
   const [first, second] = refs.map(({ e }) => ents.find(({ id }) => id === e));
   if (t === 'rad' || t === 'diam') {
     const round = first && roundsOf([first])[0];
-    return round && isHub(round, linesOf(ents)) ? middleStays(round) : [];
+    return round && isHub(round, ents) ? middleStays(round) : [];
   }
   if (t !== 'angle' || first?.t !== 'line' || second?.t !== 'line') return [];
   const corner = (['a', 'b'] as const).find(k => [second.a, second.b].some(p => dist(p, first[k]) < SAME));
