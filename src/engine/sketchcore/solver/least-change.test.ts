@@ -74,6 +74,14 @@ function belt(hubs: [Vec2, number][]) {
 const TRIANGLE = belt([[[25, 17], 12], [[95, 17], 12], [[60, 77], 12]]); // biome-ignore format: middles and radii
 const CAM = belt([[[60, 45], 17], [[60, 65], 6]]); // biome-ignore format: middles and radii
 
+const ASKEW = 0.4;
+const turned = ([x, y]: Vec2): Vec2 => [
+  25 + x * Math.cos(ASKEW) - y * Math.sin(ASKEW),
+  17 + x * Math.sin(ASKEW) + y * Math.cos(ASKEW),
+];
+const LEVER = belt([[turned([0, 0]), 17], [turned([80, 0]), 8]]); // biome-ignore format: middles and radii
+const V_BLOCK: Vec2[] = [[0, 0], [100, 0], [100, 50], [70, 50], [50, 30], [30, 50], [0, 50]]; // biome-ignore format: corners
+
 /** What is drawn, what is tied and sized, the size that changes, and where some points are then. */
 test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2>]>([
   [
@@ -139,6 +147,22 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'dist hub0.c hub1.c 20',
     24,
     { 'hub0.c': [60, 45], 'hub1.c': [60, 69] },
+  ],
+  [
+    'a lever that lies askew keeps its direction',
+    LEVER.ents,
+    [...LEVER.ties, 'rad hub0 17', 'rad hub1 8'],
+    'dist hub0.c hub1.c 80',
+    100,
+    { 'hub0.c': turned([0, 0]), 'hub1.c': turned([100, 0]) },
+  ],
+  [
+    'both shoulders of a V-block that lies askew stay at one height',
+    outline(V_BLOCK.map(turned)),
+    ['perpendicular l0 l1', 'parallel l0 l2', 'parallel l0 l5', 'perpendicular l0 l6', 'len l0 100'],
+    'len l1 50',
+    65,
+    { 'l0.a': turned([0, 0]), 'l2.a': turned([100, 65]), 'l6.a': turned([0, 65]) },
   ],
 ])('%s', (_, drawn, ties, size, to, places) => {
   const ents = structuredClone(drawn);

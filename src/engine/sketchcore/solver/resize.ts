@@ -6,6 +6,7 @@ import { whatStays } from './keep';
 import { centres, meetings } from './meetings';
 import { stretch } from './stretch';
 import { tangled } from './tangled';
+import { upright } from './upright';
 import type { Change } from './wishes';
 
 /** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
@@ -25,10 +26,16 @@ export function resize(
   const middles = refs.some(ref => ref.e === 'O') ? [] : centres(ents, cons);
   const whole = tiedBy([...ties, ...middles]);
   if (whole.cons.some(c => middles.includes(c))) {
-    const result = applyTo(whole, changes, true);
+    const result = applyUpright(whole, changes, true);
     if (result.ok) return result;
   }
-  return applyTo(tiedBy(ties), changes, false);
+  return applyUpright(tiedBy(ties), changes, false);
+}
+
+function applyUpright({ ents, anchors, cons }: TiedPart, changes: Change[], firm: boolean): SolveResult {
+  return upright([...ents, ...anchors], cons, all =>
+    applyTo({ ents: all.slice(0, ents.length), anchors: all.slice(ents.length), cons }, changes, firm),
+  );
 }
 
 /** `firm`: no radius may change with what is no radius. */
