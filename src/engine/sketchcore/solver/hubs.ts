@@ -39,3 +39,9 @@ export function isHub(round: Round, ents: SketchEntity[]): boolean {
   );
   return sides.length < 2 || isNose || sweep > Math.PI - (isBored ? BORED : LEVER) - SAME;
 }
+
+/** The middle of a flange between its ears has one arc above and one below. */
+export const isMiddle = (round: Round, ents: SketchEntity[]): boolean =>
+  roundsOf(ents).some(
+    e => e !== round && e.t === 'arc' && Math.abs(e.r - round.r) < SAME && dist(e.c, round.c) < SAME,
+  );

@@ -81,6 +81,22 @@ const turned = ([x, y]: Vec2): Vec2 => [
 ];
 const LEVER = belt([[turned([0, 0]), 17], [turned([80, 0]), 8]]); // biome-ignore format: middles and radii
 const V_BLOCK: Vec2[] = [[0, 0], [100, 0], [100, 50], [70, 50], [50, 30], [30, 50], [0, 50]]; // biome-ignore format: corners
+const lean = Math.acos((25 - 9) / 40);
+const rim = (x: number, r: number, way: number, up: number): Vec2 =>
+  [65 + x + way * r * Math.cos(lean), 17 + up * r * Math.sin(lean)]; // biome-ignore format: a point
+const EARS = [
+  arc('above', [65, 17], 25, rim(0, 25, 1, 1), rim(0, 25, -1, 1)),
+  arc('below', [65, 17], 25, rim(0, 25, -1, -1), rim(0, 25, 1, -1)),
+  arc('left', [25, 17], 9, rim(-40, 9, -1, 1), rim(-40, 9, -1, -1)),
+  arc('right', [105, 17], 9, rim(40, 9, 1, -1), rim(40, 9, 1, 1)),
+  ...[1, -1].flatMap(way =>
+    [1, -1].map(up => line(`side${way}${up}`, rim(0, 25, way, up), rim(40 * way, 9, way, up))),
+  ),
+];
+const EAR_TIES = ['11', '1-1', '-11', '-1-1'].flatMap(way => [
+  `tangent side${way} ${way.endsWith('-1') ? 'below' : 'above'}`,
+  `tangent side${way} ${way.startsWith('-') ? 'left' : 'right'}`,
+]);
 
 /** What is drawn, what is tied and sized, the size that changes, and where some points are then. */
 test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2>]>([
@@ -163,6 +179,14 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'len l1 50',
     65,
     { 'l0.a': turned([0, 0]), 'l2.a': turned([100, 65]), 'l6.a': turned([0, 65]) },
+  ],
+  [
+    'the middle of a flange grows between its ears',
+    EARS,
+    [...EAR_TIES, 'concentric above below', 'equal above below'],
+    'rad above 25',
+    31,
+    { 'above.c': [65, 17], 'left.c': [25, 17], 'right.c': [105, 17] },
   ],
 ])('%s', (_, drawn, ties, size, to, places) => {
   const ents = structuredClone(drawn);

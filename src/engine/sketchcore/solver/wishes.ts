@@ -6,7 +6,7 @@ import { distPtLine } from '../curves';
 import { entPt, pointKeys } from '../points';
 import type { ArcEntity, LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 import { diagonals } from './diagonals';
-import { isHub, type Round, roundsOf, runsInto } from './hubs';
+import { isHub, isMiddle, type Round, roundsOf, runsInto } from './hubs';
 import {
   inLevel,
   keepsHeading,
@@ -262,7 +262,7 @@ function pivotOf(ents: SketchEntity[], { t, refs }: SketchConstraint): SketchCon
   const [first, second] = refs.map(({ e }) => ents.find(({ id }) => id === e));
   if (t === 'rad' || t === 'diam') {
     const round = first && roundsOf([first])[0];
-    return round && isHub(round, ents) ? middleStays(round) : [];
+    return round && (isHub(round, ents) || isMiddle(round, ents)) ? middleStays(round) : [];
   }
   if (t !== 'angle' || first?.t !== 'line' || second?.t !== 'line') return [];
   const corner = (['a', 'b'] as const).find(k => [second.a, second.b].some(p => dist(p, first[k]) < SAME));
