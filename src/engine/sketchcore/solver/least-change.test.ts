@@ -35,6 +35,7 @@ const square = (ents: SketchEntity[]) =>
 const PLATE: Vec2[] = [[25, 17], [125, 17], [125, 77], [25, 77]]; // biome-ignore format: corners
 const CHANNEL: Vec2[] = [[25, 17], [115, 17], [115, 67], [100, 67], [100, 29], [40, 29], [40, 67], [25, 67]]; // biome-ignore format: corners
 const GROOVE: Vec2[] = [[0, 0], [60, 0], [60, 40], [45, 40], [35, 20], [25, 20], [15, 40], [0, 40]]; // biome-ignore format: corners
+const GABLE: Vec2[] = [[0, 0], [60, 0], [60, 45], [30, 75], [0, 45]]; // biome-ignore format: corners
 const tip = Math.sqrt(12 ** 2 - 5 ** 2);
 const KEYHOLE = [
   arc('head', [25, 17], 12, [30, 17 - tip], [20, 17 - tip]),
@@ -109,12 +110,20 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     { 'l1.a': [135, 17], 'l3.a': [120, 67], 'l6.a': [40, 67], 'l0.a': [25, 17] },
   ],
   [
-    'a wider block keeps the groove in it',
+    'a wider block keeps the groove in its middle',
     outline(GROOVE),
     square(outline(GROOVE)),
     'len l0 60',
     75,
-    { 'l1.a': [75, 0], 'l3.a': [45, 40], 'l4.a': [35, 20], 'l6.a': [15, 40] },
+    { 'l0.a': [0, 0], 'l3.a': [52.5, 40], 'l4.a': [42.5, 20], 'l6.a': [22.5, 40] },
+  ],
+  [
+    'the tip of a wider gable stays over its middle',
+    outline(GABLE),
+    square(outline(GABLE)),
+    'len l0 60',
+    80,
+    { 'l0.a': [0, 0], 'l2.a': [80, 45], 'l3.a': [40, 85], 'l4.a': [0, 45] },
   ],
   [
     'a hole that is measured from an edge moves, and not the plate',

@@ -6,6 +6,7 @@ import { distPtLine } from '../curves';
 import { entPt, pointKeys } from '../points';
 import type { ArcEntity, LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
 import { diagonals } from './diagonals';
+import { evennessOf } from './evenness';
 import { isHub, isMiddle, type Round, roundsOf, runsInto } from './hubs';
 import {
   inLevel,
@@ -35,9 +36,14 @@ export interface Change {
 const COST = {
   square: 50,
   level: 30,
+  smooth: 30,
   radius: 20,
   /** The corner about which an angle turns, and the middle of a hub that gets another radius. */
   pivot: 10,
+  /** Of what is alike on both sides. */
+  middle: 3,
+  equal: 1.5,
+  aboutOrigin: 0.5,
   heading: 1.5,
   width: 1,
   length: 0.5,
@@ -45,12 +51,13 @@ const COST = {
 };
 
 /** Times the cost of its place: a part stands on the axes, else its side or corner next to the origin stays. */
-const ON_AXIS = 5;
+const ON_AXIS = 15;
 const NEAREST = 4;
 const HUB = 3;
 /** Where a size from the origin or from the model changes, the part shall move. */
 const MOVED = 0.1;
 const COPY = 0.05;
+const CHANCE = 0.05;
 const CONSTRUCTION = 0.1;
 
 const SAME = 1e-6;
@@ -145,7 +152,19 @@ function shapeOf({ ents, lines, hubs, turned, size, reach, turns }: Outline): Wi
       wishes.push({ con: keepsLength(e), cost: (weight * COST.length * size) / dist(e.a, e.b) });
     return wishes;
   });
-  return [...radii, ...sides, ...hubsApart(hubs, size)];
+  return [...radii, ...sides, ...hubsApart(hubs, size), ...smoothEnds(ents, lines)];
+}
+
+function smoothEnds(ents: SketchEntity[], lines: LineEntity[]): Wish[] {
+  const rounds = roundsOf(ents);
+  return lines.flatMap(e =>
+    rounds
+      .filter(round => runsInto(e, 'a', round) || runsInto(e, 'b', round))
+      .map(({ id }) => ({
+        con: { id: '', t: 'tangent', refs: [{ e: e.id }, { e: id }] },
+        cost: COST.smooth,
+      })),
+  );
 }
 
 function hubsApart(hubs: Round[], size: number): Wish[] {
@@ -181,21 +200,33 @@ interface Place {
   weight: number;
   /** A side or a hub, from which the next one keeps its distance. */
   isSide: boolean;
+  /** No more than the end of a side: another may lie level with it by chance. */
+  isEnd: boolean;
 }
+
+/** Of what lies level the others are tied to a side. */
+const rankOf = ({ isSide, isEnd }: Place) => (isSide ? (isEnd ? 1 : 0) : 2);
 
 function placesIn(outline: Outline, axis: number, whole: number, hold: number): Wish[] {
   const { size, reach, turns } = outline;
-  const places = placesOf(outline, axis).sort((p, q) => p.at - q.at || Number(q.isSide) - Number(p.isSide));
+  const places = placesOf(outline, axis).sort((p, q) => p.at - q.at || rankOf(p) - rankOf(q));
   const anchors = anchorsOf(places);
+  // What is small gives way: a hole moves in its plate.
+  const share = 0.1 + (size / whole) ** 2;
+  const evenness = turns ? null : evennessOf(outline.ents, outline.lines, axis);
   const wishes: Wish[] = [];
   const put = (con: SketchConstraint, cost: number) => wishes.push({ con, cost });
+  for (const con of evenness?.middles ?? []) put(con, COST.middle);
+  for (const con of evenness?.lengths ?? []) put(con, COST.equal);
+  for (const con of evenness?.aboutOrigin ?? []) put(con, COST.aboutOrigin * hold * share);
   let last: Place | undefined;
   let side: Place | undefined;
   for (const place of places) {
     const { ref, at, weight } = place;
     if (last && at - last.at < SAME) {
       const con: SketchConstraint = { id: '', t: inLevel(axis), refs: [last.ref, ref] };
-      if (!turns) put(con, COST.level * Math.min(weight, last.weight));
+      const byChance = place.isEnd || last.isEnd ? CHANCE : 1;
+      if (!turns) put(con, byChance * COST.level * Math.min(weight, last.weight));
       continue;
     }
     last = place;
@@ -214,9 +245,8 @@ function placesIn(outline: Outline, axis: number, whole: number, hold: number): 
     }
     if (place.isSide) side = place;
     const anchor = anchors.get(place) ?? 1;
-    // What is small gives way: a hole moves in its plate.
-    const share = 0.1 + (size / whole) ** 2;
-    put(stays(ref, [at, at])[axis], hold * COST.place * near * anchor * weight * share);
+    const held = anchor === ON_AXIS ? 1 : hold;
+    put(stays(ref, [at, at])[axis], held * COST.place * near * anchor * weight * share);
   }
   return wishes;
 }
@@ -225,7 +255,7 @@ function placesOf({ ents, hubs }: Outline, axis: number): Place[] {
   const rounds = roundsOf(ents);
   const place = (e: SketchEntity, k: string, isSide: boolean, weight = weightOf(e)): Place => {
     const p = entPt(e, k)!;
-    return { ref: { e: e.id, k }, at: p[axis], off: len(p), weight, isSide };
+    return { ref: { e: e.id, k }, at: p[axis], off: len(p), weight, isSide, isEnd: false };
   };
   const rims = hubs
     .filter((e): e is ArcEntity => e.t === 'arc')
@@ -235,7 +265,7 @@ function placesOf({ ents, hubs }: Outline, axis: number): Place[] {
     if (e.t === 'line') {
       if (Math.abs(e.a[axis] - e.b[axis]) < SAME) return [place(e, 'a', true)];
       const ends = (['a', 'b'] as const).filter(k => !rounds.some(round => runsInto(e, k, round)));
-      return ends.map(k => place(e, k, isLevel(e) && !endsOnHub(e[k])));
+      return ends.map(k => ({ ...place(e, k, isLevel(e) && !endsOnHub(e[k])), isEnd: true }));
     }
     if (e.t !== 'circle' && e.t !== 'arc') return pointKeys(e).map(k => place(e, k, false));
     return hubs.includes(e) ? [place(e, 'c', true, e.t === 'arc' ? HUB : 1)] : [];
