@@ -35,6 +35,16 @@ const square = (ents: SketchEntity[]) =>
 const PLATE: Vec2[] = [[25, 17], [125, 17], [125, 77], [25, 77]]; // biome-ignore format: corners
 const CHANNEL: Vec2[] = [[25, 17], [115, 17], [115, 67], [100, 67], [100, 29], [40, 29], [40, 67], [25, 67]]; // biome-ignore format: corners
 const GROOVE: Vec2[] = [[0, 0], [60, 0], [60, 40], [45, 40], [35, 20], [25, 20], [15, 40], [0, 40]]; // biome-ignore format: corners
+const BEND = [
+  line('floor', [0, 0], [20, 0]),
+  arc('outer', [20, 10], 10, [20, 0], [30, 10]),
+  line('wall', [30, 10], [30, 40]),
+  line('top', [30, 40], [24, 40]),
+  line('inside', [24, 40], [24, 10]),
+  arc('inner', [20, 10], 4, [20, 6], [24, 10]),
+  line('over', [20, 6], [0, 6]),
+  line('end', [0, 6], [0, 0]),
+];
 const GABLE: Vec2[] = [[0, 0], [60, 0], [60, 45], [30, 75], [0, 45]]; // biome-ignore format: corners
 const tip = Math.sqrt(12 ** 2 - 5 ** 2);
 const KEYHOLE = [
@@ -116,6 +126,20 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'len l0 60',
     75,
     { 'l0.a': [0, 0], 'l3.a': [52.5, 40], 'l4.a': [42.5, 20], 'l6.a': [22.5, 40] },
+  ],
+  [
+    'the outside of a bend is rounded alone',
+    BEND,
+    [
+      ...square(BEND),
+      'tangent floor outer',
+      'tangent wall outer',
+      'tangent inside inner',
+      'tangent over inner',
+    ],
+    'rad outer 10',
+    7,
+    { 'outer.c': [23, 7], 'inner.c': [20, 10], 'top.a': [30, 40], 'floor.a': [0, 0] },
   ],
   [
     'the tip of a wider gable stays over its middle',

@@ -22,8 +22,11 @@ export function resize(
   const refs = changes.flatMap(({ dim }) => dim.refs);
   const ties = [...cons, ...meetings(ents, cons)];
   const tiedBy = (all: SketchConstraint[]) => tiedTo(refs.map(ref => ref.e), ents, all); // biome-ignore format: a call
-  // Who gives a hole its place from the origin, or from the edge of its round corner, means the hole alone.
-  const middles = refs.some(ref => ref.e === 'O') ? [] : centres(ents, cons);
+  // Who gives a hole its place from the origin, or from the edge of its round corner, means the hole alone; and who gives
+  // a corner another radius means neither the hole in it nor the corner inside.
+  const isAlone =
+    refs.some(ref => ref.e === 'O') || changes.every(({ dim: { t } }) => t === 'rad' || t === 'diam');
+  const middles = isAlone ? [] : centres(ents, cons);
   const whole = tiedBy([...ties, ...middles]);
   if (whole.cons.some(c => middles.includes(c))) {
     const result = applyUpright(whole, changes, true);
