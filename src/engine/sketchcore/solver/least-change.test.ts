@@ -221,6 +221,18 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     31,
     { 'above.c': [65, 17], 'left.c': [25, 17], 'right.c': [105, 17] },
   ],
+  [
+    'the ends of a slot along an arc go straight inwards',
+    [
+      { ...arc('way', [25, 17], 40, [65, 17], [25, 57]), cons: true },
+      arc('first', [65, 17], 5, [60, 17], [70, 17]),
+      arc('last', [25, 57], 5, [25, 62], [25, 52]),
+    ],
+    ['coincident first.c way.s', 'coincident last.c way.e', 'rad first 5', 'rad last 5'],
+    'rad way 40',
+    32,
+    { 'way.c': [25, 17], 'first.c': [57, 17], 'last.c': [25, 49] },
+  ],
 ])('%s', (_, drawn, ties, size, to, places) => {
   const ents = structuredClone(drawn);
   const dim = con(size);

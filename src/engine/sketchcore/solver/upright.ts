@@ -46,7 +46,8 @@ function slantOf(ents: SketchEntity[]): number {
   const lengthAt = (turn: number) =>
     sides.reduce((sum, side) => sum + (Math.abs(quarter(side.turn - turn)) < SAME ? side.long : 0), 0);
   const half = sides.reduce((sum, side) => sum + side.long, 0) / 2;
-  if (lengthAt(0)) return 0;
+  // An arc slot has no direction of its own.
+  if (!sides.length || lengthAt(0)) return 0;
   return sides.find(({ turn }) => lengthAt(turn) > half * (1 + SAME))?.turn ?? betweenHubs(ents);
 }
 
