@@ -1,9 +1,9 @@
 // Round curves whose middle means something, as that of a hole or of the end of a lever, and those that only round a
 // corner or close an arch: these go where their neighbours go.
-import { dist } from '../../../base/vec2';
-import { arcSweep, distPtLine } from '../curves';
-import { entPt } from '../points';
-import type { ArcEntity, CircleEntity, LineEntity, SketchEntity } from '../types';
+import { dist } from '../../../../base/vec2';
+import { arcSweep, distPtLine } from '../../curves';
+import { entPt } from '../../points';
+import type { ArcEntity, CircleEntity, LineEntity, SketchEntity } from '../../types';
 
 const SAME = 1e-4;
 

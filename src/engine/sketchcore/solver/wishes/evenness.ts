@@ -1,31 +1,26 @@
 // An outline that is alike on both sides of its middle shall stay so: the tip of a gable over the middle of its floor,
 // a slot in the middle of its block.
-import type { Vec2 } from '../../../base/vec';
-import { entPt, pointKeys } from '../points';
-import type { LineEntity, SketchConstraint, SketchEntity, SketchPointRef } from '../types';
+import type { Vec2 } from '../../../../base/vec';
+import { entPt, pointKeys } from '../../points';
+import type { SketchPointRef } from '../../types';
+import { COST, type Wish } from './costs';
+import type { Outline } from './outline';
 import { inLevel } from './unchanged';
 
 const SAME = 1e-4;
 
 const nameOf = (p: number[]) => p.map(v => Math.round(v / SAME)).join();
 
-export interface Evenness {
-  aboutOrigin: SketchConstraint[];
-  middles: SketchConstraint[];
-  /** Of both sides. */
-  lengths: SketchConstraint[];
-}
-
-/** From left to right, or upwards. */
-export function evennessOf(ents: SketchEntity[], lines: LineEntity[], axis: number): Evenness | null {
+/** From left to right, or upwards. `hold`: how firmly it stays about the origin. */
+export function evennessOf({ ents, lines }: Outline, axis: number, hold: number): Wish[] {
   const solid = ents.filter(e => !e.cons);
   const points = solid.flatMap(e => pointKeys(e).map(k => ({ ref: { e: e.id, k }, p: entPt(e, k)! })));
-  if (points.length < 3) return null;
+  if (points.length < 3) return [];
   const along = points.map(({ p }) => p[axis]);
   const middle = (Math.min(...along) + Math.max(...along)) / 2;
   const mirror = (p: Vec2): number[] => p.map((v, k) => (k === axis ? 2 * middle - v : v));
   const names = new Set(points.map(({ p }) => nameOf(p)));
-  if (points.some(({ p }) => !names.has(nameOf(mirror(p))))) return null;
+  if (points.some(({ p }) => !names.has(nameOf(mirror(p))))) return [];
 
   const across = lines.filter(
     ({ a, b }) => Math.abs((a[axis] + b[axis]) / 2 - middle) < SAME && !isLevel(a, b, axis),
@@ -35,17 +30,23 @@ export function evennessOf(ents: SketchEntity[], lines: LineEntity[], axis: numb
   );
   const refs: SketchPointRef[] = [...across.map(({ id }) => ({ e: id, k: 'm' })), ...onMiddle.values()];
   const [first, ...others] = refs;
-  const tie = (one: SketchPointRef, other: SketchPointRef): SketchConstraint => ({
-    ...{ id: '', t: inLevel(axis), refs: [one, other] },
+  const tie = (one: SketchPointRef, other: SketchPointRef, cost: number): Wish => ({
+    con: { id: '', t: inLevel(axis), refs: [one, other] },
+    cost,
   });
-  const aboutOrigin = first && Math.abs(middle) < SAME ? [tie({ e: 'O', k: 'p' }, first)] : [];
+  const isAboutOrigin = first && Math.abs(middle) < SAME;
 
   const byEnds = new Map(lines.map(e => [[e.a, e.b].map(nameOf).sort().join(' '), e]));
-  const lengths = lines.flatMap((e): SketchConstraint[] => {
+  const lengths = lines.flatMap((e): Wish[] => {
     const other = byEnds.get([e.a, e.b].map(p => nameOf(mirror(p))).sort().join(' ')); // biome-ignore format: a call
-    return other && other.id < e.id ? [{ id: '', t: 'equal', refs: [{ e: other.id }, { e: e.id }] }] : [];
+    if (!other || other.id >= e.id) return [];
+    return [{ con: { id: '', t: 'equal', refs: [{ e: other.id }, { e: e.id }] }, cost: COST.equal }];
   });
-  return { aboutOrigin, middles: others.map(ref => tie(first, ref)), lengths };
+  return [
+    ...others.map(ref => tie(first, ref, COST.middle)),
+    ...lengths,
+    ...(isAboutOrigin ? [tie({ e: 'O', k: 'p' }, first, COST.aboutOrigin * hold)] : []),
+  ];
 }
 
 const isLevel = (a: Vec2, b: Vec2, axis: number) => Math.abs(a[axis] - b[axis]) < SAME;

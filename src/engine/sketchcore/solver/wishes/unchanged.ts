@@ -1,8 +1,8 @@
 // Constraints that keep something as it was drawn.
-import type { Vec2 } from '../../../base/vec';
-import { dist, sub } from '../../../base/vec2';
-import { entPt } from '../points';
-import type { ArcEntity, CircleEntity, LineEntity, SketchConstraint, SketchPointRef } from '../types';
+import type { Vec2 } from '../../../../base/vec';
+import { dist, sub } from '../../../../base/vec2';
+import { entPt } from '../../points';
+import type { ArcEntity, CircleEntity, LineEntity, SketchConstraint, SketchPointRef } from '../../types';
 
 export const inLevel = (axis: number) => (axis ? 'horizontal' : 'vertical');
 

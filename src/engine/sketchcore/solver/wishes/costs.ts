@@ -1,0 +1,40 @@
+import type { SketchConstraint } from '../../types';
+
+export interface Wish {
+  con: SketchConstraint;
+  /** Of each millimetre by which it is missed. */
+  cost: number;
+}
+
+/** Widths and lengths count by how much they are of the whole: what is thin stays so. */
+export const COST = {
+  square: 50,
+  level: 30,
+  smooth: 30,
+  radius: 20,
+  /** The corner about which an angle turns, and the middle of a hub that gets another radius. */
+  pivot: 10,
+  /** Of what is alike on both sides. */
+  middle: 3,
+  equal: 1.5,
+  aboutOrigin: 0.5,
+  heading: 1.5,
+  width: 1,
+  length: 0.5,
+  place: 0.2,
+};
+
+/** Times the usual cost. */
+export const SHARE = {
+  /** A part stands on the axes, else its side or corner next to the origin stays. */
+  onAxis: 15,
+  nearest: 4,
+  hub: 3,
+  construction: 0.1,
+  /** Where a size from the origin or from the model changes, the part shall move. */
+  moved: 0.1,
+  /** Offsets go as their sources go. */
+  copy: 0.05,
+  /** Ends that happen to lie level with something. */
+  byChance: 0.05,
+};

@@ -1,0 +1,78 @@
+// What shall stay as it was drawn while a size changes, and how much each counts.
+import { dist } from '../../../../base/vec2';
+import { entPt } from '../../points';
+import type { LineEntity, SketchConstraint, SketchEntity } from '../../types';
+import { diagonals } from '../diagonals';
+import { COST, SHARE, type Wish } from './costs';
+import { evennessOf } from './evenness';
+import { isHub, isMiddle, roundsOf } from './hubs';
+import { outlinesOf, sizeOf } from './outline';
+import { placesIn } from './places';
+import { shapeOf } from './shape';
+import { keepsWay, middleStays, stays } from './unchanged';
+
+export type { Wish } from './costs';
+
+/** A dimension whose value changes. */
+export interface Change {
+  dim: SketchConstraint;
+  from: number;
+  to: number;
+}
+
+export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes: Change[]): Wish[] {
+  const own = all.filter(e => !e.proj);
+  const turns = changes.some(({ dim }) => dim.t === 'angle');
+  const isFixed = (id: string) => id === 'O' || all.some(e => e.id === id && e.proj);
+  const isMoved = changes.some(({ dim }) => dim.refs.some(({ e }) => isFixed(e)));
+  const turned = diagonals(all);
+  const copies = copiesIn(ties);
+  const whole = sizeOf(own);
+  const outlines = outlinesOf(own).flatMap((outline): Wish[] => {
+    // What is small gives way: a hole moves in its plate.
+    const hold = 0.1 + (outline.size / whole) ** 2;
+    const wishes = [0, 1].flatMap(axis => [
+      ...(turns ? [] : evennessOf(outline, axis, isMoved ? SHARE.moved * hold : hold)),
+      ...placesIn(outline, axis, hold, isMoved, turns),
+    ]);
+    const isCopy = outline.ents.every(e => copies.has(e.id));
+    return [...shapeOf(outline, turned, turns), ...wishes].map(({ con, cost }) => ({
+      con,
+      cost: isCopy ? SHARE.copy * cost : cost,
+    }));
+  });
+  const pivots = changes.flatMap(({ dim }) => pivotOf(own, dim));
+  return [...outlines, ...onRims(own, ties), ...pivots.map(con => ({ con, cost: COST.pivot }))];
+}
+
+const copiesIn = (ties: SketchConstraint[]): Set<string> =>
+  new Set(
+    ties.flatMap(({ t, refs }) =>
+      t === 'offset' ? refs.filter((_, i) => i % 2 === 0).map(({ e }) => e) : [],
+    ),
+  );
+
+/** Holes on a bolt circle go with it, and outwards along their rays. */
+function onRims(ents: SketchEntity[], ties: SketchConstraint[]): Wish[] {
+  return ties.flatMap(({ t, refs: [ref, rim] }): Wish[] => {
+    const [e, round] = [ref, rim].map(one => ents.find(({ id }) => id === one?.e));
+    if (t !== 'coincident' || rim.k !== undefined || !e || ref.k === undefined || !round) return [];
+    if (round.t !== 'circle' && round.t !== 'arc') return [];
+    const [, heading] = keepsWay([{ e: round.id, k: 'c' }, ref], round.c, entPt(e, ref.k)!);
+    return [{ con: heading, cost: COST.heading }];
+  });
+}
+
+/** The corner about which an angle turns, or the middle about which a hub grows. */
+function pivotOf(ents: SketchEntity[], { t, refs }: SketchConstraint): SketchConstraint[] {
+  const [first, second] = refs.map(({ e }) => ents.find(({ id }) => id === e));
+  if (t === 'rad' || t === 'diam') {
+    const round = first && roundsOf([first])[0];
+    return round && (isHub(round, ents) || isMiddle(round, ents)) ? middleStays(round) : [];
+  }
+  if (t !== 'angle' || first?.t !== 'line' || second?.t !== 'line') return [];
+  const corner = (['a', 'b'] as const).find(k => touches(second, first[k]));
+  return corner ? stays({ e: first.id, k: corner }, first[corner]) : [];
+}
+
+const touches = ({ a, b }: LineEntity, p: LineEntity['a']) => Math.min(dist(a, p), dist(b, p)) < 1e-6;

@@ -1,0 +1,117 @@
+// Sides, corners and hubs shall stay where they are, level with each other, and as far apart.
+import type { Vec2 } from '../../../../base/vec';
+import { dist, len } from '../../../../base/vec2';
+import { entPt, pointKeys } from '../../points';
+import type { ArcEntity, SketchEntity, SketchPointRef } from '../../types';
+import { COST, SHARE, type Wish } from './costs';
+import { roundsOf, runsInto } from './hubs';
+import type { Outline } from './outline';
+import { inLevel, stays, staysSquare } from './unchanged';
+
+const SAME = 1e-6;
+
+/** Where something lies from left to right, or upwards. */
+interface Place {
+  ref: SketchPointRef;
+  at: number;
+  /** From the origin, all in all. */
+  off: number;
+  weight: number;
+  /** A side or a hub, from which the next one keeps its distance. */
+  isSide: boolean;
+  /** No more than the end of a side: another may lie level with it by chance. */
+  isEnd: boolean;
+}
+
+/** `hold`: how firmly it stays, beside others. `turns`: it does not keep its widths and heights. */
+export function placesIn(
+  outline: Outline,
+  axis: number,
+  hold: number,
+  isMoved: boolean,
+  turns: boolean,
+): Wish[] {
+  const rows = rowsOf(placesOf(outline, axis));
+  const firsts = rows.map(([first]) => first);
+  const anchors = anchorsOf(rows.flat());
+  const placed = firsts.map((place): Wish => {
+    const { ref, at, weight } = place;
+    const anchor = anchors.get(place) ?? 1;
+    const near = 2 - Math.abs(at) / outline.reach;
+    const moved = isMoved && anchor !== SHARE.onAxis ? SHARE.moved : 1;
+    return { con: stays(ref, [at, at])[axis], cost: moved * COST.place * near * anchor * weight * hold };
+  });
+  if (turns) return placed;
+  return [...rows.flatMap(row => levelIn(row, axis)), ...widths(firsts, outline, axis), ...placed];
+}
+
+/** What lies level, sides first. */
+function rowsOf(places: Place[]): Place[][] {
+  const rankOf = ({ isSide, isEnd }: Place) => (isSide ? (isEnd ? 1 : 0) : 2);
+  const rows: Place[][] = [];
+  for (const place of places.sort((p, q) => p.at - q.at || rankOf(p) - rankOf(q))) {
+    const row = rows[rows.length - 1];
+    if (row && place.at - row[0].at < SAME) row.push(place);
+    else rows.push([place]);
+  }
+  return rows;
+}
+
+const levelIn = ([first, ...others]: Place[], axis: number): Wish[] =>
+  others.map(({ ref, weight, isEnd }) => ({
+    con: { id: '', t: inLevel(axis), refs: [first.ref, ref] },
+    cost: (isEnd || first.isEnd ? SHARE.byChance : 1) * COST.level * Math.min(weight, first.weight),
+  }));
+
+function widths(places: Place[], { size, reach }: Outline, axis: number): Wish[] {
+  const sides = places.filter(({ isSide }) => isSide);
+  return sides.slice(1).map((side, i): Wish => {
+    const before = sides[i];
+    const v = side.at - before.at;
+    const near = 1.5 - Math.abs(side.at + before.at) / 4 / reach;
+    return {
+      con: { id: '', t: 'dist', mode: axis ? 'v' : 'h', refs: [before.ref, side.ref], v },
+      cost: (COST.width * Math.min(side.weight, before.weight) * near * size) / v,
+    };
+  });
+}
+
+function placesOf({ ents, hubs }: Outline, axis: number): Place[] {
+  const rounds = roundsOf(ents);
+  const place = (e: SketchEntity, k: string, isSide: boolean, weight = 1): Place => {
+    const p = entPt(e, k)!;
+    return { ref: { e: e.id, k }, at: p[axis], off: len(p), weight, isSide, isEnd: false };
+  };
+  const arcs = hubs.filter((e): e is ArcEntity => e.t === 'arc');
+  const rims = arcs.flatMap(e => ['s', 'e'].map(k => entPt(e, k)!));
+  const endsOnHub = (p: Vec2) => rims.some(end => dist(end, p) < SAME);
+  return ents.flatMap((e): Place[] => {
+    if (e.t === 'line') {
+      const weight = e.cons ? SHARE.construction : 1;
+      if (Math.abs(e.a[axis] - e.b[axis]) < SAME) return [place(e, 'a', true, weight)];
+      const ends = (['a', 'b'] as const).filter(k => !rounds.some(round => runsInto(e, k, round)));
+      const isSquare = staysSquare(e).length > 0;
+      return ends.map(k => ({ ...place(e, k, isSquare && !endsOnHub(e[k]), weight), isEnd: true }));
+    }
+    if (e.t !== 'circle' && e.t !== 'arc') return pointKeys(e).map(k => place(e, k, false));
+    return hubs.includes(e) ? [place(e, 'c', true, e.t === 'arc' ? SHARE.hub : 1)] : [];
+  });
+}
+
+/** Where all sides are aslant it is one corner, and not the lowest of one and the leftmost of another. */
+function anchorsOf(places: Place[]): Map<Place, number> {
+  const sides = places.filter(({ isSide }) => isSide);
+  if (!sides.length) {
+    const nearest = Math.min(...places.map(({ off }) => off));
+    const corners = places.filter(({ off }) => off - nearest < SAME);
+    return new Map(corners.map(one => [one, one.at ? SHARE.nearest : SHARE.onAxis]));
+  }
+  const ends = [sides[0].at, sides[sides.length - 1].at];
+  const next = Math.min(...ends.map(Math.abs));
+  const isNext = ({ at }: Place) => ends.includes(at) && Math.abs(at) - next < SAME;
+  return new Map(
+    sides.flatMap((one): [Place, number][] =>
+      Math.abs(one.at) < SAME ? [[one, SHARE.onAxis]] : isNext(one) ? [[one, SHARE.nearest]] : [],
+    ),
+  );
+}
