@@ -1,6 +1,6 @@
 // Gives dimensions new values. Only what hangs on them moves, and what cannot be is refused.
 import { type TiedPart, tiedTo } from '../tied';
-import type { SketchConstraint, SketchEntity, SolveResult } from '../types';
+import type { SketchConstraint, SketchEntity, SketchPointRef, SolveResult } from '../types';
 import { adapt } from './adapt';
 import { whatStays } from './keep';
 import { centres, meetings } from './meetings';
@@ -22,13 +22,14 @@ export function resize(
   const refs = changes.flatMap(({ dim }) => dim.refs);
   const ties = [...cons, ...meetings(ents, cons)];
   const tiedBy = (all: SketchConstraint[]) => tiedTo(refs.map(ref => ref.e), ents, all); // biome-ignore format: a call
-  // Who gives a hole its place from the origin, or from the edge of its round corner, means the hole alone; and who gives
-  // a corner another radius means neither the hole in it nor the corner inside.
-  const isAlone =
-    refs.some(ref => ref.e === 'O') || changes.every(({ dim: { t } }) => t === 'rad' || t === 'diam');
-  const middles = isAlone ? [] : centres(ents, cons);
-  const whole = tiedBy([...ties, ...middles]);
-  if (whole.cons.some(c => middles.includes(c))) {
+  // Who gives a hole its place from the origin, or from the edge of its round corner, means the hole alone.
+  const middles = refs.some(ref => ref.e === 'O') ? [] : centres(ents, cons);
+  // Another radius takes the hole in a corner along, and not the corner inside.
+  const isHole = ({ e: id }: SketchPointRef) => ents.some(e => e.id === id && e.t === 'circle');
+  const isRadius = changes.every(({ dim: { t } }) => t === 'rad' || t === 'diam');
+  const along = isRadius ? middles.filter(c => c.refs.some(isHole)) : middles;
+  const whole = tiedBy([...ties, ...along]);
+  if (whole.cons.some(c => along.includes(c))) {
     const result = applyUpright(whole, changes, true);
     if (result.ok) return result;
   }
