@@ -11,7 +11,7 @@ import type { Change, Wish } from './wishes';
 const PART = 0.01;
 /** How much more the sketch's own equations count. */
 const FIRM = 1e4;
-const ROUNDS = 40;
+const ROUNDS = 24;
 /** What is missed by less, as a share of the change, counts as fulfilled. It falls from ROUGH to FINE. */
 const ROUGH = 0.1;
 const FINE = 1e-3;
