@@ -3,6 +3,7 @@
 import {
   adapt,
   isRound,
+  type LineEntity,
   meetings,
   type SketchConstraint,
   type SketchEntity,
@@ -46,12 +47,22 @@ function settles(s: EditedSketch, c: SketchConstraint): boolean {
 function whatToKeep(s: EditedSketch, c: SketchConstraint): SketchConstraint[] {
   const curves = [...new Set(c.refs.map(r => r.e))].flatMap(id => s.E(id) ?? []);
   const terms = curves.flatMap((e): NewConstraint[] => {
-    if (c.t === 'tangent')
-      return e.t === 'line' ? (['a', 'b'] as const).map(k => tie('fix', [ref(e, k)], { at: [...e[k]] })) : [];
+    if (c.t === 'tangent') return e.t === 'line' ? endsToKeep(s, e) : [];
     const round = isRound(e);
     return round && !isSized(s, e) ? [tie('keepr', [ref(e)], { r: e.r })] : [];
   });
   return terms.map(term => ({ ...term, id: '', w: KEEP }));
+}
+
+/** An end that lies on a circle slides along it, and the circle stays: the hubs of a lever. */
+function endsToKeep(s: EditedSketch, e: LineEntity): NewConstraint[] {
+  return (['a', 'b'] as const).map(k => {
+    const lies = s.cons.find(({ t, refs }) => t === 'coincident' && refs[0].e === e.id && refs[0].k === k);
+    const rim = lies?.refs[1].k === undefined && s.E(lies?.refs[1].e ?? '');
+    return rim && isRound(rim)
+      ? tie('fix', [ref(rim, 'c')], { at: [...rim.c] })
+      : tie('fix', [ref(e, k)], { at: [...e[k]] });
+  });
 }
 
 /** Whether a dimension gives the size of the whole curve. */

@@ -219,3 +219,21 @@ test('construction curves may stay loose', () => {
   s.analyze();
   expect(freedomText(s)).toBe('Free to move: 2 curves');
 });
+
+test('the hubs of a lever stay while its sides are made tangent', () => {
+  const ents = [circle([0, 0], 25), circle([100, 0], 12), line([11, 22.45], [104, 11.31]), line([11, -22.45], [104, -11.31])]; // biome-ignore format: a lever
+  const s = openSketch(ents);
+  const onRim = (side: SketchEntity, k: string, hub: SketchEntity) =>
+    s.cons.push({ ...tie('coincident', [ref(side, k), ref(hub)]), id: `${side.id}${k}` });
+  for (const side of ents.slice(2)) {
+    onRim(side, 'a', ents[0]);
+    onRim(side, 'b', ents[1]);
+  }
+  for (const side of [2, 3])
+    for (const hub of [0, 1])
+      expect(TOOLS.get('c_tan')!.take!(s, [pick(ents[side]), pick(ents[hub])])).toBe(true);
+  const hubs = s.ents.slice(0, 2) as { c: number[]; r: number }[];
+  expect(hubs.map(({ c, r }) => [...c, r])).toEqual(
+    [[0, 0, 25], [100, 0, 12]].map(hub => hub.map(v => expect.closeTo(v, 1))), // biome-ignore format: two circles
+  );
+});
