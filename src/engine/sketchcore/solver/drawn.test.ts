@@ -5,17 +5,23 @@ import { type SizedSketch, sizeDrawn } from './drawn';
 /** Stairs of which only the overall sizes are given. */
 const CORNERS: Vec2[] = [[0, 0], [80, 0], [80, 12], [55, 12], [55, 30], [22, 30], [22, 60], [0, 60]]; // biome-ignore format: corners
 
-function stairs(): SizedSketch {
-  const next = (i: number) => (i + 1) % CORNERS.length;
-  const entities = CORNERS.map(
-    (a, i): SketchEntity => ({ id: `${i}`, t: 'line', a: [...a], b: [...CORNERS[next(i)]] }),
+const stairs = () => sized(CORNERS, { 0: 80, 7: 60 });
+
+/** Level and upright lines, some of them with their lengths. */
+function sized(corners: Vec2[], lengths: Record<string, number>): SizedSketch {
+  const next = (i: number) => (i + 1) % corners.length;
+  const entities = corners.map(
+    (a, i): SketchEntity => ({ id: `${i}`, t: 'line', a: [...a], b: [...corners[next(i)]] }),
   );
   const constraints = entities.flatMap(({ id }, i): SketchConstraint[] => [
     { id: `level ${i}`, t: i % 2 ? 'vertical' : 'horizontal', refs: [{ e: id }] },
     { id: `joint ${i}`, t: 'coincident', refs: [{ e: id, k: 'b' }, { e: `${next(i)}`, k: 'a' }] }, // biome-ignore format: short
   ]);
   const length = (e: string, v: number): SketchConstraint => ({ id: `len ${e}`, t: 'len', refs: [{ e }], v });
-  return { entities, constraints: [...constraints, length('0', 80), length('7', 60)] };
+  return {
+    entities,
+    constraints: [...constraints, ...Object.entries(lengths).map(([e, v]) => length(e, v))],
+  };
 }
 
 const size = (s: SizedSketch, wide: number, high: number) =>
@@ -52,4 +58,12 @@ test.each(Object.entries(EDITS))('sizes go there and back, with %s drawn in betw
   if (drawn) expect(places(s)).toEqual([...CORNERS, ...drawn]);
   size(s, 131, 47);
   expect(places(s)).toEqual(there);
+});
+
+test('a notch that stayed in the middle of its block does so when one side becomes higher, too', () => {
+  const block: Vec2[] = [[0, 0], [600, 0], [600, 400], [400, 400], [400, 300], [200, 300], [200, 400], [0, 400]]; // biome-ignore format: corners
+  const s = sized(block, { 7: 400, 1: 400, 0: 600, 4: 200, 3: 100 });
+  expect(size(s, 900, 400)).toBe(true);
+  expect(size(s, 900, 410)).toBe(true);
+  expect(places(s).map(([x]) => x)).toEqual([0, 900, 900, 550, 550, 350, 350, 0]);
 });

@@ -37,17 +37,19 @@ export function sizeDrawn(sketch: SizedSketch, sizes: Map<SketchConstraint, numb
 const copyOf = ({ entities, constraints }: SizedSketch): SizedSketch =>
   structuredClone({ entities, constraints });
 
-/** One by one in the order in which they were drawn, as most sketches get their sizes; else the other way round. */
+/**
+ * One by one, the largest change first: what comes later finds the outline as even as it was drawn. Else in the order in
+ * which they were drawn, as most sketches get their sizes, or the other way round.
+ */
 function withValues(start: SizedSketch, wanted: Values): SizedSketch | null {
-  for (const isTurned of [false, true]) {
+  for (const order of [largestFirst, (all: Sizes) => all, (all: Sizes) => all.toReversed()]) {
     const made = copyOf(start);
-    const give = (some: [SketchConstraint, number][]) =>
-      resize(made.entities, made.constraints, new Map(some)).ok;
-    const all = made.constraints.flatMap((c, i): [SketchConstraint, number][] => {
+    const give = (some: Sizes) => resize(made.entities, made.constraints, new Map(some)).ok;
+    const all = made.constraints.flatMap((c, i): Sizes => {
       const to = wanted[i];
       return to === undefined || to === c.v ? [] : [[c, to]];
     });
-    let left = isTurned ? all.toReversed() : all;
+    let left = order(all);
     for (let before = Infinity; left.length && left.length < before; ) {
       before = left.length;
       left = left.filter(one => !give([one]));
@@ -57,6 +59,13 @@ function withValues(start: SizedSketch, wanted: Values): SizedSketch | null {
   }
   return null;
 }
+
+type Sizes = [SketchConstraint, number][];
+
+const largestFirst = (all: Sizes): Sizes => {
+  const by = ([{ v = 0 }, to]: Sizes[0]) => Math.abs(to - v);
+  return all.toSorted((one, two) => by(two) - by(one));
+};
 
 /** What came of a shape, so that it need not be worked out again to tell that nobody has drawn since. */
 const madeFrom = new WeakMap<DrawnShape, string>();

@@ -7,9 +7,10 @@ import { COST, type Wish } from './costs';
 import type { Outline } from './outline';
 import { inLevel } from './unchanged';
 
-const SAME = 1e-4;
+/** What was drawn evenly and then made tangent is off by a little. */
+const SAME = 0.02;
 
-const nameOf = (p: number[]) => p.map(v => Math.round(v / SAME)).join();
+const isNear = (p: number[], q: number[]) => Math.hypot(p[0] - q[0], p[1] - q[1]) < SAME;
 
 /** From left to right, or upwards. `hold`: how firmly it stays about the origin. */
 export function evennessOf({ ents, lines }: Outline, axis: number, hold: number): Wish[] {
@@ -19,16 +20,15 @@ export function evennessOf({ ents, lines }: Outline, axis: number, hold: number)
   const along = points.map(({ p }) => p[axis]);
   const middle = (Math.min(...along) + Math.max(...along)) / 2;
   const mirror = (p: Vec2): number[] => p.map((v, k) => (k === axis ? 2 * middle - v : v));
-  const names = new Set(points.map(({ p }) => nameOf(p)));
-  if (points.some(({ p }) => !names.has(nameOf(mirror(p))))) return [];
+  if (points.some(({ p }) => !points.some(other => isNear(other.p, mirror(p))))) return [];
 
   const across = lines.filter(
     ({ a, b }) => Math.abs((a[axis] + b[axis]) / 2 - middle) < SAME && !isLevel(a, b, axis),
   );
-  const onMiddle = new Map(
-    points.flatMap(({ ref, p }) => (Math.abs(p[axis] - middle) < SAME ? [[nameOf(p), ref]] : [])),
-  );
-  const refs: SketchPointRef[] = [...across.map(({ id }) => ({ e: id, k: 'm' })), ...onMiddle.values()];
+  const onMiddle = points
+    .filter(({ p }, i) => Math.abs(p[axis] - middle) < SAME && !points.slice(0, i).some(q => isNear(q.p, p)))
+    .map(({ ref }) => ref);
+  const refs: SketchPointRef[] = [...across.map(({ id }) => ({ e: id, k: 'm' })), ...onMiddle];
   const [first, ...others] = refs;
   const tie = (one: SketchPointRef, other: SketchPointRef, cost: number): Wish => ({
     con: { id: '', t: inLevel(axis), refs: [one, other] },
@@ -36,10 +36,12 @@ export function evennessOf({ ents, lines }: Outline, axis: number, hold: number)
   });
   const isAboutOrigin = first && Math.abs(middle) < SAME;
 
-  const byEnds = new Map(lines.map(e => [[e.a, e.b].map(nameOf).sort().join(' '), e]));
-  const lengths = lines.flatMap((e): Wish[] => {
-    const other = byEnds.get([e.a, e.b].map(p => nameOf(mirror(p))).sort().join(' ')); // biome-ignore format: a call
-    if (!other || other.id >= e.id) return [];
+  const lengths = lines.flatMap((e, i): Wish[] => {
+    const [a, b] = [e.a, e.b].map(mirror);
+    const other = lines
+      .slice(0, i)
+      .find(one => (isNear(one.a, a) && isNear(one.b, b)) || (isNear(one.a, b) && isNear(one.b, a)));
+    if (!other) return [];
     return [{ con: { id: '', t: 'equal', refs: [{ e: other.id }, { e: e.id }] }, cost: COST.equal }];
   });
   return [

@@ -9,6 +9,8 @@ import type { Outline } from './outline';
 import { inLevel, stays, staysSquare } from './unchanged';
 
 const SAME = 1e-6;
+/** What lies evenly about the origin was made tangent since, and is off by a little. */
+const EVEN = 0.02;
 
 /** Where something lies from left to right, or upwards. */
 interface Place {
@@ -108,7 +110,7 @@ function anchorsOf(places: Place[]): Map<Place, number> {
   }
   const ends = [sides[0].at, sides[sides.length - 1].at];
   const next = Math.min(...ends.map(Math.abs));
-  const isNext = ({ at }: Place) => ends.includes(at) && Math.abs(at) - next < SAME;
+  const isNext = ({ at }: Place) => ends.includes(at) && Math.abs(at) - next < EVEN;
   return new Map(
     sides.flatMap((one): [Place, number][] =>
       Math.abs(one.at) < SAME ? [[one, SHARE.onAxis]] : isNext(one) ? [[one, SHARE.nearest]] : [],
