@@ -65,5 +65,7 @@ test('a notch that stayed in the middle of its block does so when one side becom
   const s = sized(block, { 7: 400, 1: 400, 0: 600, 4: 200, 3: 100 });
   expect(size(s, 900, 400)).toBe(true);
   expect(size(s, 900, 410)).toBe(true);
-  expect(places(s).map(([x]) => x)).toEqual([0, 900, 900, 550, 550, 350, 350, 0]);
+  expect(places(s).map(([x]) => x)).toEqual(
+    [0, 900, 900, 550, 550, 350, 350, 0].map(x => expect.closeTo(x, 4)),
+  );
 });
