@@ -52,7 +52,9 @@ function withValues(start: SizedSketch, wanted: Values): SizedSketch | null {
     let left = order(all);
     for (let before = Infinity; left.length && left.length < before; ) {
       before = left.length;
-      left = left.filter(one => !give([one]));
+      left = alike(left).flatMap(some =>
+        give(some) ? [] : some.length > 1 ? some.filter(one => !give([one])) : some,
+      );
     }
     if (!left.length || (left.length > 1 && give(left))) return made;
     if (all.length === 1) break;
@@ -61,6 +63,17 @@ function withValues(start: SizedSketch, wanted: Values): SizedSketch | null {
 }
 
 type Sizes = [SketchConstraint, number][];
+
+/** Sizes that change alike change together, as the radii of all corners by their parameter. */
+function alike(all: Sizes): Sizes[] {
+  const groups = new Map<string, Sizes>();
+  for (const one of all) {
+    const [{ t, v }, to] = one;
+    const name = [t, v, to].join();
+    groups.set(name, [...(groups.get(name) ?? []), one]);
+  }
+  return [...groups.values()];
+}
 
 const largestFirst = (all: Sizes): Sizes => {
   const by = ([{ v = 0 }, to]: Sizes[0]) => Math.abs(to - v);
