@@ -121,6 +121,18 @@ test('opening a design out of a sketch and a dialog builds once', async () => {
   expect(await run('[builds, A.cmd]')).toEqual([1, null]);
 });
 
+test('comments that stand open are those of the design that is opened', async () => {
+  await run('newDoc()');
+  await page.click('#comments button');
+  await page.keyboard.type('Lid');
+  await run('window.lid = docJSON(); newDoc()');
+  await page.keyboard.type('Base');
+  await run('window.base = docJSON(); loadDoc(lid)');
+  await page.keyboard.type(', grey');
+  expect(await run('[JSON.parse(base).comments, A.comments]')).toEqual(['Base', 'Lid, grey']);
+  await page.click('#comments button');
+});
+
 test('ten designs are kept for recovery, each once, the latest last', async () => {
   const names = await run(`(async () => {
     for (let i = 1; i <= 12; i++) {

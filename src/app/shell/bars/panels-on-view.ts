@@ -1,6 +1,7 @@
 // The panels that lie on the view: the frame of the model browser, and the comments.
 import { html } from 'lit-html';
 import { micon } from '../../../ui/icon';
+import { designChanged } from '../../document/hooks';
 import { updateTitle } from '../../document/title';
 import { A } from '../../state';
 
@@ -16,10 +17,13 @@ const field = () => document.querySelector<HTMLTextAreaElement>('#comments texta
 function switchComments(): void {
   const text = field();
   text.hidden = !text.hidden;
-  if (text.hidden) return;
-  text.value = A.comments;
-  text.focus();
+  if (!text.hidden) text.focus();
 }
+
+// It may stand open from one design to the next, and a key pressed there stores all that it holds.
+designChanged.push(() => {
+  field().value = A.comments;
+});
 
 function keepComments(): void {
   A.comments = field().value;
