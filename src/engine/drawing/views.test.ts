@@ -27,6 +27,8 @@ import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, parts
 import {
   detailView,
   falseCut,
+  falseSide,
+  moveView,
   offPaper,
   projectedView,
   removeView,
@@ -531,6 +533,26 @@ test('a section whose line its parent does not show any more is told of', () => 
   reorient(sheet, front, 'top');
   expect(falseCut(sheet)).toContain(level.label);
 });
+
+test.each<[string, number, 'right' | 'down', Vec2, Vec2]>([
+  ['ISO', 0, 'right', [200, 100], [-200, 0]],
+  ['ASME', 90, 'down', [100, 20], [0, 160]],
+])(
+  '%s, turned by %d: a view made to the %s and moved past its parent is told of',
+  (standard, turn, side, at, across) => {
+    const { sheet, d, front, put } = sheetOf([block(40, 20, 10)], { standard });
+    turnView(sheet, front, turn);
+    const view = put(projectedView(sheet, front, side, at));
+    const told = ([x, y]: Vec2, of = view) => {
+      moveView(d, of, [x, y]);
+      return falseSide(sheet);
+    };
+    const wrong = expect.stringMatching(side);
+    expect([told([0, 0]), told(across), told([7, 9], front)]).toEqual(['', wrong, wrong]);
+    d.projection = d.projection === 'first' ? 'third' : 'first';
+    expect([told([0, 0]), told([-across[0], -across[1]])]).toEqual(['', wrong]);
+  },
+);
 
 test('a part that has grown off the paper is told of', () => {
   const { sheet } = sheetOf([]);

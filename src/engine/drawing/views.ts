@@ -283,6 +283,20 @@ export function falseCut(sheet: Sheet): string {
   return view ? `${viewName(view)} is not cut along its line any more: place it anew` : '';
 }
 
+/** On the other side of its parent, where a drag can take it, a view stands for the other side of the part. */
+export function falseSide(sheet: Sheet): string {
+  const view = sheet.d.views.find(v => {
+    const parent = sheet.view(v.parent);
+    if (!parent || !v.side || !v.axis || v.aligned === false) return false;
+    const isBefore = v[v.axis] < parent[v.axis];
+    const stands = v.axis === 'x' ? (isBefore ? 'left' : 'right') : isBefore ? 'down' : 'up';
+    return dot(projectedBasis(sheet, parent, stands).dir, sheet.frame(v).dir) < 0;
+  });
+  if (!view) return '';
+  const angle = sheet.d.projection === 'first' ? 'first' : 'third';
+  return `${viewName(view)} shows the wrong side of the part for its place on a ${angle}-angle drawing: move it to the other side of its parent view, or delete it and project it anew`;
+}
+
 /** A part that has grown may reach beyond the paper, as may a table of its holes; what lies there is on no print. */
 export function offPaper(sheet: Sheet): string {
   const { w, h } = sheet.d.sheet;

@@ -9,7 +9,7 @@ import { isOnHidden } from '../../engine/drawing/follow/follow';
 import type { Sheet } from '../../engine/drawing/sheet';
 import { outdatedLeaders, outdatedWords } from '../../engine/drawing/measure';
 import { partsCSV } from '../../engine/drawing/parts';
-import { falseCut, offPaper } from '../../engine/drawing/views';
+import { falseCut, falseSide, offPaper } from '../../engine/drawing/views';
 import { sheetDXF } from '../../engine/drawing/write/dxf';
 import { sheetPDF, signsLost } from '../../engine/drawing/write/pdf';
 import { sheetSVG } from '../../engine/drawing/write/svg';
@@ -57,12 +57,13 @@ function missing(sheet: Sheet, now: boolean): string {
   return count === 1 ? '1 body' : `${count} bodies`;
 }
 
-/** What is wrong on the sheet since the model has changed. */
+/** What is wrong on the sheet since the model has changed, or a view was moved. */
 export const wrongWords = (sheet: Sheet): string[] => [
   lostWords(sheet),
   outdatedWords(sheet.d.dims, sheet.d),
   outdatedLeaders(sheet.d.notes, sheet.d),
   falseCut(sheet),
+  falseSide(sheet),
   offPaper(sheet),
 ];
 
