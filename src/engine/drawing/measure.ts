@@ -18,7 +18,19 @@ export function changeUnits(d: Drawing, units: string): void {
     if (!tol || kind === 'angular') continue;
     for (const side of ['plus', 'minus'] as const) tol[side] &&= roundTo(tol[side] * factor, 9);
   }
+  // With so many it is the same number again when the units are changed back.
+  const decimals = units === 'in' ? 7 : 5;
+  for (const note of d.notes)
+    if (note.kind === 'fcf')
+      note.tol = note.tol?.replace(/\d*\.?\d+/g, size => `${roundTo(Number(size) * factor, decimals)}`);
 }
+
+/** In other units these keep their numbers: only who typed them knows which are lengths. */
+export const hasTypedNumbers = ({ dims, notes }: Drawing): boolean =>
+  [
+    ...dims.map(({ kind, text }) => kind !== 'angular' && text),
+    ...notes.map(note => (note.kind === 'weld' ? note.size : !note.shows && note.text)),
+  ].some(text => text && /\d/.test(text));
 
 /** Without zeros at the end. What lies on a half but for the noise of measuring is rounded up. */
 export const fmt2 = (value: number, decimals = 2): string =>

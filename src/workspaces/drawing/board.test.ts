@@ -1,7 +1,7 @@
 // The tools, click by click, without a window.
 import { beforeAll, expect, test } from 'vitest';
 import type { Vec2, Vec3 } from '../../base/vec';
-import { changeUnits, dimText } from '../../engine/drawing/measure';
+import { changeUnits, dimText, hasTypedNumbers } from '../../engine/drawing/measure';
 import { partsList, renumberBalloons } from '../../engine/drawing/parts';
 import { dimAt } from '../../engine/drawing/picking';
 import { newDrawing } from '../../engine/drawing/record';
@@ -181,6 +181,21 @@ test('the texts of ordinates close together stand apart, and can be dragged asid
   expect([dimAt(ui.sheet, [122.5, 74]), dimAt(ui.sheet, [117.6, 74])]).toEqual([wide, narrow]);
   grab(ui, [122.5, 74])!([130.5, 74]);
   expect(wide).toMatchObject({ jog: expect.closeTo(8), offY: expect.closeTo(75.5) });
+});
+
+test('other units leave the zone of a control frame as wide, and what was typed as it is', () => {
+  const { ui } = board();
+  const frame = { kind: 'fcf', x: 0, y: 0 } as const;
+  ui.addNotes({ ...frame, tol: '⌀0.1 Ⓜ' }, { ...frame, tol: '0.026/100' });
+  const tolerances = () => ui.d.notes.map(note => note.kind === 'fcf' && note.tol);
+  const before = tolerances();
+  expect(hasTypedNumbers(ui.d)).toBe(false);
+  changeUnits(ui.d, 'in');
+  expect(tolerances()).toEqual(['⌀0.003937 Ⓜ', '0.0010236/3.9370079']);
+  changeUnits(ui.d, 'mm');
+  expect(tolerances()).toEqual(before);
+  ui.addNotes({ kind: 'text', x: 0, y: 0, text: 'All radii 3' });
+  expect(hasTypedNumbers(ui.d)).toBe(true);
 });
 
 test('another scale leaves a dimension beside its view, and other units leave its tolerance as wide', () => {

@@ -6,7 +6,7 @@ import { addCommands, command } from '../../app/commands/table';
 import type { Option } from '../../app/commands/types';
 import { partName } from '../../app/document/names';
 import { A } from '../../app/state';
-import { changeUnits } from '../../engine/drawing/measure';
+import { changeUnits, hasTypedNumbers } from '../../engine/drawing/measure';
 import { isIso, SCALES, SHEET_SIZES, sheetOfSize } from '../../engine/drawing/record';
 import {
   addExplodedView,
@@ -298,6 +298,11 @@ const sheetSettings = command<SheetValues>({
     )
       toast(
         'The projected views on the sheet keep the former projection angle: delete them and project them again',
+        'err',
+      );
+    if (units !== ui.d.units && hasTypedNumbers(ui.d))
+      toast(
+        `Typed texts and weld symbols keep their numbers: check them, now that the drawing is in ${units === 'in' ? 'inches' : 'millimetres'}`,
         'err',
       );
     ui.edit(d => {
