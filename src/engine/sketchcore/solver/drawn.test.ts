@@ -69,3 +69,34 @@ test('a notch that stayed in the middle of its block does so when one side becom
     [0, 900, 900, 550, 550, 350, 350, 0].map(x => expect.closeTo(x, 4)),
   );
 });
+
+test('the walls of a groove still open outwards when its floor and the rim have moved by more than its depth', () => {
+  const lean = 7 * Math.tan(Math.PI / 10);
+  const corners: Vec2[] = [[0, 5], [16, 5], [16, 25], [13, 25], [13 - lean, 18], [3 + lean, 18], [3, 25], [0, 25]]; // biome-ignore format: corners
+  const tie = (text: string, v?: number): SketchConstraint => {
+    const [t, mode, ...refs] = text.split(' ');
+    return {
+      id: text,
+      t: t as 'dist',
+      mode: mode as 'h',
+      v,
+      refs: refs.map(ref => ({ e: ref[0], k: ref[1] })),
+    };
+  };
+  const s: SizedSketch = {
+    entities: corners.map((a, i) => ({ id: `${i}`, t: 'line', a: [...a], b: [...corners[(i + 1) % 8]] })),
+    constraints: [
+      ...corners.map((_, i) => tie(`coincident - ${i}b ${(i + 1) % 8}a`)),
+      ...['horizontal - 0', 'horizontal - 2', 'horizontal - 4', 'horizontal - 6'].map(text => tie(text)),
+      ...['vertical - 1', 'vertical - 7', 'vertical - Op 0a', 'equal - 2 6', 'equal - 3 5'].map(text =>
+        tie(text),
+      ),
+      ...[tie('dist v Op 0a', 5), tie('len - 0', 16), tie('dist h 3a 6a', 10), tie('angle - 3 5', 144)],
+      ...[tie('dist v Op 2a', 25), tie('dist v Op 4a', 18)],
+    ],
+  };
+  const [rim, floor] = s.constraints.slice(-2);
+  expect(sizeDrawn(s, new Map([[rim, 40], [floor, 33]]))).toBe(true); // biome-ignore format: pairs
+  const moved = corners.map(([x, y]) => [x, y > 5 ? y + 15 : y]);
+  expect(places(s)).toEqual(moved.map(p => p.map(v => expect.closeTo(v, 3))));
+});

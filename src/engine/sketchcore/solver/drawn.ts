@@ -1,5 +1,7 @@
 // Gives the dimensions of a sketch new values. They are always worked out from the shape in which it was last drawn by
 // hand, so that the same values give the same sketch, whatever came between.
+import { crs, dot } from '../../../base/vec2';
+import { arcSweep, lineDir } from '../curves';
 import { eachParam } from '../points';
 import type { DrawnShape, SketchConstraint, SketchEntity } from '../types';
 import { adapt } from './adapt';
@@ -38,17 +40,51 @@ const copyOf = ({ entities, constraints }: SizedSketch): SizedSketch =>
   structuredClone({ entities, constraints });
 
 /**
- * One by one, the largest change first: what comes later finds the outline as even as it was drawn. Else in the order in
- * which they were drawn, as most sketches get their sizes, or the other way round.
+ * One by one, or all at once where that turns the curves less: on the way a line may run back for a moment and come out
+ * mirrored, as the walls of a groove do whose floor was outside of the rim. Then they lean over it.
  */
 function withValues(start: SizedSketch, wanted: Values): SizedSketch | null {
+  const made = oneByOne(start, wanted);
+  const turned = made ? mostTurned(start, made) : Infinity;
+  if (turned < ASKEW) return made;
+  const atOnce = copyOf(start);
+  const { entities, constraints } = atOnce;
+  const sizes = sizesOf(atOnce, wanted);
+  const isMade = sizes.length > 1 && resize(entities, constraints, new Map(sizes)).ok;
+  return isMade && mostTurned(start, atOnce) < turned / 2 ? atOnce : made;
+}
+
+/** A curve that has turned by less, in radians, is none that was mirrored. */
+const ASKEW = 0.3;
+
+/** Construction lines turn as they must: diagonals do with each side. */
+function mostTurned(start: SizedSketch, now: SizedSketch): number {
+  const turns = start.entities.map((e, i) => {
+    const is = now.entities[i];
+    if (e.cons) return 0;
+    if (e.t === 'arc' && is.t === 'arc') return Math.abs(arcSweep(is) - arcSweep(e));
+    if (e.t !== 'line' || is.t !== 'line') return 0;
+    const [u, v] = [lineDir(e), lineDir(is)];
+    return Math.abs(Math.atan2(crs(u, v), dot(u, v)));
+  });
+  return Math.max(0, ...turns);
+}
+
+const sizesOf = ({ constraints }: SizedSketch, wanted: Values): Sizes =>
+  constraints.flatMap((c, i): Sizes => {
+    const to = wanted[i];
+    return to === undefined || to === c.v ? [] : [[c, to]];
+  });
+
+/**
+ * The largest change first: what comes later finds the outline as even as it was drawn. Else in the order in which they
+ * were drawn, as most sketches get their sizes, or the other way round.
+ */
+function oneByOne(start: SizedSketch, wanted: Values): SizedSketch | null {
   for (const order of [largestFirst, (all: Sizes) => all, (all: Sizes) => all.toReversed()]) {
     const made = copyOf(start);
     const give = (some: Sizes) => resize(made.entities, made.constraints, new Map(some)).ok;
-    const all = made.constraints.flatMap((c, i): Sizes => {
-      const to = wanted[i];
-      return to === undefined || to === c.v ? [] : [[c, to]];
-    });
+    const all = sizesOf(made, wanted);
     let left = order(all);
     for (let before = Infinity; left.length && left.length < before; ) {
       before = left.length;
