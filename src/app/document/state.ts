@@ -118,6 +118,7 @@ export const noResult = (): RegenResult => ({
   points: {},
   drilled: {},
   held: {},
+  rides: {},
   comps: { list: [], active: null },
   bends: [],
   lay: [],

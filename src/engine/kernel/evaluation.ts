@@ -2,7 +2,7 @@
 // need not know regeneration itself. One feature is evaluated at a time.
 import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
-import type { BodyRecord, FeatureRecord, PickFingerprint } from './types';
+import type { BodyRecord, FeatureRecord, PickFingerprint, Ride } from './types';
 
 export interface CurrentFeature {
   f: FeatureRecord;
@@ -18,6 +18,8 @@ export interface CurrentFeature {
   spared?: string[];
   /** The bodies that a hole was put on, or a sketch. */
   home?: string[];
+  /** How what it stands on has been moved: the face under a sketch or a plane. */
+  ride?: Ride;
   /** How many walls of those a hole without a depth runs through. */
   walls?: number;
   /** It takes material from whatever it meets: nobody has named the bodies. */

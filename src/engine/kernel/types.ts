@@ -120,6 +120,8 @@ export interface PickFingerprint {
   };
   /** Of two components joined as they stood: how the second one lay to the first. */
   m?: Mat4;
+  /** How each of the two had gone along by then with what it was drawn on; null for what was drawn in the open. */
+  rode?: (Ride | null)[];
   /** Of a joint that closes a linkage: how far along each of its ways that stood, in degrees or millimetres. */
   stand?: number[];
   /** Of an edge that was projected into a sketch: what it gave there. */
@@ -317,6 +319,8 @@ export interface BodyRecord {
   took?: string[];
   /** How it has been moved as a whole since it was made, one after the other; written by `carry` alone. */
   moves?: Placement[];
+  /** How it had gone along before that, on the part that it was drawn on. */
+  ride?: Ride;
   /** Of a sheet. `converted`: it was declared one, and has no bends but those added since. */
   sm?: { t: number; rule: string; converted?: boolean };
   weld?: WeldInfo;
@@ -329,6 +333,13 @@ export interface BodyRecord {
   meshBody?: boolean;
   meshGroups?: MeshFaceGroups;
   base?: boolean;
+}
+
+/** How something had gone along, by the time it was made, with what it was drawn on. */
+export interface Ride {
+  m: Mat4;
+  /** What that was. */
+  by: string;
 }
 
 export interface BuiltSketch {
@@ -464,6 +475,8 @@ export interface RegenResult {
   drilled: Record<string, HolePlace[]>;
   /** By the ids of joints, constraints and copies with joints. */
   held: Record<string, Held>;
+  /** Of planes and sketches on faces, and what was built on those. */
+  rides: Record<string, Ride>;
   comps: Components;
   smActive: string | null;
   smRules: RuleTable | null;
@@ -479,6 +492,7 @@ export interface RegenContext {
   points: Record<string, DatumPoint>;
   drilled: Record<string, HolePlace[]>;
   held: Record<string, Held>;
+  rides: Record<string, Ride>;
   comps: Components;
   features: FeatureRecord[];
   /** Whether all that stands before the feature at work has been built. */

@@ -1,5 +1,6 @@
 // The faces and edges that features refer to.
 import { findBody } from '../bodies/find';
+import { rideOn, tiedRideOn } from '../bodies/rides';
 import { notThere, pickGone } from '../missing';
 import { clamp } from '../../../base/numbers';
 import {
@@ -185,6 +186,7 @@ export function onItsFace(
       ? since(plane.o, turn)
       : add(plane.o, scale(n, dot(sub(point, plane.o), n)));
   const now = { ...plane, o, x, n };
+  if (evaluation.CUR) evaluation.CUR.ride = isHeld ? tiedRideOn(body, now, point) : rideOn(body);
   const slid = sub(o, plane.o);
   if (isTurned || dist(slid, scale(n, dot(slid, n))) > 1e-7)
     keepInRecord(f, {

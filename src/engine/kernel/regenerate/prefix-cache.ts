@@ -22,6 +22,7 @@ export type RegenState = Pick<
   | 'points'
   | 'drilled'
   | 'held'
+  | 'rides'
   | 'comps'
 > & { sm: SheetMetalState };
 
@@ -93,6 +94,7 @@ const copyState = (s: RegenState): RegenState => ({
   points: { ...s.points },
   drilled: { ...s.drilled },
   held: { ...s.held },
+  rides: { ...s.rides },
   comps: { list: s.comps.list.map(c => ({ ...c })), active: s.comps.active },
   sm: { ...s.sm },
 });

@@ -45,11 +45,14 @@ export function regenerate(
   const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
   let { trail } = found;
   const state = found.state ?? emptyState(smRules, smActive);
-  const { planes, axes, points, drilled, held, comps, sm } = state;
+  const { planes, axes, points, drilled, held, rides, comps, sm } = state;
   sm.source = source;
   const smOpts = { smRules, smActive };
   for (const f of features.slice(0, found.known)) if (isGroup(f) && f.asPlaced) rigid.push(f.comps);
-  const ctx: RegenContext = { rigid, planes, axes, points, drilled, held, comps, sm, flat, features, smOpts };
+  const ctx: RegenContext = {
+    ...{ rigid, planes, axes, points, drilled, held, rides, comps },
+    ...{ sm, flat, features, smOpts },
+  };
   const result = emptyResult(state);
   for (const [i, f] of features.slice(0, found.known).entries()) {
     const said = saidBefore(i);
@@ -126,6 +129,7 @@ const emptyState = (smRules: RegenOptions['smRules'], smActive: string | null): 
   points: {},
   drilled: {},
   held: {},
+  rides: {},
   comps: { list: [], active: null },
   sm: emptySheetMetal(smRules, smActive),
 });

@@ -2,7 +2,7 @@
 import { inSteps } from '../../../base/numbers';
 import type { Mat4, Vec3 } from '../../../base/vec';
 import { emptySheetMetal } from '../../sheetmetal/types';
-import { bodiesKeptTo } from '../bodies';
+import { bodiesKeptTo, noteRide } from '../bodies';
 import { evaluation, sizeOr } from '../evaluation';
 import { featureCase, traitsOf } from '../features/registry';
 import { digest, madeBy, nameNew, standsOn, withFlatSides } from '../occt';
@@ -18,6 +18,7 @@ export const emptyContext = (features: FeatureRecord[] = []): RegenContext => ({
   points: {},
   drilled: {},
   held: {},
+  rides: {},
   comps: { list: [], active: null },
   sm: emptySheetMetal(),
   flat: null,
@@ -34,7 +35,9 @@ export function runFeature(
   const record = f.type === 'pcb' ? boardAsExtrusion(f) : f;
   const before = new Set(bodies);
   const putBack = keepBodies(bodies, ctx);
-  const { opTargets, bodies: outer } = evaluation;
+  const { opTargets, bodies: outer, CUR } = evaluation;
+  const outerRide = CUR?.ride;
+  if (CUR) CUR.ride = undefined;
   evaluation.opTargets = bodiesKeptTo(f, bodies);
   evaluation.bodies = bodies;
   evaluation.component = ctx.comps.active;
@@ -52,12 +55,14 @@ export function runFeature(
     });
     const { active } = ctx.comps;
     if (active) for (const b of bodies) if (!before.has(b) && !b.comp) b.comp = active;
+    noteRide(f, CUR?.ride, before, bodies, ctx.rides);
   } catch (error) {
     putBack();
     throw error;
   } finally {
     evaluation.opTargets = opTargets;
     evaluation.bodies = outer;
+    if (CUR) CUR.ride = outerRide;
   }
 }
 

@@ -18,7 +18,7 @@ import {
   turnOnto,
   type Vec3,
 } from '../../../../base/vec';
-import { along, placeOf } from '../../bodies';
+import { along, isSameRide, placeOf, riddenSince, whereabouts } from '../../bodies';
 import { evaluation } from '../../evaluation';
 import type { BodyRecord, PickFingerprint, RegenContext } from '../../types';
 import { bodiesIn, type Pair, placeComponent } from './components';
@@ -62,14 +62,21 @@ export function wayAlong(
   let lead = m4I();
   if (noted?.m && noted.c) {
     const then = bodies.find(body => body.key === noted.t);
-    lead = m4Mul(m4Mul(then ? placeOf(then) : one, noted.m), back);
+    const ridden = [then, two].map((body, i) => riddenSince(body?.ride, noted.rode?.[i]));
+    const now = then ? m4Mul(placeOf(then), ridden[0]) : one;
+    lead = m4Mul(m4Mul(now, noted.m), back);
+    // It has gone so far already.
+    const own = placeOf(two);
+    lead = [own, m4Inverse(ridden[1]), m4Inverse(own)].reduce(m4Mul, lead);
   } else if (noted?.m) {
     const first = bodiesIn(bodies, f.comp1)[0];
     lead = m4Mul(m4Mul(knownPlace(first), noted.m), m4Inverse(knownPlace(two)));
   }
   const lay = m4Mul(m4Mul(m4Inverse(one), lead), joinedPlace(two));
-  const isSame = noted?.c && noted.t === on?.key;
-  current.refs[key] = isSame ? noted : noteOf({ t: on?.key ?? '', m: lay, c: true });
+  const rode = [on, two].map(body => body?.ride ?? null);
+  const isSame =
+    noted?.c && noted.t === on?.key && rode.every((ride, i) => isSameRide(ride, noted.rode?.[i]));
+  current.refs[key] = isSame ? noted : noteOf({ t: on?.key ?? '', m: lay, c: true, rode });
   return lead;
 }
 
@@ -87,14 +94,18 @@ export function copyTurned(
   const current = evaluation.CUR;
   const key = `copy@${name}`;
   const noted = current?.f.refs?.[key];
-  const whole = noted?.m && m4Mul(m4Mul(placeOf(on), noted.m), m4Inverse(placeOf(from)));
+  const whereWas = whereNoted(noted);
+  const whole = noted?.m && m4Mul(m4Mul(whereWas(on), noted.m), m4Inverse(whereWas(from)));
   const isKept = whole && noted.t === (on?.key ?? '') && dot(m4Dir(whole, a), b) > 0;
   const lead = isKept ? about(centre, whole) : m4I();
   const turn = m4Mul(turnOnto(m4Dir(lead, a), b, centre), lead);
-  const lay = m4Mul(m4Mul(m4Inverse(placeOf(on)), turn), placeOf(from));
-  if (current) current.refs[key] = isKept ? noted : noteOf({ t: on?.key ?? '', m: lay });
+  const lay = m4Mul(m4Mul(m4Inverse(whereabouts(on)), turn), whereabouts(from));
+  if (current) current.refs[key] = isKept && noted.c ? noted : noteOf({ t: on?.key ?? '', m: lay, c: true });
   return turn;
 }
+
+/** Notes of older designs do not know how parts have gone along on what they were drawn on. */
+const whereNoted = (noted?: PickFingerprint) => (noted?.c ? whereabouts : placeOf);
 
 /** The turn of a matrix alone, about a point. */
 function about(centre: Vec3, m: Mat4): Mat4 {
@@ -112,12 +123,12 @@ export function keptAcross(
   const current = evaluation.CUR;
   const key = `across@${name}`;
   const noted = current?.f.refs?.[key];
-  const way = noted && m4Dir(placeOf(on), noted.d);
+  const way = noted && m4Dir(whereNoted(noted)(on), noted.d);
   const across = way && add(way, scale(a, -dot(way, a)));
   const isKept = across && len(across) > 0.5;
   const now = isKept ? norm(across) : isNeeded ? squareTo(a) : undefined;
-  if (current && noted && isKept) current.refs[key] = noted;
-  else if (current && now) current.refs[key] = noteOf({ d: m4Dir(m4Inverse(placeOf(on)), now) });
+  if (current && noted?.c && isKept) current.refs[key] = noted;
+  else if (current && now) current.refs[key] = noteOf({ d: m4Dir(m4Inverse(whereabouts(on)), now), c: true });
   return now;
 }
 

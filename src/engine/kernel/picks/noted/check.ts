@@ -42,6 +42,8 @@ const isCurve = having({
   p: isPoint(3),
 });
 
+const isRide = having({ m: isPoint(16), by: isText });
+
 const isPlace = {
   o: maybe(isPoint(3)),
   b: maybe(isStand),
@@ -67,6 +69,7 @@ export const isFingerprint: Check = having({
   id: maybe(isText),
   s: maybe(isSeat),
   m: maybe(isPoint(16)),
+  rode: maybe(listOf(ride => ride === null || isRide(ride))),
   stand: maybe(listOf(isNumber)),
   curve: maybe(isCurve),
 });
