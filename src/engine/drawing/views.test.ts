@@ -25,6 +25,7 @@ import { dimText, isOutdated, outdatedLeaders, outdatedWords } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, partsList } from './parts';
 import {
+  auxView,
   detailView,
   falseCut,
   falseSide,
@@ -534,17 +535,21 @@ test('a section whose line its parent does not show any more is told of', () => 
   expect(falseCut(sheet)).toContain(level.label);
 });
 
-test.each<[string, number, 'right' | 'down', Vec2, Vec2]>([
+test.each<[string, number, 'right' | 'down' | 'aux', Vec2, Vec2]>([
   ['ISO', 0, 'right', [200, 100], [-200, 0]],
   ['ASME', 90, 'down', [100, 20], [0, 160]],
+  ['ISO', 0, 'aux', [200, 160], [-180, -70]],
 ])(
-  '%s, turned by %d: a view made to the %s and moved past its parent is told of',
+  '%s, turned by %d: a view (%s) that is moved past its parent is told of',
   (standard, turn, side, at, across) => {
     const { sheet, d, front, put } = sheetOf([block(40, 20, 10)], { standard });
     turnView(sheet, front, turn);
-    const view = put(projectedView(sheet, front, side, at));
-    const told = ([x, y]: Vec2, of = view) => {
-      moveView(d, of, [x, y]);
+    const [x, y] = at;
+    const view = put(
+      side === 'aux' ? auxView(sheet, front, 30, { x, y }) : projectedView(sheet, front, side, at),
+    );
+    const told = (by: Vec2, of = view) => {
+      moveView(d, of, by);
       return falseSide(sheet);
     };
     const wrong = expect.stringMatching(side);

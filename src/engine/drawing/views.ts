@@ -283,14 +283,15 @@ export function falseCut(sheet: Sheet): string {
   return view ? `${viewName(view)} is not cut along its line any more: place it anew` : '';
 }
 
-/** On the other side of its parent, where a drag can take it, a view stands for the other side of the part. */
+/** On the other side of its parent, where a click or a drag can put it, a view stands for the other side of the part. */
 export function falseSide(sheet: Sheet): string {
   const view = sheet.d.views.find(v => {
     const parent = sheet.view(v.parent);
-    if (!parent || !v.side || !v.axis || v.aligned === false) return false;
-    const isBefore = v[v.axis] < parent[v.axis];
-    const stands = v.axis === 'x' ? (isBefore ? 'left' : 'right') : isBefore ? 'down' : 'up';
-    return dot(projectedBasis(sheet, parent, stands).dir, sheet.frame(v).dir) < 0;
+    const isBeside = v.side === 'aux' || (v.side && v.axis && v.aligned !== false);
+    if (!parent || !isBeside) return false;
+    const { right, up } = frameOnSheet(sheet, parent);
+    const aside = add(scale(right, v.x - parent.x), scale(up, v.y - parent.y));
+    return senseOf(sheet) * dot(aside, sheet.frame(v).dir) < -1e-3;
   });
   if (!view) return '';
   const angle = sheet.d.projection === 'first' ? 'first' : 'third';
