@@ -60,13 +60,17 @@ test.each(Object.entries(EDITS))('sizes go there and back, with %s drawn in betw
   expect(places(s)).toEqual(there);
 });
 
-test('a notch that stayed in the middle of its block does so when one side becomes higher, too', () => {
+test.each([
+  [900, 410],
+  [610, 480],
+])('a notch in the middle of its block, %d wide, stays there when one side becomes %d high', (wide, high) => {
   const block: Vec2[] = [[0, 0], [600, 0], [600, 400], [400, 400], [400, 300], [200, 300], [200, 400], [0, 400]]; // biome-ignore format: corners
   const s = sized(block, { 7: 400, 1: 400, 0: 600, 4: 200, 3: 100 });
-  expect(size(s, 900, 400)).toBe(true);
-  expect(size(s, 900, 410)).toBe(true);
+  expect(size(s, wide, 400)).toBe(true);
+  expect(size(s, wide, high)).toBe(true);
+  const [left, right] = [wide / 2 - 100, wide / 2 + 100];
   expect(places(s).map(([x]) => x)).toEqual(
-    [0, 900, 900, 550, 550, 350, 350, 0].map(x => expect.closeTo(x, 4)),
+    [0, wide, wide, right, right, left, left, 0].map(x => expect.closeTo(x, 4)),
   );
 });
 

@@ -83,7 +83,7 @@ const sizesOf = ({ constraints }: SizedSketch, wanted: Values): Sizes =>
 function oneByOne(start: SizedSketch, wanted: Values): SizedSketch | null {
   for (const order of [largestFirst, (all: Sizes) => all, (all: Sizes) => all.toReversed()]) {
     const made = copyOf(start);
-    const give = (some: Sizes) => resize(made.entities, made.constraints, new Map(some)).ok;
+    const give = (some: Sizes) => resize(made.entities, made.constraints, new Map(some), start).ok;
     const all = sizesOf(made, wanted);
     let left = order(all);
     for (let before = Infinity; left.length && left.length < before; ) {

@@ -2,6 +2,7 @@
 import { type TiedPart, tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity, SketchPointRef, SolveResult } from '../types';
 import { adapt } from './adapt';
+import { type DrawnTies, staysAsDrawn } from './as-drawn';
 import { whatStays } from './keep';
 import { centres, meetings } from './meetings';
 import { stretch } from './stretch';
@@ -12,12 +13,17 @@ import type { Change } from './wishes';
 /** A larger change goes in several steps: far from its solution a sketch finds others, inside out. */
 const STEP = 1.4;
 
-/** Where the values do not fit together, everything stays as it was. */
+/** Where the values do not fit together, everything stays as it was. `drawn`: the same before other sizes changed. */
 export function resize(
   ents: SketchEntity[],
   cons: SketchConstraint[],
   sizes: Map<SketchConstraint, number>,
+  drawn?: { entities: SketchEntity[]; constraints: SketchConstraint[] },
 ): SolveResult {
+  const before = drawn && {
+    ents: drawn.entities,
+    cons: new Map(cons.map((c, i) => [c, drawn.constraints[i]])),
+  };
   const changes = [...sizes].map(([dim, to]): Change => ({ dim, from: dim.v || to, to }));
   const refs = changes.flatMap(({ dim }) => dim.refs);
   const ties = [...cons, ...meetings(ents, cons)];
@@ -30,38 +36,54 @@ export function resize(
   const along = isRadius ? middles.filter(c => c.refs.some(isHole)) : middles;
   const whole = tiedBy([...ties, ...along]);
   if (whole.cons.some(c => along.includes(c))) {
-    const result = applyUpright(whole, changes, true);
+    const result = applyUpright(whole, changes, true, before);
     if (result.ok) return result;
   }
-  return applyUpright(tiedBy(ties), changes, false);
+  return applyUpright(tiedBy(ties), changes, false, before);
 }
 
-function applyUpright({ ents, anchors, cons }: TiedPart, changes: Change[], firm: boolean): SolveResult {
+function applyUpright(
+  { ents, anchors, cons }: TiedPart,
+  changes: Change[],
+  firm: boolean,
+  drawn: DrawnTies | undefined,
+): SolveResult {
   return upright([...ents, ...anchors], cons, all =>
-    applyTo({ ents: all.slice(0, ents.length), anchors: all.slice(ents.length), cons }, changes, firm),
+    applyTo({ ents: all.slice(0, ents.length), anchors: all.slice(ents.length), cons }, changes, firm, drawn),
   );
 }
 
 /** `firm`: no radius may change with what is no radius. */
-function applyTo(tied: TiedPart, changes: Change[], firm: boolean): SolveResult {
+function applyTo(
+  tied: TiedPart,
+  changes: Change[],
+  firm: boolean,
+  drawn: DrawnTies | undefined,
+): SolveResult {
   const part = [...tied.ents, ...tied.anchors];
   const before = structuredClone(part);
   const were = changes.map(({ dim }) => dim.v);
-  const stay = whatStays(before, tied.cons, changes, firm);
-  if (!stay) return { ok: false, err: 0 };
   const restore = () => {
     for (const [n, e] of part.entries()) Object.assign(e, structuredClone(before[n]));
     for (const [n, { dim }] of changes.entries()) dim.v = were[n];
   };
   let err = 0;
-  for (const isKept of firm ? FEWER.slice(0, 2) : FEWER) {
-    const ties = [...tied.cons, ...stay.filter(isKept)];
+  const keeping = (stay: SketchConstraint[]) => {
     for (const way of [alone, together]) {
-      const result = way(part, ties, changes, restore);
+      const result = way(part, [...tied.cons, ...stay], changes, restore);
       if (result.ok && !tangled(before, part)) return result;
       err ||= result.err;
       restore();
     }
+    return null;
+  };
+  const asDrawn = drawn && staysAsDrawn(drawn, before, tied.cons, changes, firm);
+  const made = asDrawn && keeping(asDrawn);
+  if (made) return made;
+  const stay = whatStays(before, tied.cons, changes, firm);
+  for (const isKept of firm ? FEWER.slice(0, 2) : FEWER) {
+    const kept = stay && keeping(stay.filter(isKept));
+    if (kept) return kept;
   }
   return { ok: false, err };
 }

@@ -27,7 +27,7 @@ export function upright<T>(
   return result;
 }
 
-const numbersOf = (e: SketchEntity) => paramSlots(e).map(({ o, k }) => o[k] ?? 0);
+export const numbersOf = (e: SketchEntity) => paramSlots(e).map(({ o, k }) => o[k] ?? 0);
 
 /** Whether it could not lie in another direction. */
 const isTied = (ents: SketchEntity[], cons: SketchConstraint[]): boolean =>
