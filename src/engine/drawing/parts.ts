@@ -17,7 +17,8 @@ const SMALLEST = 1.8;
 export interface Part {
   key: string;
   name: string;
-  qty: number;
+  /** Where its pieces are not all alike, such as "3+1". */
+  qty: number | string;
   material: string;
 }
 
