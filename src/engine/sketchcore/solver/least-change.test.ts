@@ -190,6 +190,17 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     { 'bore0.c': [25, 17], 'bore1.c': [95, 17], 'bore2.c': [60, 77] },
   ],
   [
+    'a hub of which the inner half is not trimmed grows about its bore, and the other stays',
+    LEVER.ents.map(e => (e.t === 'arc' ? circle(e.id, e.c, e.r) : e)),
+    [
+      ...LEVER.ties,
+      ...['side0.a hub0', 'side0.b hub1', 'side1.a hub1', 'side1.b hub0'].map(on => `coincident ${on}`),
+    ],
+    'rad hub0 17',
+    22,
+    { 'hub0.c': turned([0, 0]), 'hub1.c': turned([80, 0]) },
+  ],
+  [
     'the nose of a cam goes straight out',
     CAM.ents.filter(e => e.id !== 'bore1'),
     [...CAM.ties.filter(tie => !tie.includes('bore1')), 'rad hub0 17', 'rad hub1 6'],

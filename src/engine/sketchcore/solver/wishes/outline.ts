@@ -3,7 +3,7 @@ import { len } from '../../../../base/vec2';
 import { buildChains } from '../../chains';
 import { entPt, pointKeys } from '../../points';
 import type { LineEntity, SketchEntity } from '../../types';
-import { isHub, type Round, roundsOf } from './hubs';
+import { isHub, type Round, roundsOf, runsInto } from './hubs';
 
 export interface Outline {
   ents: SketchEntity[];
@@ -20,13 +20,25 @@ export function outlinesOf(all: SketchEntity[]): Outline[] {
   const byId = new Map(all.map(e => [e.id, e]));
   const chains = buildChains(all).map(({ ids }) => [...new Set(ids)].flatMap(id => byId.get(id!) ?? []));
   const chained = new Set(chains.flat());
-  return [...chains, ...all.filter(e => !chained.has(e)).map(e => [e])].map(ents => ({
+  return withHubs([...chains, ...all.filter(e => !chained.has(e)).map(e => [e])]).map(ents => ({
     ents,
     lines: ents.filter((e): e is LineEntity => e.t === 'line'),
     hubs: roundsOf(ents).filter(e => isHub(e, all)),
     size: sizeOf(ents),
     reach: Math.max(...pointsOf(ents).map(p => len(p))) || 1,
   }));
+}
+
+/** A lever may have whole circles at its ends, of which nobody has trimmed the inner half. */
+function withHubs(parts: SketchEntity[][]): SketchEntity[][] {
+  let joined = parts;
+  for (const hub of roundsOf(parts.flat())) {
+    if (hub.t !== 'circle') continue;
+    const isSide = (e: SketchEntity) => e.t === 'line' && (runsInto(e, 'a', hub) || runsInto(e, 'b', hub));
+    const its = joined.filter(part => part.some(e => e === hub || isSide(e)));
+    if (its.length > 1) joined = [its.flat(), ...joined.filter(part => !its.includes(part))];
+  }
+  return joined;
 }
 
 export function sizeOf(ents: SketchEntity[]): number {

@@ -96,7 +96,7 @@ function placesOf({ ents, hubs }: Outline, axis: number): Place[] {
       return ends.map(k => ({ ...place(e, k, isSquare && !endsOnHub(e[k]), weight), isEnd: true }));
     }
     if (e.t !== 'circle' && e.t !== 'arc') return pointKeys(e).map(k => place(e, k, false));
-    return hubs.includes(e) ? [place(e, 'c', true, e.t === 'arc' ? SHARE.hub : 1)] : [];
+    return hubs.includes(e) ? [place(e, 'c', true, ents.length > 1 ? SHARE.hub : 1)] : [];
   });
 }
 
