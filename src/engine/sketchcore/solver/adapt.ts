@@ -14,10 +14,12 @@ export function adapt(
   keep: SketchConstraint[] = [],
 ): SolveResult {
   const before = structuredClone(ents);
+  const turned = new Set([...diagonals(before)].map(e => e.id));
+  const looks = (all: SketchEntity[], line = LINES[0]) => pulls(all, turned, line);
   for (const line of LINES) solve(ents, cons, { cons: [...looks(before, line), ...keep], w: 1 });
   // What gives way pulls a little at what stays, so that the second time tells the last digits.
   for (let i = 0; i < 2; i++)
-    solve(ents, cons, { cons: [...nearly(looks(before, LINES[0]), looks(ents, LINES[0])), ...keep], w: 1 });
+    solve(ents, cons, { cons: [...nearly(looks(before), looks(ents)), ...keep], w: 1 });
   const { ok, err } = solve(ents, cons);
   return { ok: ok && !turnedOver(before, ents, cons), err };
 }
@@ -52,11 +54,14 @@ function nearly(was: SketchConstraint[], now: SketchConstraint[]): SketchConstra
   });
 }
 
-/** Pulls that keep each curve as it is, wherever it goes. A change counts by the curve's own size. */
-function looks(ents: SketchEntity[], line: (typeof LINES)[0]): SketchConstraint[] {
-  const turned = diagonals(ents);
+/** They keep each curve as it is, wherever it goes. A change counts by the curve's own size. `turned` may turn. */
+function pulls(
+  ents: SketchEntity[],
+  turned: ReadonlySet<string>,
+  line: (typeof LINES)[0],
+): SketchConstraint[] {
   return ents.flatMap((e): SketchConstraint[] => {
-    if (e.proj || turned.has(e)) return [];
+    if (e.proj || turned.has(e.id)) return [];
     if (e.t === 'circle') return [{ id: '', t: 'keepr', refs: [{ e: e.id }], r: e.r, w: 1 / (e.r || 1) }];
     const points = pointKeys(e).map(k => ({ ref: { e: e.id, k }, p: entPt(e, k)! }));
     const centre = points.find(({ ref }) => ref.k === 'c');

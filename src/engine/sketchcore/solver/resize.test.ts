@@ -38,6 +38,14 @@ test('a rectangle moves along with its corner', () => {
   expect([...ents[0].a, ...ents[1].b]).toEqual([25, 5, 45, 15].map(v => expect.closeTo(v, 4)));
 });
 
+test('a corner may come to lie on the end of a construction line', () => {
+  const { ents, cons, size } = sized([[0, 0], [80, 0], [80, 50], [0, 50]], 0, false); // biome-ignore format: corners
+  const axis: SketchEntity = { ...line('axis', [0, 0], [100, 0]), cons: true };
+  const all = [...cons, con('coincident axis.a l0.a'), con('horizontal axis')];
+  expect(resize([...ents, axis], all, new Map([[size, 100]])).ok).toBe(true);
+  expect(ents[1].a[0] - ents[0].a[0]).toBeCloseTo(100, 4);
+});
+
 const GABLE: Vec2[] = [[-75, 0], [75, 0], [75, 180], [0, 255], [-75, 180]]; // biome-ignore format: corners
 const TRIANGLE: Vec2[] = [[-50, 0], [50, 0], [0, 40]]; // biome-ignore format: corners
 const U: Vec2[] = [[-30, 0], [30, 0], [30, 40], [24, 40], [24, 6], [-24, 6], [-24, 40], [-30, 40]]; // biome-ignore format: corners
