@@ -312,6 +312,27 @@ test('a pressure stays on both sides of a groove and on both halves of a split b
   expect(await pushed()).toBeCloseTo(2000, 0);
 });
 
+test('a force on a round seat acts in full, a pressure on what is seen of it, and in a bore a direction is asked for', async () => {
+  const held = async (more: string, turn = '') => {
+    const { reactions } = await script(`kn.newDocument(); kn.box(40, 20, 30);
+      kn.cylinder(10, 20, { y: -10, z: 30, direction: [0, 1, 0], op: 'cut' }); kn.simStudy({ mesh: 'coarse' });
+      kn.simConstraint([[0, 0, 0]]); ${more}; ${turn}; return await kn.simSolve()`);
+    return [reactions[0].fx, reactions[0].fy, reactions[0].fz].map(Math.round);
+  };
+  expect(await held('kn.simLoad([[0, 0, 20]], 300)')).toEqual([0, 0, 300]);
+  expect(await held('kn.simLoad([[0, 0, 20]], 300, { flip: true })')).toEqual([0, 0, -300]);
+  expect(await held('kn.simLoad([[0, 0, 20]], 300)', 'kn.move(0, 0, 0, 0, { rx: 90 })')).toEqual([
+    0, -300, 0,
+  ]);
+  expect(await held("kn.simLoad([[0, 0, 20]], 2, { type: 'pressure' })")).toEqual([0, 0, 800]);
+
+  await script(`kn.newDocument(); kn.box(60, 40, 10); kn.hole(10, 0, 10, 16); kn.simStudy(); kn.simConstraint([[-30, 0, 5]]);
+    kn.simLoad([[18, 0, 5]], 2000)`);
+  await expect(script('await kn.simSolve()')).rejects.toThrow('pre-check');
+  await see('#modal', 'Force1 has no direction: its faces look to all sides — choose Vectors');
+  await press('Close');
+});
+
 test('a load keeps a face that is gone for a while, also when its dialog is confirmed meanwhile', async () => {
   await script(`${BAR} kn.box(20, 10, 4, { x: 10, y: 10, z: 6, op: 'cut' });
     kn.simLoad([[10, 10, 6], [50, 10, 5]], 3, { type: 'pressure' });

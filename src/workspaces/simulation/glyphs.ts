@@ -4,7 +4,7 @@ import { clearGroup } from '../../app/display/groups';
 import { A } from '../../app/state';
 import { len, type Vec3 } from '../../base/vec';
 import { someFacets } from '../../engine/fem/study/faces';
-import { gravityDir, loadVector } from '../../engine/fem/study/prepare';
+import { gravityDir, inOneWay, loadVector } from '../../engine/fem/study/prepare';
 import { active, type SimulationStudy, type StudyFace } from '../../engine/fem/study/types';
 import { type FacePick, faceTris, foundFaces } from './faces';
 import { simGlyphs } from './stage';
@@ -49,8 +49,9 @@ function spotsOf({ type, faces }: Aimed): { centre: Vec3; normal: Vec3 }[] {
 
 export function drawArrows(load: Aimed, style = PREVIEW): void {
   const length = style.length * modelBox().size;
+  const aimed = inOneWay({ ...load, tris: faceTris(load.faces) });
   for (const { centre, normal } of spotsOf(load)) {
-    const along = new Vector3(...loadVector(load, normal)).multiplyScalar(
+    const along = new Vector3(...loadVector(aimed, normal)).multiplyScalar(
       load.mag < 0 && load.type !== 'temp' ? -1 : 1,
     );
     if (!len(along.toArray())) continue;

@@ -5,7 +5,7 @@ import { displayedBody } from '../../app/display/displayed-body';
 import { bodyName } from '../../app/document/names';
 import { A } from '../../app/state';
 import { knownMaterial, materialFor, type StructuralMaterial } from '../../engine/fem/materials';
-import type { OnFaces, StudyInput } from '../../engine/fem/study/prepare';
+import { inOneWay, type OnFaces, type StudyInput } from '../../engine/fem/study/prepare';
 import { active, optionsOf, type SimulationStudy, type StudyItem } from '../../engine/fem/study/types';
 import { closedMesh } from '../../engine/kernel/occt';
 import type { BodyRecord } from '../../engine/kernel/types';
@@ -57,7 +57,7 @@ export function studyInput(study: SimulationStudy, solved: BodyRecord[]): StudyI
   });
   return {
     ...{ type, meshRes, gravity, modes, bodies, mat: studyMaterial(study), opts: optionsOf(study) },
-    ...{ constraints: onFaces(study.constraints), loads: onFaces(study.loads) },
+    ...{ constraints: onFaces(study.constraints), loads: onFaces(study.loads).map(inOneWay) },
   };
 }
 

@@ -3,14 +3,14 @@ import { html } from 'lit-html';
 import { A } from '../../app/state';
 import { counted } from '../../base/words';
 import { freeMotions } from '../../engine/fem/study/freedom';
-import { isMechanical, lacksDirection, movesOf } from '../../engine/fem/study/prepare';
+import { isMechanical, movesOf } from '../../engine/fem/study/prepare';
 import { active, type SimulationStudy } from '../../engine/fem/study/types';
 import { liveWindow } from '../../ui/form';
 import { toast } from '../../ui/messages';
 import { findFace, foundFaces } from './faces';
 import { kindOf } from './kind-table';
 import { meshedBodies, nameOfBody, onFaces } from './model';
-import { frictionlessAxes, NOT_SQUARE } from './studies';
+import { frictionlessAxes, NOT_SQUARE, undirected } from './studies';
 import { bullets } from './windows';
 
 const UNCONSTRAINED = ['thermal', 'event', 'cooling', 'molding'];
@@ -59,8 +59,10 @@ export function studyIssues(study: SimulationStudy): string[] {
           !A.hidden.bodies.has(key),
           `${name} is on ${nameOfBody(key)}, which is hidden. Show it again, or pick another face.`,
         );
-  for (const load of loads)
-    need(!lacksDirection(load), `${load.name} has no direction: X, Y and Z are all 0.`);
+  for (const load of loads) {
+    const why = undirected(load);
+    need(!why, `${load.name} has no direction: ${why}.`);
+  }
   if (!structural || issues.length) return issues;
   const { count, names } = freeMotions(onFaces(constraints));
   return count

@@ -182,7 +182,8 @@ function faultOf(load: OnFaces<StudyLoad>, due: Due, now: Plan, mesh: VoxelMesh)
   const seen = [0, 1, 2].map(q => sum(F.filter((_, i) => i % 3 === q))) as Vec3;
   const n = m4Dir(now.on.move ? m4Rot(now.turn, [0, 0, 0], [0, 0, 1]) : m4I(), due.n!);
   const size = load.type === 'pressure' ? load.mag * due.area : load.mag;
-  const wanted = load.dirMode === 'vector' ? scale([0, 0.6, -0.8], size) : scale(n, load.flip ? size : -size);
+  const wanted =
+    LOADS[load.name]?.dirMode === 'vector' ? scale([0, 0.6, -0.8], size) : scale(n, load.flip ? size : -size);
   return dist(seen, wanted) < 0.01 * size ? undefined : `force ${seen}, not ${wanted}`;
 }
 

@@ -5,6 +5,7 @@ import { isPassing } from '../../app/document/rebuild';
 import { documentSteps } from '../../app/document/steps';
 import { A } from '../../app/state';
 import { facetsOf } from '../../engine/fem/study/faces';
+import { inOneWay, lacksDirection } from '../../engine/fem/study/prepare';
 import {
   LOAD_NAMES,
   type LoadType,
@@ -160,6 +161,17 @@ const USUAL_LOADS: Partial<Record<StudyType, LoadType>> = {
   molding: 'gate',
 };
 export const usualLoad = (type: StudyType = 'static'): LoadType => USUAL_LOADS[type] ?? 'force';
+
+/** Why a load pushes nowhere. */
+export function undirected(
+  load: Parameters<typeof lacksDirection>[0] & { faces: Parameters<typeof faceTris>[0] },
+): string | null {
+  if (lacksDirection(load)) return 'X, Y and Z are all 0';
+  const tris = faceTris(load.faces);
+  return tris.length && lacksDirection(inOneWay({ ...load, tris }))
+    ? 'its faces look to all sides — choose Vectors, or Pressure to press on each of them'
+    : null;
+}
 
 /** The first of X, Y and Z that all these faces are square to, as the components that are held. */
 export function frictionlessAxes(faces: StudyFace[]) {

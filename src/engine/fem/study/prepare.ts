@@ -1,7 +1,7 @@
 // From a study to what the solvers take: a mesh, fixed DOFs, nodal forces and heat. What cannot be solved
 // throws a sentence for the user.
 import type { Progress } from '../../../base/job';
-import { dot, len, norm, scale, type Vec3 } from '../../../base/vec';
+import { add, dot, len, norm, scale, type Vec3 } from '../../../base/vec';
 import type { TriMesh } from '../../meshops/mesh';
 import { cellVolume } from '../element';
 import type { StructuralMaterial } from '../materials';
@@ -15,7 +15,7 @@ import { meshOfCells, type VoxelMesh, voxelize } from '../mesh/voxelize';
 import type { Convergence } from '../solver/multigrid';
 import { floatingNodes } from '../solver/system';
 import type { ConvectionTerms } from '../thermal';
-import { areaOf, type NodeShare, nodeShares } from './faces';
+import { areaOf, facetsOf, type NodeShare, nodeShares } from './faces';
 import {
   DIRECTIONS,
   type MeshSize,
@@ -144,6 +144,24 @@ export function gravityDir(name: string): Vec3 {
 type Aimed = Pick<StudyLoad, 'dirMode' | 'vx' | 'vy' | 'vz' | 'flip'>;
 
 export const loadWay = ({ vx = 0, vy = 0, vz = -1 }: Aimed): Vec3 => norm([vx, vy, vz]);
+
+/** The normals of a bore or of two opposite walls cancel to less than this, and leave no direction. */
+const ONE_SIDED = 0.25;
+
+/**
+ * A force has one direction, also on a round face: pushing square to each spot, most of it would cancel across. It is
+ * 0 where the faces look to all sides. A pressure does press square to each spot.
+ */
+export function inOneWay<Load extends Aimed & { type: string; tris: Soup }>(load: Load): Load {
+  if (load.type !== 'force' || load.dirMode === 'vector') return load;
+  const outward = facetsOf(load.tris).reduce<Vec3>(
+    (sum, { area, normal }) => add(sum, scale(normal, area)),
+    [0, 0, 0],
+  );
+  const isSided = len(outward) > ONE_SIDED * areaOf(load.tris);
+  const [vx, vy, vz] = isSided ? scale(outward, -1) : [0, 0, 0];
+  return { ...load, dirMode: 'vector', vx, vy, vz };
+}
 
 /** Where a load pushes at a spot with this outward normal. */
 export const loadVector = (load: Aimed, normal: Vec3): Vec3 =>

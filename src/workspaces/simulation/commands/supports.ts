@@ -4,7 +4,7 @@ import { check, choice, group, info, length, pickMany, plain } from '../../../ap
 import { addCommands, command } from '../../../app/commands/table';
 import type { CommandDef, FieldOf } from '../../../app/commands/types';
 import { A } from '../../../app/state';
-import { isMechanical, lacksDirection } from '../../../engine/fem/study/prepare';
+import { isMechanical } from '../../../engine/fem/study/prepare';
 import {
   LOAD_NAMES,
   type StudyConstraint,
@@ -17,7 +17,7 @@ import { type FacePick, picksOf, storedFace } from '../faces';
 import { drawArrows, drawHeld } from '../glyphs';
 import { stage } from '../stage';
 import { simStudy } from '../state';
-import { frictionlessAxes, NOT_SQUARE, putConstraint, putLoad, usualLoad } from '../studies';
+import { frictionlessAxes, NOT_SQUARE, putConstraint, putLoad, undirected, usualLoad } from '../studies';
 import { afterScene, showSetup } from '../view';
 import { amount, NO_STUDY, optionsFrom } from '../windows';
 
@@ -182,7 +182,8 @@ addCommands({
       if (!Object.hasOwn(LOAD_NAMES, v.type))
         return refuse('That load type is coming in a later Kelderon update');
       if (!v.faces.length) return refuse(NO_FACES);
-      if (lacksDirection(v)) return refuse('Give the load a direction: X, Y and Z are all 0', 'err');
+      const why = undirected(v);
+      if (why) return refuse(`Give the load a direction: ${why}`, 'err');
       putLoad(study, { ...v, faces: v.faces.map(storedFace) }, id);
       return true;
     },
