@@ -14,6 +14,12 @@ test.each<[string, object, object[], string[]]>([
   ['rounded', {}, [{ id: 'r', type: 'fillet', radius: 2, ...rim }], ['12']],
   ['countersunk from below', { points: [[15, 15, 0]], n: [0, 0, -1], csink: { d: 18 } }, [], ['12']],
   ['counterbored', { cbore: { d: 11, depth: 5 } }, [], ['5', '7']],
+  [
+    'in line with one from below',
+    {},
+    [{ id: 'l', type: 'hole', points: [[15, 15, 0]], n: [0, 0, -1], diameter: 6.8, depth: 9 }],
+    ['12', '9'],
+  ],
 ])('the depth of a blind hole that is %s', (_, form, after, depths) => {
   const hole = {
     id: 'h',

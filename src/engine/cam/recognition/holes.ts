@@ -102,7 +102,13 @@ function openPart(wall: Wall, tube: Tube, modelBox: Box): Bore | null {
 function joinAcross(bores: Bore[]): Bore[] {
   const joined: Bore[] = [];
   for (const bore of bores.toSorted((a, b) => b.top - a.top)) {
-    const over = joined.find(other => isInLine(bore, other) && bore.tube.isClear(bore.top, other.bottom));
+    // Between two holes that were drilled from both sides no surface lies either: the metal begins at the floor of one.
+    const over = joined.find(
+      other =>
+        isInLine(bore, other) &&
+        bore.tube.isClear(bore.top, other.bottom) &&
+        !bore.tube.hasFloor(other.bottom),
+    );
     if (over) {
       addWall(over, bore);
       over.oldKeys.push(...bore.oldKeys);
