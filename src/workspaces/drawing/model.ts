@@ -89,12 +89,14 @@ export function holeTable(sheet?: Sheet): string[][] {
     .filter(({ key, surface }) => !surface && isShown(key))
     .map(({ key, shape }) => asDrawn({ key, shape }, poseOf(key)));
   const turn = sheet ? turnOfPlan(sheet) : m4I();
+  const seenFromBelow = turn[10] < 0;
   const asSeen = isIdentity(turn) ? bodies : bodies.map(body => asDrawn(body, turn));
   const corners = asSeen.map(({ shape }) => bounds(shape)[0]);
   const corner = [0, 1].map(k => Math.min(...corners.map(low => low[k]))) as Vec2;
   const holes = bodies.flatMap(holesOf).map(hole => {
     const [x, y] = m4Pt(turn, [hole.x, hole.y, 0]);
-    return { ...hole, x, y };
+    const [fromAbove, fromBelow] = [!!hole.reachable, hole.end === 'open'];
+    return { ...hole, x, y, far: seenFromBelow ? fromAbove && !fromBelow : fromBelow && !fromAbove };
   });
   return holeRows(holes, corner, designUnit());
 }
