@@ -12,16 +12,12 @@ import type { DrawingNote, DrawingView } from './types';
 
 type TableUnit = 'mm' | 'in';
 
-/** `far` when it is drilled from the side that the sheet does not show. */
-export type ListedHole = RecognizedHole & { far?: boolean };
-
 /** Measured from `corner`; holes of one size and depth share a letter. */
-export function holeRows(holes: ListedHole[], corner: Vec2, unit: TableUnit): string[][] {
+export function holeRows(holes: RecognizedHole[], corner: Vec2, unit: TableUnit): string[][] {
   const shown = (mm: number) => fmt2(mm * unitFactor(unit), unit === 'in' ? 4 : 2);
-  const depthText = (hole: ListedHole) =>
-    hole.through ? 'THRU' : `${shown(depthOf(hole))}${hole.far ? ' FAR SIDE' : ''}`;
+  const depthText = (hole: RecognizedHole) => (hole.through ? 'THRU' : shown(depthOf(hole)));
   const by = (a: number, b: number) => (Math.abs(a - b) < 5e-4 ? 0 : a - b);
-  const groups = new Map<string, ListedHole[]>();
+  const groups = new Map<string, RecognizedHole[]>();
   for (const hole of holes.toSorted((a, b) => by(b.dia, a.dia) || depthOf(b) - depthOf(a)))
     addTo(groups, `${hole.dia.toFixed(3)}|${depthText(hole)}`, hole);
   const rows = [...groups.values()].flatMap((group, g) =>

@@ -89,14 +89,12 @@ export function holeTable(sheet?: Sheet): string[][] {
     .filter(({ key, surface }) => !surface && isShown(key))
     .map(({ key, shape }) => asDrawn({ key, shape }, poseOf(key)));
   const turn = sheet ? turnOfPlan(sheet) : m4I();
-  const seenFromBelow = turn[10] < 0;
   const asSeen = isIdentity(turn) ? bodies : bodies.map(body => asDrawn(body, turn));
   const corners = asSeen.map(({ shape }) => bounds(shape)[0]);
   const corner = [0, 1].map(k => Math.min(...corners.map(low => low[k]))) as Vec2;
   const holes = bodies.flatMap(holesOf).map(hole => {
     const [x, y] = m4Pt(turn, [hole.x, hole.y, 0]);
-    const [fromAbove, fromBelow] = [!!hole.reachable, hole.end === 'open'];
-    return { ...hole, x, y, far: seenFromBelow ? fromAbove && !fromBelow : fromBelow && !fromAbove };
+    return { ...hole, x, y };
   });
   return holeRows(holes, corner, designUnit());
 }
