@@ -68,19 +68,14 @@ test('the bill of materials lists components, then every body, and counts its eq
     cube('b', 20),
     cube('d', 40),
     { id: 'p', type: 'pattern', body: 'd', nx: 4, dx: 20 },
-    cube('e', 140),
-    { id: 'q', type: 'pattern', body: 'e', nx: 3, dx: 20 },
-    { id: 'h', type: 'box', w: 5, d: 10, h: 1, at: [160, 0, 9], op: 'cut' },
   ];
   open({ features, names: { a: 'Loose, left' }, looks: { d: { material: 'Oak' } } });
   expect(bomCSV().split('\n')).toEqual([
     'Part,Qty,Material,Mass (g),Volume (mm3)',
-    '"2"" clamp","3","","",""',
+    '"2"" clamp","2","","",""',
     '"Loose, left","1","Steel (default)","7.85","1000"',
     '"Body2","1","Steel (default)","7.85","1000"',
     '"Body3","4","Oak","0.75","1000"',
-    '"Body4","2","Steel (default)","7.85","1000"',
-    '"Body4","1","Steel (default)","7.46","950"',
   ]);
 });
 

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { csvText } from '../../base/csv';
 import { safeName } from '../../base/file-names';
 import { roundTo } from '../../base/numbers';
-import { alikeIn } from '../../engine/kernel/bodies/equal-parts';
+import { partsIn } from '../../engine/kernel/bodies/equal-parts';
 import type { BodyRecord, ComponentEntry } from '../../engine/kernel/types';
 import { closeModal, modal } from '../../ui/messages';
 import { bodyName } from '../document/names';
@@ -19,20 +19,15 @@ const bodiesIn = (comp?: string) => A.result.bodies.filter(body => body.comp ===
 const parts = () => A.result.comps.list.filter(({ id, emptied }) => !emptied || bodiesIn(id).length);
 const componentLine = ({ id, name }: ComponentEntry): Line => [name, bodiesIn(id).length, '', '', ''];
 
-/** A line for each kind of its pieces; mass and volume are those of one. */
-function bodyLines(body: BodyRecord): Line[] {
+/** Mass and volume are those of one piece. */
+function bodyLine(body: BodyRecord): Line {
   const { material, mass, volume } = bodyMass(body);
-  return alikeIn(body.shape).map(({ count, share }) => [
-    bodyName(body),
-    count,
-    material,
-    (mass * share).toFixed(2),
-    roundTo(volume * share, 3),
-  ]);
+  const count = partsIn(body.shape);
+  return [bodyName(body), count, material, (mass / count).toFixed(2), roundTo(volume / count, 3)];
 }
 
 export function bomCSV(): string {
-  const lines = [...parts().map(componentLine), ...A.result.bodies.flatMap(bodyLines)];
+  const lines = [...parts().map(componentLine), ...A.result.bodies.map(bodyLine)];
   return ['Part,Qty,Material,Mass (g),Volume (mm3)', csvText(lines)].filter(Boolean).join('\n');
 }
 
@@ -51,11 +46,9 @@ export function showBOM(): void {
   const rows = [
     ...list.flatMap(comp => [
       row(componentLine(comp)),
-      ...bodiesIn(comp.id)
-        .flatMap(bodyLines)
-        .map(line => row(line, '   ')),
+      ...bodiesIn(comp.id).map(body => row(bodyLine(body), '   ')),
     ]),
-    ...loose.flatMap(bodyLines).map(line => row(line)),
+    ...loose.map(body => row(bodyLine(body))),
   ];
   modal(
     'BILL OF MATERIALS',

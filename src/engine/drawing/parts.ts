@@ -17,8 +17,7 @@ const SMALLEST = 1.8;
 export interface Part {
   key: string;
   name: string;
-  /** Where its pieces are not all alike, such as "3+1". */
-  qty: number | string;
+  qty: number;
   material: string;
 }
 

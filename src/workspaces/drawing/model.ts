@@ -17,7 +17,7 @@ import { bendRows, holeRows } from '../../engine/drawing/tables';
 import type { Drawing } from '../../engine/drawing/types';
 import { turnOfPlan } from '../../engine/drawing/views';
 import { along } from '../../engine/kernel/bodies';
-import { alikeIn } from '../../engine/kernel/bodies/equal-parts';
+import { partsIn } from '../../engine/kernel/bodies/equal-parts';
 import { bounds } from '../../engine/kernel/occt';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { animDuration, poseAt } from '../../engine/storyboard/pose';
@@ -69,9 +69,7 @@ export const parts = (): Part[] =>
   A.result.bodies.map(body => ({
     key: body.key,
     name: partName(body),
-    qty: alikeIn(body.shape)
-      .map(({ count }) => count)
-      .join('+'),
+    qty: partsIn(body.shape),
     material: A.looks[body.key]?.material ?? '',
   }));
 

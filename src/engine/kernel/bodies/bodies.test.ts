@@ -19,7 +19,7 @@ import {
   threePlanes,
   trimToolSolid,
 } from '.';
-import { alikeIn } from './equal-parts';
+import { partsIn } from './equal-parts';
 
 beforeAll(loadKernel);
 
@@ -29,15 +29,12 @@ const body = (key: string, shape: KernelShape): BodyRecord => ({ key, name: `Bod
 const volumes = (bodies: BodyRecord[]) =>
   Object.fromEntries(bodies.map(b => [b.key, Math.round(K.volume(b.shape) * 1000) / 1000]));
 
-test('parts of one body are counted by kind, the mirror image as another, and not at all where they differ much', () => {
+test('parts of one body are counted when they are alike, not when one is the mirror image', () => {
   const hook = K.cut(cube(0), [cube(8), K.boxBetween([0, 0, 9], [10, 4, 10])]);
   const beside = (other: KernelShape) => K.compound([hook, K.moved(other, m4Move([30, 0, 0]))]);
   const turned = K.moved(hook, m4Rot(35, [0, 0, 0], [1, 2, 3]));
   const mirrored = K.mirrored(hook, [0, 0, 0], [1, 0, 0]);
-  const counts = [hook, beside(turned), beside(mirrored), beside(cube(0, 20))].map(shape =>
-    alikeIn(shape).map(({ count }) => count),
-  );
-  expect(counts).toEqual([[1], [2], [1, 1], [1]]);
+  expect([hook, beside(turned), beside(mirrored), beside(cube(0))].map(partsIn)).toEqual([1, 2, 1, 1]);
 });
 
 describe('a solid meets the bodies', () => {

@@ -3,41 +3,22 @@ import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../../base
 import { area, areaOfFace, faceCentre, facesOf, solidsOf, volume } from '../occt';
 import type { KernelShape } from '../types';
 
-/** So many parts that are alike; `share` is that of one in the body's volume. */
-export interface Alike {
-  count: number;
-  share: number;
+const counted = new WeakMap<KernelShape, number>();
+
+/** How many parts a body is, when they are all alike; else it counts as one. */
+export function partsIn(shape: KernelShape): number {
+  const known = counted.get(shape) ?? count(shape);
+  counted.set(shape, known);
+  return known;
 }
 
-const WHOLE: Alike[] = [{ count: 1, share: 1 }];
-/** Parts that differ by no more than a hole, a notch or a side have at least this share of the largest one's volume. */
-const VARIANT = 0.8;
-
-const known = new WeakMap<KernelShape, Alike[]>();
-
-/** The parts that a body is. Where they are not even variants of each other, it counts as one. */
-export function alikeIn(shape: KernelShape): Alike[] {
-  const found = known.get(shape) ?? sorted(shape);
-  known.set(shape, found);
-  return found;
-}
-
-function sorted(shape: KernelShape): Alike[] {
+function count(shape: KernelShape): number {
   const solids = shape.faceted ? [] : solidsOf(shape);
-  if (solids.length < 2) return WHOLE;
-  const all = solids.map(measures);
-  const volumes = all.map(([size]) => size);
-  if (Math.min(...volumes) < VARIANT * Math.max(...volumes)) return WHOLE;
-  const total = volumes.reduce((sum, size) => sum + size);
-  const kinds: number[][][] = [];
-  for (const one of all) {
-    const kind = kinds.find(([first]) =>
-      one.every((value, i) => Math.abs(value - first[i]) <= 1e-5 * Math.max(1, Math.abs(first[i]))),
-    );
-    if (kind) kind.push(one);
-    else kinds.push([one]);
-  }
-  return kinds.map(kind => ({ count: kind.length, share: kind[0][0] / total }));
+  if (solids.length < 2) return 1;
+  const [first, ...others] = solids.map(measures);
+  const isAlike = (other: number[]) =>
+    other.every((value, i) => Math.abs(value - first[i]) <= 1e-5 * Math.max(1, Math.abs(first[i])));
+  return others.every(isAlike) ? solids.length : 1;
 }
 
 const measures = (solid: KernelShape): number[] => [volume(solid), area(solid), handedness(solid)];
