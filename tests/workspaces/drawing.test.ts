@@ -158,26 +158,6 @@ test('the parts list calls parts as the tree does: by their components, while th
   expect(list).toEqual(['Left post', 'Yoke', 'Feet Body3', 'Feet Body4']);
 });
 
-test('a hole table counts from the corner that the sheet shows at the lower left', async () => {
-  const places = [];
-  for (const [dir, rot] of [
-    ['top', 0],
-    ['top', 90],
-    ['bottom', 0],
-  ]) {
-    await script(`kn.newDocument(); kn.box(80, 120, 10); kn.hole(-30, -30, 10, 8); kn.drawing({ size: 'A4' });
-      kn.drawingView({ x: 100, y: 120, dir: '${dir}' })`);
-    places.push(
-      await run(`(__DWG.edit(d => (d.views[0].rot = ${rot})), __dwgHoleRows(__DWG.sheet)[1].slice(1, 3))`),
-    );
-  }
-  expect(places).toEqual([
-    ['10', '30'],
-    ['90', '10'],
-    ['10', '90'],
-  ]);
-});
-
 test('a view leaves out what was hidden also after the design was opened again, until that is hidden and shown', async () => {
   const shown = () =>
     run(

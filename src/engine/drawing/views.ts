@@ -1,6 +1,6 @@
 // New views and what they take from their parents; moving, turning and deleting a view with all that hangs on it.
 import { clamp, toRadians } from '../../base/numbers';
-import { add, cross, dot, m4I, type Mat4, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
+import { add, cross, dot, norm, scale, sub, type Vec2, type Vec3 } from '../../base/vec';
 import { crs, mid, polar, sub as sub2 } from '../../base/vec2';
 import { toModel, type ViewBasis, type ViewFrame } from '../hlr';
 import { sizeInColumns, sizeOfTable } from './compose/notes';
@@ -272,15 +272,6 @@ function sizeOfList(note: DrawingNote): Vec2 | null {
   if (note.kind === 'table') return sizeOfTable(note);
   const isList = note.kind === 'text' && note.shows === 'parts';
   return isList ? sizeInColumns(note.text ?? '', note.size ?? 3) : null;
-}
-
-/** Turns the model as the first view shows it that looks at it from above or below: places are read off that one. */
-export function turnOfPlan(sheet: Sheet): Mat4 {
-  const isPlan = (v: DrawingView) => !sheet.sight(v).flat && Math.abs(sheet.frame(v).dir[2]) > 1 - 1e-6;
-  const plan = sheet.d.views.find(isPlan);
-  if (!plan) return m4I();
-  const { right, up, dir } = frameOnSheet(sheet, plan);
-  return [...right, 0, ...up, 0, ...dir, 0, 0, 0, 0, 1];
 }
 
 /** A section keeps its plane when its parent is given another orientation, which may not show that as a line. */

@@ -1,6 +1,5 @@
 // What a drawing takes from the design: bodies and their poses, the parts, holes and bends of its tables.
 import { freeName } from '../../base/names';
-import { isIdentity, m4I, m4Pt, type Vec2 } from '../../base/vec';
 import { partName } from '../../app/document/names';
 import { hiddenBodies } from '../../app/document/visible';
 import { currentUser, myCompany } from '../../app/project/user';
@@ -15,7 +14,6 @@ import { type DrawingOptions, newDrawing } from '../../engine/drawing/record';
 import type { Sheet } from '../../engine/drawing/sheet';
 import { bendRows, holeRows } from '../../engine/drawing/tables';
 import type { Drawing } from '../../engine/drawing/types';
-import { turnOfPlan } from '../../engine/drawing/views';
 import { along } from '../../engine/kernel/bodies';
 import { partsIn } from '../../engine/kernel/bodies/equal-parts';
 import { bounds } from '../../engine/kernel/occt';
@@ -73,10 +71,7 @@ export const parts = (): Part[] =>
     material: A.looks[body.key]?.material ?? '',
   }));
 
-/**
- * Of the bodies that the views of the sheet show, as the first of them has each; without one, of all that are visible.
- * Their places are counted as the sheet shows the part, from its lower left corner there.
- */
+/** Of the bodies that the views of the sheet show, as the first of them has each; without one, of all that are visible. */
 export function holeTable(sheet?: Sheet): string[][] {
   const views = sheet?.d.views ?? [];
   const drawn = new Map(views.toReversed().flatMap(view => sheet!.bodies(view).map(one => [one.key, one])));
@@ -86,15 +81,9 @@ export function holeTable(sheet?: Sheet): string[][] {
   const bodies = A.result.bodies
     .filter(({ key, surface }) => !surface && isShown(key))
     .map(({ key, shape }) => asDrawn({ key, shape }, poseOf(key)));
-  const turn = sheet ? turnOfPlan(sheet) : m4I();
-  const asSeen = isIdentity(turn) ? bodies : bodies.map(body => asDrawn(body, turn));
-  const corners = asSeen.map(({ shape }) => bounds(shape)[0]);
-  const corner = [0, 1].map(k => Math.min(...corners.map(low => low[k]))) as Vec2;
-  const holes = bodies.flatMap(holesOf).map(hole => {
-    const [x, y] = m4Pt(turn, [hole.x, hole.y, 0]);
-    return { ...hole, x, y };
-  });
-  return holeRows(holes, corner, designUnit());
+  const corners = bodies.map(({ shape }) => bounds(shape)[0]);
+  const [x, y] = [0, 1].map(k => Math.min(...corners.map(corner => corner[k])));
+  return holeRows(bodies.flatMap(holesOf), [x, y], designUnit());
 }
 
 /** In the order of the first flat view, whose labels have the same numbers. */
