@@ -92,6 +92,7 @@ const turned = ([x, y]: Vec2): Vec2 => [
 ];
 const LEVER = belt([[turned([0, 0]), 17], [turned([80, 0]), 8]]); // biome-ignore format: middles and radii
 const V_BLOCK: Vec2[] = [[0, 0], [100, 0], [100, 50], [70, 50], [50, 30], [30, 50], [0, 50]]; // biome-ignore format: corners
+const STAND: Vec2[] = [[0, 0], [100, 0], [100, 15], [90, 15], [90, 8], [60, 8], [24, 56], [14, 56], [50, 8], [0, 8]]; // biome-ignore format: corners
 const lean = Math.acos((25 - 9) / 40);
 const rim = (x: number, r: number, way: number, up: number): Vec2 =>
   [65 + x + way * r * Math.cos(lean), 17 + up * r * Math.sin(lean)]; // biome-ignore format: a point
@@ -223,6 +224,14 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'len l1 50',
     65,
     { 'l0.a': turned([0, 0]), 'l2.a': turned([100, 65]), 'l6.a': turned([0, 65]) },
+  ],
+  [
+    'the back of a stand becomes longer at its top, and its foot stays',
+    outline(STAND),
+    [...square(outline(STAND)), 'parallel l5 l7', `angle l0 l5 ${90 + (Math.atan(3 / 4) * 180) / Math.PI}`],
+    'len l5 60',
+    75,
+    { 'l5.a': [60, 8], 'l6.a': [15, 68], 'l8.a': [50, 8] },
   ],
   [
     'the middle of a flange grows between its ears',

@@ -37,4 +37,6 @@ export const SHARE = {
   copy: 0.05,
   /** Ends that happen to lie level with something. */
   byChance: 0.05,
+  /** Widths between what lies at other heights: nothing is as wide as that. */
+  passing: 0.2,
 };
