@@ -54,6 +54,14 @@ describe('planes', () => {
     expect(n[0] + 2 * n[1] + 3 * n[2]).toBeCloseTo(0, 9);
   });
 
+  test('at an angle about an edge, it turns with the part on the table', () => {
+    const turned = (rz: number) => [part[0], { id: 'm', type: 'move', body: 'b', rz, pivot: [10, 5, 0] }];
+    const plane = { type: 'plane', kind: 'angle', axis: { a: [0, 0, 10], b: [20, 0, 10] }, angle: 60 };
+    const { refs } = made(plane, turned(0));
+    const { x, n } = made({ ...plane, refs: refs.d }, turned(90)).planes.d;
+    expect([x, n]).toEqual([near([0, 1, 0]), near([Math.sqrt(0.75), 0, 0.5])]);
+  });
+
   test.each<[string, object, Vec3, Vec3, Vec3]>([
     ['offset', { base: 'XZ', offset: 4 }, [0, -4, 0], [1, 0, 0], [0, -1, 0]],
     [

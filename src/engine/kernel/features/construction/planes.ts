@@ -68,7 +68,7 @@ const isDatum = (base?: PlaneRef): boolean => typeof base === 'string' && !isOri
 /** The plane from which an angle about an edge counts turns with the part. `up` is its normal now. */
 function baseWith(f: FeatureRecord, base: PlaneFrame, [was, now]: [Vec3, Vec3], up: Vec3): PlaneFrame {
   const isWhole = Math.abs(dot(was, base.n) - dot(now, up)) < 1e-6;
-  if (!isWhole || near3(up, base.n, 1e-9)) return base;
+  if (!isWhole || (near3(up, base.n, 1e-9) && near3(now, was, 1e-9))) return base;
   const across = (d: Vec3, n: Vec3) => norm(cross(d, n));
   const isSquare = len(cross(was, base.n)) < 1e-6;
   const turn = isSquare
