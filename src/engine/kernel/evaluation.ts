@@ -20,6 +20,8 @@ export interface CurrentFeature {
   home?: string[];
   /** How what it stands on has been moved: the face under a sketch or a plane. */
   ride?: Ride;
+  /** The body on which a point, an edge or a face was picked, the first where there are several. */
+  picked?: string;
   /** How many walls of those a hole without a depth runs through. */
   walls?: number;
   /** It takes material from whatever it meets: nobody has named the bodies. */

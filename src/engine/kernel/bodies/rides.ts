@@ -46,7 +46,7 @@ export function noteRide(
   bodies: readonly BodyRecord[],
   rides: Record<string, Ride>,
 ): void {
-  const under = drawnOn(f);
+  const under = own && f.type === 'plane' ? undefined : drawnOn(f, rides);
   const ride = under === undefined ? own : Object.hasOwn(rides, under) ? rides[under] : undefined;
   if (ride) rides[f.id] = ride;
   const made = bodies.filter(body => !before.has(body));
@@ -62,9 +62,11 @@ export function noteRide(
   }
 }
 
-/** The sketch that a feature is made from, or the plane that it lies on. */
-function drawnOn({ type, sketch, sketches, members, path, plane, base }: FeatureRecord): string | undefined {
-  const under = type === 'sketch' ? plane : type === 'plane' ? base : undefined;
+/** The sketch that a feature is made from, or what it lies on: a plane, or an axis or point of one. */
+function drawnOn(f: FeatureRecord, rides: Record<string, Ride>): string | undefined {
+  const { type, sketch, sketches, members, path, plane, base, axis, p1 } = f;
+  const has = (one: any) => Object.hasOwn(rides, one?.ref ?? one);
+  const under = type === 'sketch' ? plane : type === 'plane' ? [base, axis, p1].find(has) : undefined;
   const named = [under?.ref ?? under, sketch, members?.[0]?.s, sketches?.[0], path];
   return named.find(id => typeof id === 'string');
 }

@@ -18,7 +18,7 @@ import {
   type Vec3,
 } from '../../../base/vec';
 import { evaluation, keepInRecord, warnLost } from '../evaluation';
-import { isFlatFace, normalAt, pointsOnEdge, surfacePoint } from '../occt';
+import { edgesOf, isFlatFace, normalAt, pointsOnEdge, surfacePoint } from '../occt';
 import {
   checkReach,
   type EdgePick,
@@ -33,11 +33,12 @@ import {
   wayOn,
 } from '../picks';
 import { planeFromNormal, toWorld } from '../planes';
-import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame } from '../types';
+import type { BodyRecord, FeatureRecord, KernelShape, PlaneFrame, Ride } from '../types';
 
 export function faceOf(bodies: BodyRecord[], pick: { o: Vec3 }): FoundFace {
   const found = findFaceAt(bodies, pick.o);
   if (!found) throw pickGone('Face');
+  if (evaluation.CUR) evaluation.CUR.picked ??= found.body.key;
   return found;
 }
 
@@ -201,12 +202,21 @@ export function onItsFace(
   return now;
 }
 
+/** What was put on a body by a pick goes along with that. */
+export function rideOnPicked(bodies: BodyRecord[], key = evaluation.CUR?.picked): Ride | undefined {
+  const body = bodies.find(one => one.key === key);
+  if (body && evaluation.CUR) evaluation.CUR.ride ??= rideOn(body);
+  return evaluation.CUR?.ride;
+}
+
 const liesAlong = (face: KernelShape, p: Vec3, n: Vec3): boolean =>
   isFlatFace(face) && dot(normalAt(face, p), n) > 0.999;
 
 export function edgeOf(bodies: BodyRecord[], pick: EdgePick): KernelShape {
   const edge = findEdge(bodies, pick);
   if (!edge) throw pickGone('Edge');
+  if (evaluation.CUR)
+    evaluation.CUR.picked ??= bodies.find(({ shape }) => edgesOf(shape).includes(edge))?.key;
   return edge;
 }
 

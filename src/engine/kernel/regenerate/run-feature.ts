@@ -36,8 +36,8 @@ export function runFeature(
   const before = new Set(bodies);
   const putBack = keepBodies(bodies, ctx);
   const { opTargets, bodies: outer, CUR } = evaluation;
-  const outerRide = CUR?.ride;
-  if (CUR) CUR.ride = undefined;
+  const outerStand = { ride: CUR?.ride, picked: CUR?.picked };
+  if (CUR) Object.assign(CUR, { ride: undefined, picked: undefined });
   evaluation.opTargets = bodiesKeptTo(f, bodies);
   evaluation.bodies = bodies;
   evaluation.component = ctx.comps.active;
@@ -62,7 +62,7 @@ export function runFeature(
   } finally {
     evaluation.opTargets = opTargets;
     evaluation.bodies = outer;
-    if (CUR) CUR.ride = outerRide;
+    if (CUR) Object.assign(CUR, outerStand);
   }
 }
 

@@ -43,6 +43,18 @@ const DRAWN: Record<string, object[]> = {
     { id: 'p', type: 'plane', base: top, offset: 8 },
     ...clip(above, [70, -4], [82, 7]),
   ],
+  'on a plane at its top': [
+    { id: 'p', type: 'plane', kind: 'tangent', face: { o: [60, 3, 70] } },
+    ...clip({ ref: 'p', ...open, o: [60, 3, 70] }, [0, -4], [12, 7]),
+  ],
+  'on a plane aslant through its edge': [
+    { id: 'p', type: 'plane', kind: 'angle', axis: { a: [-10, -10, 70], b: [90, -10, 70] }, angle: 30 },
+    ...clip({ ref: 'p' }, [70, 4], [82, 9]),
+  ],
+  'as a key that was bought': [
+    { id: 'c', type: 'fastener', ftype: 'key', size: '3x3', length: 10, p: [60, 3, 70], rides: true },
+    { id: 'clip', type: 'component', bodies: ['c'] },
+  ],
   'as its copy': [
     { id: 'c', type: 'move', body: 'armx', t: [0, 0, 30], copy: true, carries: true },
     { id: 'clip', type: 'component', bodies: ['c'] },
@@ -76,7 +88,7 @@ test.each(cases)('drawn %s and held by %s, it stays on the arm', (drawn, held) =
     structuredClone([...arm, ...DRAWN[drawn], HELD[held], ...(isOnTop ? cap : [])]) as FeatureRecord[],
   );
   const before = seenFromArm(d);
-  expect(before).toHaveLength(isOnTop ? 12 : 6);
+  expect(before).toHaveLength({ 'on its top': 12, 'as a key that was bought': 10 }[drawn] ?? 6);
   const isSketch = d.features.some(({ id }) => id === 's');
   for (const [id, change] of [
     ['postx', { h: 65 }],

@@ -6,7 +6,7 @@ import { faceAxis } from '../../picks';
 import { planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { PlaneRef, Through } from '../../references';
-import { clampedT, edgeOf, faceOf, lineThrough } from '../picked';
+import { clampedT, edgeOf, faceOf, lineThrough, rideOnPicked } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -111,10 +111,12 @@ feature('axis', (f, bodies, _sketches, ctx, resolve) => {
   const axis = byKind(AXES, f, bodies, resolve) ?? given;
   if (!axis || !len(axis.d)) throw new Error('Pick the references for the axis');
   ctx.axes[f.id] = { ...axis, name: f.name || 'Axis', id: f.id };
+  rideOnPicked(bodies);
 });
 
 feature('point', (f, bodies, _sketches, ctx, resolve) => {
   const p = byKind(POINTS, f, bodies, resolve) ?? f.p;
   if (!p) throw new Error('Pick the references for the point');
   ctx.points[f.id] = { p, name: f.name || 'Point', id: f.id };
+  rideOnPicked(bodies);
 });

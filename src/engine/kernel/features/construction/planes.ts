@@ -21,7 +21,7 @@ import { faceAxis, follow, turnBetween } from '../../picks';
 import { isOriginPlane, offsetPlane, planeFromNormal } from '../../planes';
 import type { BodyRecord, FeatureRecord, PlaneFrame, Resolvers } from '../../types';
 import type { AxisRef, PlaneRef, Through } from '../../references';
-import { clampedT, edgeOf, faceOf, headingOn, lineThrough, onItsFace } from '../picked';
+import { clampedT, edgeOf, faceOf, headingOn, lineThrough, onItsFace, rideOnPicked } from '../picked';
 import { describeFeature, feature } from '../registry';
 
 declare module '../../types' {
@@ -160,9 +160,10 @@ feature('plane', (f, bodies, _sketches, ctx, resolve) => {
   const make = f.kind && Object.hasOwn(KINDS, f.kind) ? KINDS[f.kind] : null;
   const { o, x, n } = offsetPlane(make?.(f, base, bodies, resolve) ?? base, orZero(f.offset, 'offset'));
   ctx.planes[f.id] = { o, x, n, name: f.name || 'Plane', id: f.id, size: Number(f.size) || 60 };
+  rideOnPicked(bodies);
 });
 
-feature('ucs', (f, _bodies, _sketches, ctx, resolve) => {
+feature('ucs', (f, bodies, _sketches, ctx, resolve) => {
   const [o, up]: Vec3[] = [f.o ?? [0, 0, 0], f.n ?? [0, 0, 1]];
   // Without a pick it stands at the origin, whatever lies there.
   const isPicked = f.body || len(o) > 1e-9 || !near3(norm(up), [0, 0, 1], 1e-9);
@@ -184,9 +185,11 @@ feature('ucs', (f, _bodies, _sketches, ctx, resolve) => {
     const key = `${id}_${axis}`;
     ctx.axes[key] = { o: origin, d, name: `${name} ${axis.toUpperCase()}`, id: key };
   }
+  const ride = rideOnPicked(bodies);
   const planes = { xy: { x, n: z }, xz: { x, n: scale(y, -1) }, yz: { x: y, n: x } };
   for (const [axes, way] of Object.entries(planes)) {
     const key = `${id}_${axes}`;
     ctx.planes[key] = { o: origin, ...way, name: `${name} ${axes.toUpperCase()}`, id: key, size };
+    if (ride) ctx.rides[key] = ride;
   }
 });

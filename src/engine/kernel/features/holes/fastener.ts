@@ -34,7 +34,7 @@ import {
 import { checkReach, type EdgePick, facesNear, findEdge, type FoundFace } from '../../picks';
 import { frameMatrix } from '../../planes';
 import type { BodyRecord, FeatureOf, KernelShape } from '../../types';
-import { faceOf, headingOn, narrowed } from '../picked';
+import { faceOf, headingOn, narrowed, rideOnPicked } from '../picked';
 import { feature } from '../registry';
 
 declare module '../../types' {
@@ -84,6 +84,7 @@ feature('fastener', (f, bodies) => {
   const place = [m4Move(o), turned, m4Rot(orZero(f.angle, 'angle'), ORIGIN, [0, 0, 1])].reduce(m4Mul);
   if (seat.rim) tellMisfit(f, size, seat.rim);
   const under = f.rides ? seat.under : undefined;
+  rideOnPicked(bodies, seat.under?.key);
   bodies.push({
     key: f.id,
     name: fastenerName(ftype, size, length, f),

@@ -44,7 +44,10 @@ function followed({ bodies, field, isWhole }: Where, seat: Seat, find: Find, tur
     return null;
   }
   const now = seatNow(bodies, field, seat, turns, find, places);
-  if (current.refs[seatKey(field, now.p)]) return now;
+  if (current.refs[seatKey(field, now.p)]) {
+    current.picked ??= now.on;
+    return now;
+  }
   if (isWhole?.() ?? true) current.refs[key] = onNothing();
   return null;
 }
