@@ -74,8 +74,11 @@ test.each([
   );
 });
 
-test('the walls of a groove still open outwards when its floor and the rim have moved by more than its depth', () => {
-  const lean = 7 * Math.tan(Math.PI / 10);
+test.each([
+  [18, 40],
+  [5, 16],
+])('a groove still opens outwards, by %d degrees, when its rim has moved from 25 to %d', (draft, to) => {
+  const lean = 7 * Math.tan((draft * Math.PI) / 180);
   const corners: Vec2[] = [[0, 5], [16, 5], [16, 25], [13, 25], [13 - lean, 18], [3 + lean, 18], [3, 25], [0, 25]]; // biome-ignore format: corners
   const tie = (text: string, v?: number): SketchConstraint => {
     const [t, mode, ...refs] = text.split(' ');
@@ -95,12 +98,17 @@ test('the walls of a groove still open outwards when its floor and the rim have 
       ...['vertical - 1', 'vertical - 7', 'vertical - Op 0a', 'equal - 2 6', 'equal - 3 5'].map(text =>
         tie(text),
       ),
-      ...[tie('dist v Op 0a', 5), tie('len - 0', 16), tie('dist h 3a 6a', 10), tie('angle - 3 5', 144)],
+      ...[
+        tie('dist v Op 0a', 5),
+        tie('len - 0', 16),
+        tie('dist h 3a 6a', 10),
+        tie('angle - 3 5', 180 - 2 * draft),
+      ],
       ...[tie('dist v Op 2a', 25), tie('dist v Op 4a', 18)],
     ],
   };
   const [rim, floor] = s.constraints.slice(-2);
-  expect(sizeDrawn(s, new Map([[rim, 40], [floor, 33]]))).toBe(true); // biome-ignore format: pairs
-  const moved = corners.map(([x, y]) => [x, y > 5 ? y + 15 : y]);
+  expect(sizeDrawn(s, new Map([[rim, to], [floor, to - 7]]))).toBe(true); // biome-ignore format: pairs
+  const moved = corners.map(([x, y]) => [x, y > 5 ? y + to - 25 : y]);
   expect(places(s)).toEqual(moved.map(p => p.map(v => expect.closeTo(v, 3))));
 });

@@ -54,8 +54,8 @@ function withValues(start: SizedSketch, wanted: Values): SizedSketch | null {
   return isMade && mostTurned(start, atOnce) < turned / 2 ? atOnce : made;
 }
 
-/** A curve that has turned by less, in radians, is none that was mirrored. */
-const ASKEW = 0.3;
+/** In radians. Less is no mirrored curve: the walls of a mould lean by half a degree at least. */
+const ASKEW = 0.01;
 
 /** Construction lines turn as they must: diagonals do with each side. */
 function mostTurned(start: SizedSketch, now: SizedSketch): number {
