@@ -3,13 +3,14 @@ import { html } from 'lit-html';
 import { csvText } from '../../base/csv';
 import { safeName } from '../../base/file-names';
 import { roundTo } from '../../base/numbers';
-import { partsIn } from '../../engine/kernel/bodies/equal-parts';
+import { countParts } from '../../engine/kernel/bodies/equal-parts';
 import type { BodyRecord, ComponentEntry } from '../../engine/kernel/types';
 import { closeModal, modal } from '../../ui/messages';
 import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { exportFile } from '../document/write';
 import { A } from '../state';
+import { countedAsOne } from './counted-as-one';
 import './report.css';
 import { bodyMass } from '../looks/mass';
 
@@ -22,7 +23,7 @@ const componentLine = ({ id, name }: ComponentEntry): Line => [name, bodiesIn(id
 /** Mass and volume are those of one piece. */
 function bodyLine(body: BodyRecord): Line {
   const { material, mass, volume } = bodyMass(body);
-  const count = partsIn(body.shape);
+  const count = countParts(body.shape).listed;
   return [bodyName(body), count, material, (mass / count).toFixed(2), roundTo(volume / count, 3)];
 }
 
@@ -58,6 +59,7 @@ export function showBOM(): void {
           <thead><tr><th>Part Name</th><th class="num">Qty</th><th>Material</th><th class="num">Mass</th><th class="num">Volume</th></tr></thead>
           <tbody>${rows.length ? rows : html`<tr><td colspan="5" class="faint">No bodies yet.</td></tr>`}</tbody>
         </table>
+        ${countedAsOne() && html`<p class="message warn">${countedAsOne()}</p>`}
       </div>
       <footer class="mfoot">
         <button class="btn" @click=${() => orSay(exportCSV())}>Export CSV</button>

@@ -3,6 +3,7 @@ import { modelSettled } from '../../app/document/background';
 import { orSay } from '../../app/document/say';
 import { exportFile } from '../../app/document/write';
 import { saveDxfAsDwg } from '../../app/exporters/dwg';
+import { countedAsOne } from '../../app/reports/counted-as-one';
 import { A } from '../../app/state';
 import { safeName } from '../../base/file-names';
 import { isOnHidden } from '../../engine/drawing/follow/follow';
@@ -65,6 +66,7 @@ export const wrongWords = (sheet: Sheet): string[] => [
   falseCut(sheet),
   falseSide(sheet),
   offPaper(sheet),
+  sheet.d.notes.some(note => note.shows === 'parts') ? countedAsOne() : '',
 ];
 
 /** Empty while the views show all that they showed when they were placed. */
@@ -96,6 +98,7 @@ export async function exportSheet(
     throw new Error(`Unknown drawing format ${format} — use ${[...FORMATS.keys()].join(', ')}`);
   const sheet = format === 'csv' ? ui.sheet : await finishedSheet(ui);
   if (!sheet) return null;
+  if (format === 'csv' && countedAsOne()) toast(countedAsOne(), 'err');
   const boxes = format === 'pdf' && missingSignsWords(signsLost(sheet), 'on the page');
   if (boxes) toast(boxes, 'err');
   return exportFile({

@@ -15,7 +15,7 @@ import type { Sheet } from '../../engine/drawing/sheet';
 import { bendRows, holeRows } from '../../engine/drawing/tables';
 import type { Drawing } from '../../engine/drawing/types';
 import { along } from '../../engine/kernel/bodies';
-import { partsIn } from '../../engine/kernel/bodies/equal-parts';
+import { countParts } from '../../engine/kernel/bodies/equal-parts';
 import { bounds } from '../../engine/kernel/occt';
 import { hasSheets } from '../../engine/sheetmetal/context';
 import { animDuration, poseAt } from '../../engine/storyboard/pose';
@@ -67,7 +67,7 @@ export const parts = (): Part[] =>
   A.result.bodies.map(body => ({
     key: body.key,
     name: partName(body),
-    qty: partsIn(body.shape),
+    qty: countParts(body.shape).listed,
     material: A.looks[body.key]?.material ?? '',
   }));
 

@@ -3,22 +3,35 @@ import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../../base
 import { area, areaOfFace, faceCentre, facesOf, solidsOf, volume } from '../occt';
 import type { KernelShape } from '../types';
 
-const counted = new WeakMap<KernelShape, number>();
+interface Count {
+  /** What lists say: parts that are not all alike count as one. */
+  listed: number;
+  /** More than one where they are variants of each other, such as legs of which one has a notch. */
+  variants: number;
+}
 
-/** How many parts a body is, when they are all alike; else it counts as one. */
-export function partsIn(shape: KernelShape): number {
+/** The smallest variant has at least this share of the largest one's volume. */
+const VARIANT = 0.8;
+
+const counted = new WeakMap<KernelShape, Count>();
+
+export function countParts(shape: KernelShape): Count {
   const known = counted.get(shape) ?? count(shape);
   counted.set(shape, known);
   return known;
 }
 
-function count(shape: KernelShape): number {
+function count(shape: KernelShape): Count {
   const solids = shape.faceted ? [] : solidsOf(shape);
-  if (solids.length < 2) return 1;
-  const [first, ...others] = solids.map(measures);
+  if (solids.length < 2) return { listed: 1, variants: 1 };
+  const all = solids.map(measures);
+  const [first, ...others] = all;
   const isAlike = (other: number[]) =>
     other.every((value, i) => Math.abs(value - first[i]) <= 1e-5 * Math.max(1, Math.abs(first[i])));
-  return others.every(isAlike) ? solids.length : 1;
+  if (others.every(isAlike)) return { listed: solids.length, variants: 1 };
+  const volumes = all.map(([size]) => size);
+  const areVariants = Math.min(...volumes) > VARIANT * Math.max(...volumes);
+  return { listed: 1, variants: areVariants ? solids.length : 1 };
 }
 
 const measures = (solid: KernelShape): number[] => [volume(solid), area(solid), handedness(solid)];
