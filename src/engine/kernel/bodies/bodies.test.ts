@@ -34,10 +34,11 @@ test('parts of one body are counted when they are alike, not when one is the mir
   const beside = (other: KernelShape) => K.compound([hook, K.moved(other, m4Move([30, 0, 0]))]);
   const turned = K.moved(hook, m4Rot(35, [0, 0, 0], [1, 2, 3]));
   const mirrored = K.mirrored(hook, [0, 0, 0], [1, 0, 0]);
-  const counts = [hook, beside(turned), beside(mirrored), beside(cube(0))].map(countParts);
-  expect(counts.map(({ listed }) => listed)).toEqual([1, 2, 1, 1]);
-  // A cube is too large to be a hook with a notch less.
-  expect(counts.map(({ variants }) => variants)).toEqual([1, 1, 2, 1]);
+  const counts = [hook, beside(turned), beside(mirrored), beside(cube(0)), beside(cube(0, 12))].map(
+    countParts,
+  );
+  expect(counts.map(({ listed }) => listed)).toEqual([1, 2, 1, 1, 1]);
+  expect(counts.map(({ variants }) => variants)).toEqual([1, 1, 2, 2, 1]);
 });
 
 describe('a solid meets the bodies', () => {
