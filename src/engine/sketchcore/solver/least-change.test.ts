@@ -35,6 +35,9 @@ const square = (ents: SketchEntity[]) =>
 const PLATE: Vec2[] = [[25, 17], [125, 17], [125, 77], [25, 77]]; // biome-ignore format: corners
 const CHANNEL: Vec2[] = [[25, 17], [115, 17], [115, 67], [100, 67], [100, 29], [40, 29], [40, 67], [25, 67]]; // biome-ignore format: corners
 const GROOVE: Vec2[] = [[0, 0], [60, 0], [60, 40], [45, 40], [35, 20], [25, 20], [15, 40], [0, 40]]; // biome-ignore format: corners
+const RECESS: Vec2[] = [[0, 0], [75, 0], [75, 35], [50, 35], [48, 20], [12, 20], [10, 35], [0, 35]]; // biome-ignore format: corners
+/** In degrees, between its walls that run down and up again. */
+const between = (lean: number) => 180 - (360 / Math.PI) * Math.atan(lean / 15);
 const BEND = [
   line('floor', [0, 0], [20, 0]),
   arc('outer', [20, 10], 10, [20, 0], [30, 10]),
@@ -232,6 +235,14 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'len l5 60',
     75,
     { 'l5.a': [60, 8], 'l6.a': [15, 68], 'l8.a': [50, 8] },
+  ],
+  [
+    'both rims of a recess stay level, which were drawn so to a hair, when it gets less deep',
+    outline(RECESS.map(([x, y]) => [Math.min(x, 60), x < 20 && y > 20 ? y + 1e-5 : y])),
+    [...square(outline(RECESS)), `angle l3 l5 ${between(2)}`, 'len l1 35', 'dist h l2.b l5.b 40'],
+    'pldist l4.a l0 20',
+    27.5,
+    { 'l4.a': [49, 27.5], 'l5.a': [11, 27.5], 'l6.a': [10, 35], 'l0.a': [0, 0] },
   ],
   [
     'the middle of a flange grows between its ears',

@@ -9,7 +9,7 @@ import type { Outline } from './outline';
 import { inLevel, stays, staysSquare } from './unchanged';
 
 const SAME = 1e-6;
-/** What lies evenly about the origin was made tangent since, and is off by a little. */
+/** What was drawn level or evenly about the origin is off by a little. */
 const EVEN = 0.02;
 
 /** Where something lies from left to right, or upwards. */
@@ -73,13 +73,10 @@ function widths(rows: Place[][], { size, reach }: Outline, axis: number): Wish[]
     const [[side], [before]] = [row, sides[i]];
     const v = side.at - before.at;
     const near = 1.5 - Math.abs(side.at + before.at) / 4 / reach;
+    const isWidth = v < EVEN || faces(row, sides[i]);
     return {
       con: { id: '', t: 'dist', mode: axis ? 'v' : 'h', refs: [before.ref, side.ref], v },
-      cost:
-        COST.width *
-        Math.min(side.weight, before.weight) *
-        near *
-        (faces(row, sides[i]) ? size / v : SHARE.passing),
+      cost: COST.width * Math.min(side.weight, before.weight) * near * (isWidth ? size / v : SHARE.passing),
     };
   });
 }
