@@ -237,6 +237,14 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     { 'l5.a': [60, 8], 'l6.a': [15, 68], 'l8.a': [50, 8] },
   ],
   [
+    'both walls of a recess turn with the angle between them',
+    outline(RECESS),
+    [...square(outline(RECESS)), 'len l1 35', 'dist h l2.b l5.b 40', 'pldist l4.a l0 20'],
+    `angle l3 l5 ${between(2)}`,
+    between(4),
+    { 'l4.a': [46, 20], 'l5.a': [14, 20], 'l6.a': [10, 35], 'l0.a': [0, 0] },
+  ],
+  [
     'both rims of a recess stay level, which were drawn so to a hair, when it gets less deep',
     outline(RECESS.map(([x, y]) => [Math.min(x, 60), x < 20 && y > 20 ? y + 1e-5 : y])),
     [...square(outline(RECESS)), `angle l3 l5 ${between(2)}`, 'len l1 35', 'dist h l2.b l5.b 40'],

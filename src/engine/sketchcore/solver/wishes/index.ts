@@ -3,6 +3,7 @@ import { dist } from '../../../../base/vec2';
 import { entPt } from '../../points';
 import type { LineEntity, SketchConstraint, SketchEntity } from '../../types';
 import { diagonals } from '../diagonals';
+import { leanAlike } from './both-turn';
 import { COST, SHARE, type Wish } from './costs';
 import { evennessOf } from './evenness';
 import { isHub, isMiddle, roundsOf } from './hubs';
@@ -22,7 +23,10 @@ export interface Change {
 
 export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes: Change[]): Wish[] {
   const own = all.filter(e => !e.proj);
-  const turns = changes.some(({ dim }) => dim.t === 'angle');
+  const angles = changes.filter(({ dim }) => dim.t === 'angle');
+  const turns = angles.length > 0;
+  const alike = [0, 1].map(axis => angles.map(({ dim }) => leanAlike(own, dim, axis)));
+  const bothTurn = alike.map(all => turns && all.every(ties => ties.length));
   const isFixed = (id: string) => id === 'O' || all.some(e => e.id === id && e.proj);
   const isMoved = changes.some(({ dim }) => dim.refs.some(({ e }) => isFixed(e)));
   const turned = diagonals(all);
@@ -32,7 +36,7 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
     // What is small gives way: a hole moves in its plate.
     const hold = 0.1 + (outline.size / whole) ** 2;
     const wishes = [0, 1].flatMap(axis => [
-      ...(turns ? [] : evennessOf(outline, axis, isMoved ? SHARE.moved * hold : hold)),
+      ...(turns && !bothTurn[axis] ? [] : evennessOf(outline, axis, isMoved ? SHARE.moved * hold : hold)),
       ...placesIn(outline, axis, hold, isMoved, turns),
     ]);
     const isCopy = outline.ents.every(e => copies.has(e.id));
@@ -41,8 +45,12 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
       cost: isCopy ? SHARE.copy * cost : cost,
     }));
   });
-  const pivots = changes.flatMap(({ dim }) => pivotOf(own, dim));
-  return [...outlines, ...onRims(own, ties), ...pivots.map(con => ({ con, cost: COST.pivot }))];
+  // Where both sides turn, their corner may only go straight in or out.
+  const pivots = changes
+    .flatMap(({ dim }) => pivotOf(own, dim))
+    .filter(({ mode }) => !bothTurn[mode === 'h' ? 1 : 0]);
+  const firm = [...alike.flat(2), ...pivots];
+  return [...outlines, ...onRims(own, ties), ...firm.map(con => ({ con, cost: COST.pivot }))];
 }
 
 const copiesIn = (ties: SketchConstraint[]): Set<string> =>
