@@ -3,9 +3,10 @@ import { toBase64 } from '../../../../base/base64';
 import { SM_RULES } from '../../../sheetmetal/rules';
 import { flange, flat, plate, sheet } from '../../../sheetmetal/sheets.test-kit';
 import { loadImport, regenerate, unreadImports } from '../..';
-import { bounds, boxBetween, compound, cylinder, facesOf, partsOf, writeStep } from '../../occt';
+import { bounds, boxBetween, compound, cylinder, facesOf, partsOf, volume, writeStep } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
+import { clearRegenCache } from '../../regenerate/prefix-cache';
 import type { FeatureRecord, KernelShape } from '../../types';
 import { block, built } from '../built.test-kit';
 
@@ -60,6 +61,20 @@ test('an inserted lamp stands as in its own design, where its foot was turned af
   const host = new KeptDesign([{ id: 'i', type: 'insertcomp', features: lamp.features }]);
   expect([host.said, boxes(host)]).toEqual([{}, own]);
   expect(boxes(host.build())).toEqual(own);
+});
+
+test('parts of another design that were drawn at one place keep their hollows when it is built again', () => {
+  const tray = (id: string, thickness: number): FeatureRecord[] => [
+    { id, type: 'box', w: 60, d: 40, h: 20 },
+    { id: `${id}s`, type: 'shell', thickness, faces: [[0, 0, 20]] } as FeatureRecord,
+  ];
+  const features = [...tray('a', 2), { id: 'm', type: 'move', body: 'a', t: [0, 0, 30] }, ...tray('b', 3)];
+  const host = new KeptDesign([{ id: 'i', type: 'insertcomp', features }]);
+  const volumes = () => host.build().result.bodies.map(({ shape }) => Math.round(volume(shape)));
+  const first = volumes();
+  expect(first).toEqual([48000 - 56 * 36 * 18, 48000 - 54 * 34 * 17]);
+  clearRegenCache();
+  expect(volumes()).toEqual(first);
 });
 
 test('a screw that lies in its plate is parted with it, by a plane and by a curve', async () => {
