@@ -36,6 +36,7 @@ const PLATE: Vec2[] = [[25, 17], [125, 17], [125, 77], [25, 77]]; // biome-ignor
 const CHANNEL: Vec2[] = [[25, 17], [115, 17], [115, 67], [100, 67], [100, 29], [40, 29], [40, 67], [25, 67]]; // biome-ignore format: corners
 const GROOVE: Vec2[] = [[0, 0], [60, 0], [60, 40], [45, 40], [35, 20], [25, 20], [15, 40], [0, 40]]; // biome-ignore format: corners
 const RECESS: Vec2[] = [[0, 0], [75, 0], [75, 35], [50, 35], [48, 20], [12, 20], [10, 35], [0, 35]]; // biome-ignore format: corners
+const RELIEVED: Vec2[] = [[-40, 0], [40, 0], [40, 35], [25, 35], [3, 13], [3, 8], [-3, 8], [-3, 13], [-25, 35], [-40, 35]]; // biome-ignore format: corners
 /** In degrees, between its walls that run down and up again. */
 const between = (lean: number) => 180 - (360 / Math.PI) * Math.atan(lean / 15);
 const BEND = [
@@ -251,6 +252,23 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'pldist l4.a l0 20',
     27.5,
     { 'l4.a': [49, 27.5], 'l5.a': [11, 27.5], 'l6.a': [10, 35], 'l0.a': [0, 0] },
+  ],
+  [
+    'both walls of a V with a slot in its ground stay alike',
+    outline(RELIEVED),
+    [
+      ...square(outline(RELIEVED)),
+      'midpoint O.p l0',
+      'equal l2 l8',
+      'len l0 80',
+      'len l1 35',
+      'angle l3 l7 90',
+      'len l5 6',
+      'pldist l5.a l0 8',
+    ],
+    'dist h l3.a l7.b 50',
+    53,
+    { 'l4.a': [3, 11.5], 'l7.a': [-3, 11.5], 'l3.a': [26.5, 35], 'l8.a': [-26.5, 35] },
   ],
   [
     'the middle of a flange grows between its ears',

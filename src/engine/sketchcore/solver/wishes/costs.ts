@@ -16,6 +16,7 @@ export const COST = {
   pivot: 10,
   /** Of what is alike on both sides. */
   middle: 3,
+  pairOfCorners: 10,
   equal: 1.5,
   aboutOrigin: 0.5,
   heading: 1.5,

@@ -36,6 +36,15 @@ export function evennessOf({ ents, lines }: Outline, axis: number, hold: number)
   });
   const isAboutOrigin = first && Math.abs(middle) < SAME;
 
+  const isCorner = (p: Vec2) => points.every(q => !isNear(q.p, p) || lines.some(({ id }) => id === q.ref.e));
+  const levels = points.flatMap(({ ref, p }, i): Wish[] => {
+    const other = points.slice(0, i).find(q => isNear(q.p, mirror(p)));
+    const isPair = other && Math.abs(p[axis] - middle) > SAME && isCorner(p) && isCorner(other.p);
+    return isPair
+      ? [{ con: { id: '', t: inLevel(1 - axis), refs: [other.ref, ref] }, cost: COST.pairOfCorners }]
+      : [];
+  });
+
   const lengths = lines.flatMap((e, i): Wish[] => {
     const [a, b] = [e.a, e.b].map(mirror);
     const other = lines
@@ -46,6 +55,7 @@ export function evennessOf({ ents, lines }: Outline, axis: number, hold: number)
   });
   return [
     ...others.map(ref => tie(first, ref, COST.middle)),
+    ...levels,
     ...lengths,
     ...(isAboutOrigin ? [tie({ e: 'O', k: 'p' }, first, COST.aboutOrigin * hold)] : []),
   ];
