@@ -37,6 +37,7 @@ const CHANNEL: Vec2[] = [[25, 17], [115, 17], [115, 67], [100, 67], [100, 29], [
 const GROOVE: Vec2[] = [[0, 0], [60, 0], [60, 40], [45, 40], [35, 20], [25, 20], [15, 40], [0, 40]]; // biome-ignore format: corners
 const RECESS: Vec2[] = [[0, 0], [75, 0], [75, 35], [50, 35], [48, 20], [12, 20], [10, 35], [0, 35]]; // biome-ignore format: corners
 const RELIEVED: Vec2[] = [[-40, 0], [40, 0], [40, 35], [25, 35], [3, 13], [3, 8], [-3, 8], [-3, 13], [-25, 35], [-40, 35]]; // biome-ignore format: corners
+const BLOCKS: Vec2[] = [[0, 0], [100, 0], [100, 10], [85, 10], [85, 25], [65, 25], [65, 10], [35, 10], [35, 25], [15, 25], [15, 10], [0, 10]]; // biome-ignore format: corners
 /** In degrees, between its walls that run down and up again. */
 const between = (lean: number) => 180 - (360 / Math.PI) * Math.atan(lean / 15);
 const BEND = [
@@ -269,6 +270,14 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'dist h l3.a l7.b 50',
     53,
     { 'l4.a': [3, 11.5], 'l7.a': [-3, 11.5], 'l3.a': [26.5, 35], 'l8.a': [-26.5, 35] },
+  ],
+  [
+    'one of two blocks on a plate becomes higher, and the plate stays as thick',
+    outline(BLOCKS),
+    [...square(outline(BLOCKS)), 'len l0 100', 'len l1 10', 'len l5 15', 'len l4 20', 'len l8 20'],
+    'len l9 15',
+    20,
+    { 'l2.a': [100, 10], 'l6.a': [65, 10], 'l8.a': [35, 30], 'l4.a': [85, 25], 'l10.a': [15, 10] },
   ],
   [
     'the middle of a flange grows between its ears',

@@ -36,7 +36,11 @@ export function evennessOf({ ents, lines }: Outline, axis: number, hold: number)
   });
   const isAboutOrigin = first && Math.abs(middle) < SAME;
 
-  const isCorner = (p: Vec2) => points.every(q => !isNear(q.p, p) || lines.some(({ id }) => id === q.ref.e));
+  /** Where a level side ends, that one keeps the height: two blocks on a plate need not stay equally high. */
+  const isCorner = (p: Vec2) =>
+    points.every(
+      q => !isNear(q.p, p) || lines.some(({ id, a, b }) => id === q.ref.e && !isLevel(a, b, 1 - axis)),
+    );
   const levels = points.flatMap(({ ref, p }, i): Wish[] => {
     const other = points.slice(0, i).find(q => isNear(q.p, mirror(p)));
     const isPair = other && Math.abs(p[axis] - middle) > SAME && isCorner(p) && isCorner(other.p);
