@@ -199,13 +199,9 @@ const countHollows = (keys: string[], shapes: Map<string, KernelShape>): number 
     .filter(shape => !shape.faceted)
     .reduce((sum, shape) => sum + partsOf(shape, 'shell').length - solidsOf(shape).length, 0);
 
-/** How parts lay to each other when they were joined. */
-const notesOfPlaces = ({ refs = {} }: FeatureRecord) =>
-  Object.fromEntries(Object.entries(refs).filter(([key]) => key.includes('@')));
-
-/** Faces have other names in an inserted design. */
-const notesWithoutNames = (f: FeatureRecord): FeatureRecord['refs'] =>
-  Object.fromEntries(Object.entries(notesOfPlaces(f)).filter(([, { w }]) => !w));
+/** How parts lay to each other when they were joined. Faces have other names in an inserted design. */
+const notesWithoutNames = ({ refs = {} }: FeatureRecord): FeatureRecord['refs'] =>
+  Object.fromEntries(Object.entries(refs).filter(([key, { w }]) => key.includes('@') && !w));
 
 /**
  * The bodies of a feature list inside another feature. Their picks and warnings are those of the
@@ -227,13 +223,12 @@ export function regenerateIsolated(
   evaluation.defer = false;
   const { CUR } = evaluation;
   const inserted = CUR?.f;
-  // Picks are noted by their points, which several of the features share: two parts drawn about the origin do. They find
-  // what they mean by its place, since the other design does not change.
-  const places = inserted && notesOfPlaces(inserted);
+  // What is noted of the inserted design goes by points, which several of its features share: two parts drawn about the
+  // origin do. They find what they mean by its place, since the other design does not change.
   madeWithin(() => {
     for (const f of features) {
       if (f.suppressed) continue;
-      if (CUR) CUR.f = { ...inserted!, refs: { ...places, ...notesWithoutNames(f) } };
+      if (CUR) CUR.f = { ...inserted!, refs: notesWithoutNames(f) };
       try {
         runWithSheets(f, bodies, sketches, ctx);
       } catch (error) {

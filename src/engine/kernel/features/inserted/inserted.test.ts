@@ -37,6 +37,8 @@ test('a closed skin, which looks like a solid, says that it is none until it is 
   expect(built(file, { id: 's', type: 'stitch', bodies: ['im'] }, cut).volumes).toEqual([26]);
 });
 
+const boxes = (d: KeptDesign) => d.result.bodies.map(({ shape }) => bounds(shape).flat().map(v => Math.round(1e4 * v) + 0)); // biome-ignore format: short
+
 test('an inserted lamp stands as in its own design, where its foot was turned after it was joined', () => {
   const arm = (id: string, x: number) => [
     { id, type: 'component' },
@@ -56,7 +58,6 @@ test('an inserted lamp stands as in its own design, where its foot was turned af
   ] as FeatureRecord[]);
   lamp.set('shoulder', { driveAngle: 50 });
   lamp.features.splice(2, 0, { id: 'm', type: 'move', body: 'footx', t: [0, 0, 0], rz: 35 });
-  const boxes = (d: KeptDesign) => d.result.bodies.map(({ shape }) => bounds(shape).flat().map(v => Math.round(1e4 * v) + 0)); // biome-ignore format: short
   const own = boxes(lamp.build());
   const host = new KeptDesign([{ id: 'i', type: 'insertcomp', features: lamp.features }]);
   expect([host.said, boxes(host)]).toEqual([{}, own]);
@@ -75,6 +76,23 @@ test('parts of another design that were drawn at one place keep their hollows wh
   expect(first).toEqual([48000 - 56 * 36 * 18, 48000 - 54 * 34 * 17]);
   clearRegenCache();
   expect(volumes()).toEqual(first);
+});
+
+test('levers of another design that sit on one pin stay there when it is built again', () => {
+  const part = (id: string) => [
+    { id, type: 'component' },
+    { id: `${id}x`, type: 'box', w: 60, d: 20, h: 10, at: [0, 0, 0], op: 'new' },
+  ];
+  const pinned = (comp2: string) => ({
+    ...{ id: `${comp2}p`, type: 'joint', kind: 'revolute', comp2, carries: 'loops' },
+    ...{ origin1: [25, 0, 10], n1: [0, 0, 1], origin2: [0, 0, 0], n2: [0, 0, -1] },
+  });
+  const levers = [...part('a'), pinned('a'), ...part('b'), pinned('b')];
+  const away = { id: 'm', type: 'move', body: 'basex', t: [10, 5, 0], carries: true };
+  const own = new KeptDesign([...part('base'), ...levers, away] as FeatureRecord[]);
+  const host = new KeptDesign([{ id: 'i', type: 'insertcomp', features: own.features }]);
+  clearRegenCache();
+  expect([host.build().said, boxes(host)]).toEqual([{}, boxes(own)]);
 });
 
 test('a screw that lies in its plate is parted with it, by a plane and by a curve', async () => {
