@@ -38,6 +38,8 @@ const GROOVE: Vec2[] = [[0, 0], [60, 0], [60, 40], [45, 40], [35, 20], [25, 20],
 const RECESS: Vec2[] = [[0, 0], [75, 0], [75, 35], [50, 35], [48, 20], [12, 20], [10, 35], [0, 35]]; // biome-ignore format: corners
 const RELIEVED: Vec2[] = [[-40, 0], [40, 0], [40, 35], [25, 35], [3, 13], [3, 8], [-3, 8], [-3, 13], [-25, 35], [-40, 35]]; // biome-ignore format: corners
 const BLOCKS: Vec2[] = [[0, 0], [100, 0], [100, 10], [85, 10], [85, 25], [65, 25], [65, 10], [35, 10], [35, 25], [15, 25], [15, 10], [0, 10]]; // biome-ignore format: corners
+const SLOTTED: Vec2[] = [[0, 0], [90, 0], [90, 30], [75, 30], [75, 18], [60, 18], [60, 30], [45, 30], [45, 18], [30, 18], [30, 30], [20, 30], [20, 18], [10, 18], [10, 30], [0, 30]]; // biome-ignore format: corners
+const TRAY: Vec2[] = [[0, 0], [150, 0], [150, 30], [140, 30], [140, 3], [10, 3], [10, 30], [0, 30]]; // biome-ignore format: corners
 /** In degrees, between its walls that run down and up again. */
 const between = (lean: number) => 180 - (360 / Math.PI) * Math.atan(lean / 15);
 const BEND = [
@@ -278,6 +280,22 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'len l9 15',
     20,
     { 'l2.a': [100, 10], 'l6.a': [65, 10], 'l8.a': [35, 30], 'l4.a': [85, 25], 'l10.a': [15, 10] },
+  ],
+  [
+    'one of three slots gets deeper, and all that lies between them stays as high',
+    outline(SLOTTED),
+    [...square(outline(SLOTTED)), 'len l0 90', 'len l15 30', 'len l7 12', 'len l11 12'],
+    'len l3 12',
+    16,
+    { 'l4.a': [75, 14], 'l6.a': [60, 30], 'l8.a': [45, 18], 'l10.a': [30, 30], 'l14.a': [10, 30] },
+  ],
+  [
+    'both rims of a tray with a thin floor stay level when it gets less deep',
+    outline(TRAY),
+    [...square(outline(TRAY)), 'len l0 150', 'len l7 30'],
+    'len l3 27',
+    25,
+    { 'l0.a': [0, 0], 'l2.a': [150, 30], 'l4.a': [140, 5], 'l6.a': [10, 30] },
   ],
   [
     'the middle of a flange grows between its ears',

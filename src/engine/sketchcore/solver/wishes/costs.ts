@@ -8,10 +8,10 @@ export interface Wish {
 
 /** Widths and lengths count by how much they are of the whole: what is thin stays so. */
 export const COST = {
-  square: 50,
-  level: 30,
-  smooth: 30,
-  radius: 20,
+  square: 200,
+  level: 120,
+  smooth: 120,
+  radius: 80,
   /** The corner about which an angle turns, and the middle of a hub that gets another radius. */
   pivot: 10,
   /** Of what is alike on both sides. */
@@ -37,7 +37,7 @@ export const SHARE = {
   /** Offsets go as their sources go. */
   copy: 0.05,
   /** Ends that happen to lie level with something. */
-  byChance: 0.05,
+  byChance: 0.0125,
   /** Widths between what lies at other heights: nothing is as wide as that. */
   passing: 0.2,
 };

@@ -53,19 +53,26 @@ export function placesIn(
 function rowsOf(places: Place[]): Place[][] {
   const rankOf = ({ isSide, isEnd }: Place) => (isSide ? (isEnd ? 1 : 0) : 2);
   const rows: Place[][] = [];
-  for (const place of places.sort((p, q) => p.at - q.at || rankOf(p) - rankOf(q))) {
+  for (const place of places.sort((p, q) => p.at - q.at)) {
     const row = rows[rows.length - 1];
     if (row && place.at - row[0].at < SAME) row.push(place);
     else rows.push([place]);
   }
-  return rows;
+  return rows.map(row => row.sort((p, q) => rankOf(p) - rankOf(q)));
 }
 
-const levelIn = ([first, ...others]: Place[], axis: number): Wish[] =>
-  others.map(({ ref, weight, isEnd }) => ({
-    con: { id: '', t: inLevel(axis), refs: [first.ref, ref] },
-    cost: (isEnd || first.isEnd ? SHARE.byChance : 1) * COST.level * Math.min(weight, first.weight),
-  }));
+/** As many others a side holds on to: a long comb has hundreds. */
+const HELD = 12;
+
+/** Sides hold on to each other, so that one leaves its row sooner than several: a slot gets deeper, and no land lower. */
+const levelIn = (row: Place[], axis: number): Wish[] =>
+  row.slice(1).flatMap((one, i) => {
+    const others = one.isSide && !one.isEnd ? row.slice(Math.max(0, i + 1 - HELD), i + 1) : [row[0]];
+    return others.map(other => ({
+      con: { id: '', t: inLevel(axis), refs: [other.ref, one.ref] },
+      cost: (one.isEnd || other.isEnd ? SHARE.byChance : 1) * COST.level * Math.min(one.weight, other.weight),
+    }));
+  });
 
 function widths(rows: Place[][], { size, reach }: Outline, axis: number): Wish[] {
   const sides = rows.filter(([{ isSide }]) => isSide);
