@@ -40,6 +40,7 @@ const RELIEVED: Vec2[] = [[-40, 0], [40, 0], [40, 35], [25, 35], [3, 13], [3, 8]
 const BLOCKS: Vec2[] = [[0, 0], [100, 0], [100, 10], [85, 10], [85, 25], [65, 25], [65, 10], [35, 10], [35, 25], [15, 25], [15, 10], [0, 10]]; // biome-ignore format: corners
 const SLOTTED: Vec2[] = [[0, 0], [90, 0], [90, 30], [75, 30], [75, 18], [60, 18], [60, 30], [45, 30], [45, 18], [30, 18], [30, 30], [20, 30], [20, 18], [10, 18], [10, 30], [0, 30]]; // biome-ignore format: corners
 const TRAY: Vec2[] = [[0, 0], [150, 0], [150, 30], [140, 30], [140, 3], [10, 3], [10, 30], [0, 30]]; // biome-ignore format: corners
+const DOVETAIL: Vec2[] = [[0, 0], [80, 0], [80, 40], [55, 40], [65, 20], [15, 20], [25, 40], [0, 40]]; // biome-ignore format: corners
 /** In degrees, between its walls that run down and up again. */
 const between = (lean: number) => 180 - (360 / Math.PI) * Math.atan(lean / 15);
 const BEND = [
@@ -272,6 +273,22 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'dist h l3.a l7.b 50',
     53,
     { 'l4.a': [3, 11.5], 'l7.a': [-3, 11.5], 'l3.a': [26.5, 35], 'l8.a': [-26.5, 35] },
+  ],
+  [
+    'both flanks of a dovetail turn where one of them has an angle',
+    outline(DOVETAIL),
+    [...square(outline(DOVETAIL)), 'len l0 80', 'len l1 40', 'dist h l3.a l6.a 30'],
+    `angle l3 l4 ${180 - (Math.atan(2) * 180) / Math.PI}`,
+    180 - (Math.atan(2.5) * 180) / Math.PI,
+    { 'l3.a': [55, 40], 'l4.a': [63, 20], 'l5.a': [17, 20], 'l6.a': [25, 40], 'l7.a': [0, 40] },
+  ],
+  [
+    'the tip of a gable stays over its middle with another pitch of one side',
+    outline(GABLE),
+    [...square(outline(GABLE)), 'len l0 60', 'len l1 45'],
+    'angle l1 l2 45',
+    (Math.atan(1.5) * 180) / Math.PI,
+    { 'l2.a': [60, 45], 'l3.a': [30, 65], 'l4.a': [0, 45] },
   ],
   [
     'one of two blocks on a plate becomes higher, and the plate stays as thick',

@@ -14,6 +14,8 @@ export const COST = {
   radius: 80,
   /** The corner about which an angle turns, and the middle of a hub that gets another radius. */
   pivot: 10,
+  /** Of two walls that both turn. */
+  depth: 3,
   /** Of what is alike on both sides. */
   middle: 3,
   pairOfCorners: 10,

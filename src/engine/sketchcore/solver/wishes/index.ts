@@ -3,7 +3,7 @@ import { dist } from '../../../../base/vec2';
 import { entPt } from '../../points';
 import type { LineEntity, SketchConstraint, SketchEntity } from '../../types';
 import { diagonals } from '../diagonals';
-import { leanAlike } from './both-turn';
+import { leanAlike, leansAlone } from './both-turn';
 import { COST, SHARE, type Wish } from './costs';
 import { evennessOf } from './evenness';
 import { isHub, isMiddle, roundsOf } from './hubs';
@@ -25,7 +25,7 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
   const own = all.filter(e => !e.proj);
   const angles = changes.filter(({ dim }) => dim.t === 'angle');
   const turns = angles.length > 0;
-  const alike = [0, 1].map(axis => angles.map(({ dim }) => leanAlike(own, dim, axis)));
+  const alike = [0, 1].map(axis => angles.map(({ dim }) => leanAlike(own, dim, ties, axis)));
   const bothTurn = alike.map(all => turns && all.every(ties => ties.length));
   const isFixed = (id: string) => id === 'O' || all.some(e => e.id === id && e.proj);
   const isMoved = changes.some(({ dim }) => dim.refs.some(({ e }) => isFixed(e)));
@@ -45,12 +45,18 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
       cost: isCopy ? SHARE.copy * cost : cost,
     }));
   });
-  // Where both sides turn, their corner may only go straight in or out.
+  // Where both sides turn, their corner may only go straight in or out, and one that they do not share anywhere.
   const pivots = changes
+    .filter(({ dim }) => !bothTurn.includes(true) || !leansAlone(own, dim))
     .flatMap(({ dim }) => pivotOf(own, dim))
     .filter(({ mode }) => !bothTurn[mode === 'h' ? 1 : 0]);
-  const firm = [...alike.flat(2), ...pivots];
-  return [...outlines, ...onRims(own, ties), ...firm.map(con => ({ con, cost: COST.pivot }))];
+  const firm = pivots.map(con => ({ con, cost: COST.pivot }));
+  // They keep their depth, and not their lengths.
+  const walls = new Set(
+    alike.flat(2).flatMap(({ con }) => (con.t === 'equal' ? con.refs.map(({ e }) => e) : [])),
+  );
+  const others = outlines.filter(({ con }) => con.t !== 'len' || !walls.has(con.refs[0].e));
+  return [...others, ...onRims(own, ties), ...alike.flat(2), ...firm];
 }
 
 const copiesIn = (ties: SketchConstraint[]): Set<string> =>
