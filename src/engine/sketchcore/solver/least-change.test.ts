@@ -283,6 +283,20 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     { 'l3.a': [55, 40], 'l4.a': [63, 20], 'l5.a': [17, 20], 'l6.a': [25, 40], 'l7.a': [0, 40] },
   ],
   [
+    'both flanks of a dovetail lean as before when it gets another depth, and one of them has an angle',
+    outline(DOVETAIL),
+    [
+      ...square(outline(DOVETAIL)),
+      'len l0 80',
+      'len l1 40',
+      'dist h l3.a l6.a 30',
+      `angle l3 l4 ${180 - (Math.atan(2) * 180) / Math.PI}`,
+    ],
+    'pldist l4.a l2 20',
+    16,
+    { 'l3.a': [55, 40], 'l4.a': [63, 24], 'l5.a': [17, 24], 'l6.a': [25, 40] },
+  ],
+  [
     'the tip of a gable stays over its middle with another pitch of one side',
     outline(GABLE),
     [...square(outline(GABLE)), 'len l0 60', 'len l1 45'],

@@ -3,7 +3,7 @@ import { dist } from '../../../../base/vec2';
 import { entPt } from '../../points';
 import type { LineEntity, SketchConstraint, SketchEntity } from '../../types';
 import { diagonals } from '../diagonals';
-import { leanAlike, leansAlone } from './both-turn';
+import { keepLeaning, leanAlike, leaningIn } from './both-turn';
 import { COST, SHARE, type Wish } from './costs';
 import { evennessOf } from './evenness';
 import { isHub, isMiddle, roundsOf } from './hubs';
@@ -23,31 +23,32 @@ export interface Change {
 
 export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes: Change[]): Wish[] {
   const own = all.filter(e => !e.proj);
+  const outlines = outlinesOf(own);
   const angles = changes.filter(({ dim }) => dim.t === 'angle');
   const turns = angles.length > 0;
-  const alike = [0, 1].map(axis => angles.map(({ dim }) => leanAlike(own, dim, ties, axis)));
+  const alike = [0, 1].map(axis => angles.map(({ dim }) => leanAlike(outlines, dim, ties, axis)));
   const bothTurn = alike.map(all => turns && all.every(ties => ties.length));
   const isFixed = (id: string) => id === 'O' || all.some(e => e.id === id && e.proj);
   const isMoved = changes.some(({ dim }) => dim.refs.some(({ e }) => isFixed(e)));
   const turned = diagonals(all);
   const copies = copiesIn(ties);
   const whole = sizeOf(own);
-  const outlines = outlinesOf(own).flatMap((outline): Wish[] => {
+  const wishes = outlines.flatMap((outline): Wish[] => {
     // What is small gives way: a hole moves in its plate.
     const hold = 0.1 + (outline.size / whole) ** 2;
-    const wishes = [0, 1].flatMap(axis => [
+    const places = [0, 1].flatMap(axis => [
       ...(turns && !bothTurn[axis] ? [] : evennessOf(outline, axis, isMoved ? SHARE.moved * hold : hold)),
       ...placesIn(outline, axis, hold, isMoved, turns),
     ]);
     const isCopy = outline.ents.every(e => copies.has(e.id));
-    return [...shapeOf(outline, turned, turns), ...wishes].map(({ con, cost }) => ({
+    return [...shapeOf(outline, turned, turns), ...places].map(({ con, cost }) => ({
       con,
       cost: isCopy ? SHARE.copy * cost : cost,
     }));
   });
   // Where both sides turn, their corner may only go straight in or out, and one that they do not share anywhere.
   const pivots = changes
-    .filter(({ dim }) => !bothTurn.includes(true) || !leansAlone(own, dim))
+    .filter(({ dim }) => !bothTurn.includes(true) || leaningIn(outlines, dim).length > 1)
     .flatMap(({ dim }) => pivotOf(own, dim))
     .filter(({ mode }) => !bothTurn[mode === 'h' ? 1 : 0]);
   const firm = pivots.map(con => ({ con, cost: COST.pivot }));
@@ -55,8 +56,14 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
   const walls = new Set(
     alike.flat(2).flatMap(({ con }) => (con.t === 'equal' ? con.refs.map(({ e }) => e) : [])),
   );
-  const others = outlines.filter(({ con }) => con.t !== 'len' || !walls.has(con.refs[0].e));
-  return [...others, ...onRims(own, ties), ...alike.flat(2), ...firm];
+  const others = wishes.filter(({ con }) => con.t !== 'len' || !walls.has(con.refs[0].e));
+  return [
+    ...others,
+    ...onRims(own, ties),
+    ...alike.flat(2),
+    ...firm,
+    ...(turns ? [] : keepLeaning(outlines, ties)),
+  ];
 }
 
 const copiesIn = (ties: SketchConstraint[]): Set<string> =>
