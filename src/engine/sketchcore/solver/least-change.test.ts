@@ -299,7 +299,7 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
   [
     'the tip of a gable stays over its middle with another pitch of one side',
     outline(GABLE),
-    [...square(outline(GABLE)), 'len l0 60', 'len l1 45'],
+    [...square(outline(GABLE)), 'len l1 45'],
     'angle l1 l2 45',
     (Math.atan(1.5) * 180) / Math.PI,
     { 'l2.a': [60, 45], 'l3.a': [30, 65], 'l4.a': [0, 45] },

@@ -24,8 +24,15 @@ export function leanAlike(
     { id: '', t: inLevel(1 - axis), refs: [q.ref, v.ref] },
   ];
   const depth = { refs: [p.ref, q.ref], v: q.across - p.across };
+  const ends = outlines
+    .find(({ lines }) => lines.includes(walls[0]))!
+    .lines.flatMap(e => endsOf(e, axis))
+    .sort((one, other) => one.along - other.along);
+  const [from, to] = [ends[0], ends[ends.length - 1]];
+  const width = { refs: [from.ref, to.ref], v: to.along - from.along };
   return [
     ...same.map(con => ({ con, cost: COST.pivot })),
+    { con: { id: '', t: 'dist', mode: axis ? 'v' : 'h', ...width }, cost: COST.pivot },
     { con: { id: '', t: 'dist', mode: axis ? 'h' : 'v', ...depth }, cost: COST.depth },
   ];
 }
