@@ -53,6 +53,7 @@ const BEND = [
   line('over', [20, 6], [0, 6]),
   line('end', [0, 6], [0, 0]),
 ];
+const TRAPEZOID: Vec2[] = [[-40, 0], [40, 0], [30, 40], [-30, 40]]; // biome-ignore format: corners
 const GABLE: Vec2[] = [[0, 0], [60, 0], [60, 45], [30, 75], [0, 45]]; // biome-ignore format: corners
 const tip = Math.sqrt(12 ** 2 - 5 ** 2);
 const KEYHOLE = [
@@ -327,6 +328,14 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'len l3 27',
     25,
     { 'l0.a': [0, 0], 'l2.a': [150, 30], 'l4.a': [140, 5], 'l6.a': [10, 30] },
+  ],
+  [
+    'a trapezoid of which the top has a size stays alike on both sides with another pitch',
+    outline(TRAPEZOID),
+    [...square(outline(TRAPEZOID)), 'midpoint O.p l0', 'len l2 60', 'pldist l2.a l0 40'],
+    `angle l1 l2 ${(Math.atan(4) * 180) / Math.PI}`,
+    (Math.atan(8) * 180) / Math.PI,
+    { 'l0.a': [-35, 0], 'l1.a': [35, 0], 'l2.a': [30, 40], 'l3.a': [-30, 40] },
   ],
   [
     'the middle of a flange grows between its ears',

@@ -32,8 +32,8 @@ export function leanAlike(
   const width = { refs: [from.ref, to.ref], v: to.along - from.along };
   return [
     ...same.map(con => ({ con, cost: COST.pivot })),
-    { con: { id: '', t: 'dist', mode: axis ? 'v' : 'h', ...width }, cost: COST.pivot },
-    { con: { id: '', t: 'dist', mode: axis ? 'h' : 'v', ...depth }, cost: COST.depth },
+    { con: { id: '', t: 'dist', mode: axis ? 'v' : 'h', ...width }, cost: COST.turned },
+    { con: { id: '', t: 'dist', mode: axis ? 'h' : 'v', ...depth }, cost: COST.turned },
   ];
 }
 

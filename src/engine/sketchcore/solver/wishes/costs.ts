@@ -14,8 +14,8 @@ export const COST = {
   radius: 80,
   /** The corner about which an angle turns, and the middle of a hub that gets another radius. */
   pivot: 10,
-  /** Of two walls that both turn. */
-  depth: 3,
+  /** How deep two walls reach that both turn, and how wide all is: less than that they stay alike. */
+  turned: 1.5,
   /** Of what is alike on both sides. */
   middle: 3,
   pairOfCorners: 10,
