@@ -43,6 +43,16 @@ const TRAY: Vec2[] = [[0, 0], [150, 0], [150, 30], [140, 30], [140, 3], [10, 3],
 const DOVETAIL: Vec2[] = [[0, 0], [80, 0], [80, 40], [55, 40], [65, 20], [15, 20], [25, 40], [0, 40]]; // biome-ignore format: corners
 /** In degrees, between its walls that run down and up again. */
 const between = (lean: number) => 180 - (360 / Math.PI) * Math.atan(lean / 15);
+const BRACKET = [
+  line('floor', [0, 0], [70, 0]),
+  arc('outer', [70, 10], 10, [70, 0], [80, 10]),
+  line('wall', [80, 10], [80, 60]),
+  line('top', [80, 60], [77, 60]),
+  line('inside', [77, 60], [77, 10]),
+  arc('inner', [70, 10], 7, [70, 3], [77, 10]),
+  line('over', [70, 3], [0, 3]),
+  line('end', [0, 3], [0, 0]),
+];
 const BEND = [
   line('floor', [0, 0], [20, 0]),
   arc('outer', [20, 10], 10, [20, 0], [30, 10]),
@@ -150,6 +160,23 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'rad outer 10',
     7,
     { 'outer.c': [23, 7], 'inner.c': [20, 10], 'top.a': [30, 40], 'floor.a': [0, 0] },
+  ],
+  [
+    'a wall stays as thick where it goes round a corner, with another radius outside',
+    BRACKET,
+    [
+      ...square(BRACKET),
+      'tangent floor outer',
+      'tangent wall outer',
+      'tangent inside inner',
+      'tangent over inner',
+      'concentric outer inner',
+      'pldist wall.a end 80',
+      'pldist top.a floor 60',
+    ],
+    'rad outer 10',
+    15,
+    { 'outer.c': [65, 15], 'wall.b': [80, 60], 'top.b': [77, 60], 'over.b': [0, 3], 'floor.a': [0, 0] },
   ],
   [
     'the tip of a wider gable stays over its middle',

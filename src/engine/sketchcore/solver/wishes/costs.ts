@@ -38,6 +38,8 @@ export const SHARE = {
   moved: 0.1,
   /** Offsets go as their sources go. */
   copy: 0.05,
+  /** The radii of a bend: one follows the other sooner than the wall gets thinner. */
+  bend: 0.25,
   /** Ends that happen to lie level with something. */
   byChance: 0.0125,
   /** Widths between what lies at other heights: nothing is as wide as that. */

@@ -45,3 +45,8 @@ export const isMiddle = (round: Round, ents: SketchEntity[]): boolean =>
   roundsOf(ents).some(
     e => e !== round && e.t === 'arc' && Math.abs(e.r - round.r) < SAME && dist(e.c, round.c) < SAME,
   );
+
+/** A wall that goes round a corner has an arc inside and one outside, about one middle. */
+export const isInBend = (round: Round, ents: SketchEntity[]): boolean =>
+  round.t === 'arc' &&
+  ents.some(e => e.t === 'arc' && Math.abs(e.r - round.r) > SAME && dist(e.c, round.c) < SAME);

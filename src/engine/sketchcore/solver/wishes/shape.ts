@@ -3,7 +3,7 @@ import { dist } from '../../../../base/vec2';
 import { distPtLine } from '../../curves';
 import type { LineEntity, SketchEntity } from '../../types';
 import { COST, SHARE, type Wish } from './costs';
-import { type Round, roundsOf, runsInto } from './hubs';
+import { isInBend, type Round, roundsOf, runsInto } from './hubs';
 import type { Outline } from './outline';
 import { keepsHeading, keepsLength, keepsRadius, keepsWay, staysSquare } from './unchanged';
 
@@ -12,7 +12,9 @@ const SAME = 1e-6;
 /** `turned`: what has to turn. `turns`: all of it may, with an angle. */
 export function shapeOf(outline: Outline, turned: Set<SketchEntity>, turns: boolean): Wish[] {
   const { ents, lines, hubs, size } = outline;
-  const radii = roundsOf(ents).map((e): Wish => ({ con: keepsRadius(e), cost: COST.radius }));
+  const radii = roundsOf(ents).map(
+    (e): Wish => ({ con: keepsRadius(e), cost: (isInBend(e, ents) ? SHARE.bend : 1) * COST.radius }),
+  );
   const sides = lines.flatMap((e): Wish[] => {
     const weight = e.cons ? SHARE.construction : 1;
     const square = staysSquare(e).map(con => ({ con, cost: COST.square }));
