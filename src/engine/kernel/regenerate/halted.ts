@@ -38,6 +38,8 @@ export function watchTimeline(features: readonly FeatureRecord[]): void {
   timeline = features;
 }
 
+export const isInTimeline = (id: string): boolean => timeline.some(f => f.id === id);
+
 /** A shape that hangs the kernel only when it is drawn or measured is its maker's fault. */
 export function noteMaker(f: FeatureRecord, bodies: readonly BodyRecord[]): void {
   for (const { shape } of bodies) if (shape && !makers.has(shape)) makers.set(shape, f);

@@ -5,7 +5,8 @@ import { movedBend } from '../../../sheetmetal/fold-maps';
 import { hasGaps, HOW_TO_CLOSE } from '../../bodies';
 import { nextBodyName, sizeOr, warn } from '../../evaluation';
 import { importCache, isStep } from '../../imports';
-import { scaled, solidsOf, translated, volOf } from '../../occt';
+import { detached, makerAtWork, nameOfFile, scaled, solidsOf, translated, volOf } from '../../occt';
+import { isInTimeline } from '../../regenerate/halted';
 import { regenerateIsolated } from '../../regenerate/regenerate';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext, RegenOptions } from '../../types';
 import { feature } from '../registry';
@@ -27,6 +28,25 @@ declare module '../../types' {
 const placed = (shape: KernelShape, at?: Vec3): KernelShape =>
   at?.some(Boolean) ? translated(shape, at) : shape;
 
+/** What each feature that shows a file has of it. */
+const held = new WeakMap<KernelShape, Map<string, KernelShape>>();
+
+/** Each insertion of a design has faces of its own: two that share them cannot be told apart once they have moved. */
+function ownOf(shape: KernelShape): KernelShape {
+  const maker = makerAtWork();
+  const all = held.get(shape) ?? new Map([[maker, shape]]);
+  held.set(shape, all);
+  const own = all.get(maker) ?? detached(shape);
+  all.set(maker, own);
+  return own;
+}
+
+/** The insertion of this design that shows the file first. */
+const firstHolder = (shape: KernelShape): string[] =>
+  [...held.get(shape)!.keys()]
+    .filter(maker => maker.includes('/') && isInTimeline(maker.split('/')[0]))
+    .slice(0, 1);
+
 feature('import', (f, bodies) => {
   const loaded = importCache.get(f);
   if (!loaded) throw new Error('The imported file is still loading');
@@ -34,7 +54,9 @@ feature('import', (f, bodies) => {
   if (loaded.lacks) warn(loaded.lacks);
   if (loaded.flaw) warn(loaded.flaw);
   const factor = sizeOr(f.scale, 1, 'scale');
-  const shape = placed(factor === 1 ? loaded.shape : scaled(loaded.shape, factor, [0, 0, 0]), f.at);
+  const own = ownOf(loaded.shape);
+  const shape = placed(factor === 1 ? own : scaled(own, factor, [0, 0, 0]), f.at);
+  nameOfFile(shape, [f.id, ...firstHolder(loaded.shape)]);
   const meshBody = !isStep(f.format);
   // A scan with holes is a solid in need of repair; an open STEP shell is a surface, however curved.
   const surface = meshBody ? !(volOf(shape) > 1e-6) : !solidsOf(shape).length;

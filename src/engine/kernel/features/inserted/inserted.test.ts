@@ -4,6 +4,7 @@ import { SM_RULES } from '../../../sheetmetal/rules';
 import { flange, flat, plate, sheet } from '../../../sheetmetal/sheets.test-kit';
 import { loadImport, regenerate, unreadImports } from '../..';
 import { bounds, boxBetween, compound, cylinder, facesOf, partsOf, volume, writeStep } from '../../occt';
+import { importCache } from '../../imports';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
 import { clearRegenCache } from '../../regenerate/prefix-cache';
@@ -93,6 +94,30 @@ test('levers of another design that sit on one pin stay there when it is built a
   const host = new KeptDesign([{ id: 'i', type: 'insertcomp', features: own.features }]);
   clearRegenCache();
   expect([host.build().said, boxes(host)]).toEqual([{}, boxes(own)]);
+});
+
+test('of two bought blocks the one that was rounded stays so, also when they change places and after a new start', async () => {
+  const file = cubeFile(20);
+  const start = async () => {
+    clearRegenCache();
+    importCache.clear();
+    await loadImport(file);
+  };
+  await start();
+  built(file); // The design that holds it was open before.
+  const inserted = (id: string, x: number) => ({ id, type: 'insertcomp', features: [file], at: [x, 0, 0] });
+  const rounding = { id: 'r', type: 'fillet', radius: 3, edges: [[110, 0, 20]] };
+  const host = new KeptDesign([inserted('a', 0), inserted('b', 100), rounding] as FeatureRecord[]);
+  host
+    .set('a', { at: [200, 0, 0] })
+    .set('b', { at: [0, 0, 0] })
+    .set('a', { at: [100, 0, 0] });
+  const figures = () => [host.said, ...host.result.bodies.map(({ shape }) => Math.round(volume(shape)))];
+  const right = [{}, 8000, Math.round(8000 - 20 * 9 * (1 - Math.PI / 4))];
+  expect(figures()).toEqual(right);
+  await start();
+  host.build();
+  expect(figures()).toEqual(right);
 });
 
 test('a screw that lies in its plate is parted with it, by a plane and by a curve', async () => {

@@ -140,6 +140,30 @@ export function nameNew(shape: KernelShape, part?: string, frame?: Mat4): void {
   }
 }
 
+/** The feature at work, after the insertions that it belongs to. */
+export const makerAtWork = (): string => maker.id;
+
+/**
+ * Names the faces of what a file holds after the feature that shows it here. Within an inserted design they once had the
+ * name of whichever feature showed the file first, one of `once`, and older picks still do.
+ */
+export function nameOfFile(shape: KernelShape, once: readonly string[]): void {
+  if (shape.faceted || maker === nobody) return;
+  const part = maker.within ? 'own' : undefined;
+  const own = `${maker.id}.${part ?? 0}#`;
+  const faces = facesOf(shape);
+  if (faces.every(face => originsOf(face)[0]?.name.startsWith(own))) return;
+  for (const face of faces) origins.delete(face);
+  nameNew(shape, part);
+  if (!part) return;
+  for (const face of faces) {
+    const [now] = originsOf(face);
+    const number = now.name.slice(own.length);
+    const former = [maker.id, ...once].map(id => ({ ...now, name: `${id}.0#${number}`, former: true }));
+    giveOrigins(face, [now, ...former]);
+  }
+}
+
 /** Names the faces of a copy anew. Picks go on finding them by the names that they had. */
 export function rename(copy: KernelShape, called: (part: string) => string, frame: Mat4): void {
   if (copy.faceted || maker === nobody) return;
