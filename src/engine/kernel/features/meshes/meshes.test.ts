@@ -4,7 +4,7 @@ import type { Vec3 } from '../../../../base/vec';
 import { eraseAndFill, runMeshTask, stlBytes, type TriMesh, triangleCount } from '../../../meshops';
 import { boxMesh, faultyEdges, ringMesh, together } from '../../../meshops/samples.test-kit';
 import { bodyInfo, clearRegenCache, loadImport, meshWorkDone, meshWorkFailed, regenerate } from '../..';
-import { bounds, facesOf, serialize, solidsOf, trianglesOf } from '../../occt';
+import { bounds, facesOf, serialize, solidsOf, trianglesOf, volOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
 import { planeFromNormal, toWorld } from '../../planes';
@@ -223,6 +223,27 @@ test.each<[string, object, number]>([
     expect(facesOf(shapes[0]).length).toBeLessThan(17);
   },
 );
+
+test.each<[string, object]>([
+  ['fillet', { edges: [[-30, 0, 5]], radius: 2 }],
+  ['chamfer', { edges: [[-30, 0, 5]], distance: 2 }],
+  ['presspull', { face: { p: [-35, 0, 5] }, distance: 2 }],
+  ['offsetface', { faces: [[-35, 0, 5]], distance: 2 }],
+  ['draft', { faces: [[-35, 0, 5]], plane: { o: [0, 0, 0], n: [0, 0, 1] }, angle: 5 }],
+  ['shell', { faces: [[-35, 5, 10]], thickness: 1 }],
+])('of two meshes that are alike, %s stays on its own when both move', async (type, fields) => {
+  const [mesh, twin] = [await imported(boxMesh([10, 10, 10])), await imported(boxMesh([10, 10, 10]))];
+  const move = (id: string, body: string, t: Vec3) => ({ id, type: 'move', body, t });
+  const moves = [move('m', mesh.id, [40, 0, 0]), move('n', twin.id, [-40, 0, 0])];
+  const design = new KeptDesign([mesh, twin, ...moves, step(type, fields)]);
+  const volumes = () => design.result.bodies.map(body => Math.round(volOf(body.shape)));
+  const [, worked] = volumes();
+  expect(worked).not.toBe(1000);
+  design.set('m', { t: [40, 19, 0] });
+  design.set('n', { t: [-40, 19, 0] });
+  design.build();
+  expect(volumes()).toEqual([1000, worked]);
+});
 
 test('a mesh that was pushed can be pushed at its sides, and these move whole, also far from the origin', () => {
   const frame = planeFromNormal([2000, 1000, 500], [3, -7, 4]);

@@ -20,6 +20,7 @@ import {
   edgesOf,
   facesOf,
   hashOf,
+  meshOf,
   pointsOnEdge,
   seamIds,
   surfaceType,
@@ -89,13 +90,31 @@ export function faceOnMesh(
   p: Vec3,
   marks = notedOf(p, 'f')?.q,
 ): FoundFace | null {
-  const all = bodies.flatMap(({ shape: { faceted } }, i) => {
-    const move = marks && faceted && moveBetween(marks, marksOfMesh(faceted.mesh));
-    return move ? [{ body: bodies[i], turn: move, point: m4Pt(move, p) }] : [];
-  });
-  for (const one of all.sort((a, b) => dist(a.point, p) - dist(b.point, p)))
+  for (const one of placesOnMeshes(bodies, p, marks))
     for (const face of facesNear(one.body.shape, one.point, 0.001)) return { ...one, face };
   return null;
+}
+
+/** Where a place on a mesh is on each that is alike, the nearest first. */
+function placesOnMeshes(bodies: readonly BodyRecord[], p: Vec3, marks?: Record<string, Vec3>) {
+  const all = bodies.flatMap(body => {
+    const mesh = marks && meshOf(body.shape);
+    const move = mesh && moveBetween(marks, marksOfMesh(mesh));
+    return move ? [{ body, turn: move, point: m4Pt(move, p) }] : [];
+  });
+  return all.sort((a, b) => dist(a.point, p) - dist(b.point, p));
+}
+
+/** On a mesh that was moved as a whole, the place that a picked edge has come to. */
+export function onMovedMesh(bodies: readonly BodyRecord[], p: Vec3): Vec3 {
+  for (const { body, point } of placesOnMeshes(bodies, p, notedOf(p, 'e')?.q)) {
+    const edge = edgeAtPoint(body.shape, point);
+    if (!edge) continue;
+    follow(p, point);
+    noteEdge(point, edge, body.shape, p);
+    return point;
+  }
+  return p;
 }
 
 function unnamedFace(bodies: BodyRecord[], p: Vec3): FoundFace | null {
@@ -166,7 +185,7 @@ export function findEdges(bodies: BodyRecord[], pick: EdgePick): KernelShape[] {
     notePieces(p, edges.map(edgeMid));
     return edges;
   }
-  const edge = unnamedEdge(bodies, p);
+  const edge = unnamedEdge(bodies, onMovedMesh(bodies, p));
   return edge ? [edge] : [];
 }
 

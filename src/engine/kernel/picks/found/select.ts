@@ -19,7 +19,7 @@ import {
 } from '../../occt';
 import type { BodyRecord, KernelShape } from '../../types';
 import { edgesByName, edgesOnBodies, facesByName, namedPick, pointOn } from './by-name';
-import { edgeAtPoint, findFaceAt, type FoundFace, follow, followEdge } from './find';
+import { edgeAtPoint, findFaceAt, type FoundFace, follow, followEdge, onMovedMesh } from './find';
 import { keepLost, missing, noteEdge, noteFace, noteFacePieces, notePieces } from '../noted/fingerprint';
 import { healEdge, healFace } from './heal';
 import { edgeMid, facesNear } from '../near/near';
@@ -226,13 +226,16 @@ export function edgeTargets(bodies: BodyRecord[], selection: Selection, key?: st
     );
     return passing.length ? passing.flatMap(whole) : whole(findBody(bodies));
   }
-  const points = selection.filter(isPoint);
   const found = (b: BodyRecord, sel: readonly unknown[]) => pickEdges(sel, b.shape, false).count;
   const among = home ? kinOf(bodies, home) : bodies;
+  const points = selection.filter(isPoint).map(p => onMovedMesh(among, p));
   const holding = among.filter(b => found(b, points));
   const all = holding.find(b => found(b, points) === points.length);
-  if (all && holding.length === 1) return whole(all);
-  if (!holding.length) return whole(home ?? bodyWithEdges(bodies, selection));
+  if (all && holding.length === 1) return [{ b: all, sel: points }];
+  if (!holding.length) {
+    const body = home ?? bodyWithEdges(bodies, points);
+    return body ? [{ b: body, sel: points }] : [];
+  }
   const first = all ? [all, ...holding.filter(b => b !== all)] : holding;
   return shareOut(bodies, first, points, (b, p) => !!found(b, [p]));
 }

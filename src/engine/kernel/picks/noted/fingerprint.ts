@@ -24,6 +24,7 @@ import {
   facesByEdge,
   formerNamesOf,
   groundOf,
+  meshOf,
   normalAt,
   originsOf,
   standsOn,
@@ -144,6 +145,7 @@ const edgePrint = (edge: KernelShape, shape: KernelShape): PickFingerprint => ({
   d: rounded(edgeDir(edge), 5),
   t: curveType(edge),
   a: facesAt(shape, edgeMid(edge), edge),
+  ...marksOf(shape),
 });
 
 function lastingEdge(edge: KernelShape, shape: KernelShape): Lasting {
@@ -161,8 +163,14 @@ const facePrint = (p: Vec3, face: KernelShape, shape: KernelShape): PickFingerpr
   n: rounded(placeIn(bounds(shape), p), 9),
   d: rounded(normalAt(face, p), 5),
   t: surfaceType(face),
-  ...(shape.faceted && { q: marksOfMesh(shape.faceted.mesh) }),
+  ...marksOf(shape),
 });
+
+/** Meshes have no names: where some of their corners were tells which of several it is, and where it has gone. */
+const marksOf = (shape: KernelShape) => {
+  const mesh = meshOf(shape);
+  return mesh && { q: marksOfMesh(mesh) };
+};
 
 function lastingFace(p: Vec3, face: KernelShape, shape: KernelShape): Lasting {
   const w = shape.faceted ? '' : nameText(face);

@@ -1,6 +1,6 @@
 // The flat sides of a mesh as faces. People pick whole sides, not triangles, and the kernel works on a few faces ten
 // times as fast.
-import { withExactSides } from '../../../../meshops';
+import { type TriMesh, withExactSides } from '../../../../meshops';
 import type { KernelShape } from '../../../types';
 import { mergeFaces } from './merge-seams';
 import { attempt } from '../../runtime';
@@ -12,8 +12,15 @@ const known = new WeakMap<KernelShape, KernelShape>();
 export function withFlatSides(shape: KernelShape): KernelShape {
   if (!shape.faceted || shape.faceted.dense) return shape;
   if (!known.has(shape)) known.set(shape, flattened(shape) ?? shape);
-  return known.get(shape)!;
+  const whole = known.get(shape)!;
+  behind.set(whole, shape.faceted.mesh);
+  return whole;
 }
+
+const behind = new WeakMap<KernelShape, TriMesh>();
+
+/** The mesh that a shape is, or of which it has the flat sides. */
+export const meshOf = (shape: KernelShape): TriMesh | undefined => shape.faceted?.mesh ?? behind.get(shape);
 
 function flattened(shape: KernelShape): KernelShape | null {
   const exact = withExactSides(shape.faceted!.mesh);
