@@ -6,9 +6,12 @@ import { getPt } from '../points';
 import type { SketchConstraint, SketchEntity } from '../types';
 import { independent } from './freedom';
 import { whatStays } from './keep';
+import { residuals } from './residuals';
 import { solve } from './solve';
 import { numbersOf, upright } from './upright';
 import type { Change } from './wishes';
+
+const SAME = 1e-4;
 
 export interface DrawnTies {
   ents: SketchEntity[];
@@ -63,7 +66,7 @@ function asNow(con: SketchConstraint, then: SketchEntity[], now: SketchEntity[])
     case 'keepr':
       return 'r' in e ? [{ ...con, r: e.r }] : [];
     default: {
-      if (solve(structuredClone(now), [con], null, 0).ok) return [con];
+      if (residuals(now, [con]).every(off => Math.abs(off) < SAME)) return [con];
       if (!p || !q) return [];
       const mode = con.t === 'horizontal' ? 'v' : 'h';
       return asNow({ ...con, t: 'dist', mode }, then, now);

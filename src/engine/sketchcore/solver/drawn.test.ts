@@ -74,6 +74,15 @@ test.each([
   );
 });
 
+test('the lands between slots stay level when one slot after the other gets another depth', () => {
+  const top: Vec2[] = [[97, 33], [80, 33], [80, 20], [66, 20], [66, 33], [54, 33], [54, 20], [41, 20], [41, 33], [17, 33], [17, 20], [5, 20], [5, 33], [0, 33]]; // biome-ignore format: corners
+  const s = sized([[0, 0], [97, 0], ...top], { 0: 97, 1: 33, 3: 13, 7: 13, 11: 13 }); // biome-ignore format: short
+  for (const [id, v] of [['len 7', 18], ['len 3', 9.5]] as const) // biome-ignore format: pairs
+    expect(sizeDrawn(s, new Map([[s.constraints.find(c => c.id === id)!, v]]))).toBe(true);
+  const floors = [23.5, 15, 20].flatMap(y => [33, 33, y, y]);
+  expect(places(s).map(([, y]) => y)).toEqual([0, 0, ...floors, 33, 33].map(y => expect.closeTo(y, 4)));
+});
+
 test.each([
   [18, 40],
   [5, 16],

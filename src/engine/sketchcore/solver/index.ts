@@ -1,7 +1,3 @@
-import type { Vec2 } from '../../../base/vec';
-import type { SketchConstraint, SketchEntity } from '../types';
-import { Equations } from './equations';
-
 export { adapt } from './adapt';
 export { Contacts } from './contacts';
 export { keepWidths } from './cuts';
@@ -10,23 +6,9 @@ export { dofInfo, redundant } from './freedom';
 export { gaussSolve } from './gauss';
 export { inTheWay } from './in-the-way';
 export { meetings } from './meetings';
+export { curveRes, residuals } from './residuals';
 export { resize } from './resize';
 export { changesSides } from './sides';
 export { solve } from './solve';
 export { takeAlong } from './take-along';
 export { turnedOver } from './turned-over';
-
-/** What every active constraint is off by. */
-export function residuals(ents: SketchEntity[], cons: SketchConstraint[]): number[] {
-  const equations = new Equations(ents);
-  equations.add(cons.filter(c => !c.off));
-  equations.seal();
-  return equations.list.map(eq => equations.evaluate(eq));
-}
-
-/** What a point is off a curve by. */
-export function curveRes(p: Vec2, e: SketchEntity): number[] {
-  const point: SketchEntity = { id: 'point', t: 'point', p };
-  const refs = [{ e: 'point', k: 'p' }, { e: 'curve' }];
-  return residuals([point, { ...e, id: 'curve' }], [{ id: '', t: 'coincident', refs }]);
-}
