@@ -83,6 +83,14 @@ test('the lands between slots stay level when one slot after the other gets anot
   expect(places(s).map(([, y]) => y)).toEqual([0, 0, ...floors, 33, 33].map(y => expect.closeTo(y, 4)));
 });
 
+test('the rims of a tray stay level when its depth becomes more than its height was', () => {
+  const tray: Vec2[] = [[0, 0], [120, 0], [120, 25], [117, 25], [117, 3], [3, 3], [3, 25], [0, 25]]; // biome-ignore format: corners
+  const s = sized(tray, { 0: 120, 1: 25, 5: 22 });
+  for (const [id, v] of [['len 1', 35], ['len 5', 33]] as const) // biome-ignore format: pairs
+    expect(sizeDrawn(s, new Map([[s.constraints.find(c => c.id === id)!, v]]))).toBe(true);
+  expect(places(s).map(([, y]) => y)).toEqual([0, 0, 35, 35, 2, 2, 35, 35].map(y => expect.closeTo(y, 4)));
+});
+
 test.each([
   [18, 40],
   [5, 16],

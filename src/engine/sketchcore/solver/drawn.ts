@@ -1,9 +1,10 @@
 // Gives the dimensions of a sketch new values. They are always worked out from the shape in which it was last drawn by
 // hand, so that the same values give the same sketch, whatever came between.
-import { crs, dot } from '../../../base/vec2';
-import { arcSweep, lineDir } from '../curves';
+import { groupBy } from '../../../base/maps';
+import { crs, dot, unit } from '../../../base/vec2';
+import { arcSweep, distPtLine, lineDir } from '../curves';
 import { eachParam } from '../points';
-import type { DrawnShape, SketchConstraint, SketchEntity } from '../types';
+import type { DrawnShape, LineEntity, SketchConstraint, SketchEntity } from '../types';
 import { adapt } from './adapt';
 import { resize } from './resize';
 
@@ -40,18 +41,24 @@ const copyOf = ({ entities, constraints }: SizedSketch): SizedSketch =>
   structuredClone({ entities, constraints });
 
 /**
- * One by one, or all at once where that turns the curves less: on the way a line may run back for a moment and come out
- * mirrored, as the walls of a groove do whose floor was outside of the rim. Then they lean over it.
+ * One by one, or all at once where that bends the shape less. What one size cannot have by itself stays bent when the
+ * others follow: a line may run back for a moment and come out mirrored, as the walls of a groove do whose floor was
+ * outside of the rim, and one rim of a tray goes up alone while its depth is more than its height.
  */
 function withValues(start: SizedSketch, wanted: Values): SizedSketch | null {
   const made = oneByOne(start, wanted);
+  if (sizesOf(start, wanted).length < 2) return made;
   const turned = made ? mostTurned(start, made) : Infinity;
-  if (turned < ASKEW) return made;
+  const { parted, moved } = made ? strayed(start, made) : { parted: Infinity, moved: Infinity };
+  if (turned < ASKEW && !parted) return made;
   const atOnce = copyOf(start);
   const { entities, constraints } = atOnce;
-  const sizes = sizesOf(atOnce, wanted);
-  const isMade = sizes.length > 1 && resize(entities, constraints, new Map(sizes)).ok;
-  return isMade && mostTurned(start, atOnce) < turned / 2 ? atOnce : made;
+  if (!resize(entities, constraints, new Map(sizesOf(atOnce, wanted))).ok) return made;
+  const turnsNow = mostTurned(start, atOnce);
+  if (turned >= ASKEW && turnsNow < turned / 2) return atOnce;
+  const now = strayed(start, atOnce);
+  const isEvener = now.parted < parted && now.moved <= moved && turnsNow < Math.max(2 * turned, ASKEW);
+  return isEvener ? atOnce : made;
 }
 
 /** In radians. Less is no mirrored curve: the walls of a mould lean by half a degree at least. */
@@ -68,6 +75,30 @@ function mostTurned(start: SizedSketch, now: SizedSketch): number {
     return Math.abs(Math.atan2(crs(u, v), dot(u, v)));
   });
   return Math.max(0, ...turns);
+}
+
+/** How many pairs of sides lay in one line and no longer do, and how many sides have left the line that they lay in. */
+function strayed(start: SizedSketch, now: SizedSketch): { parted: number; moved: number } {
+  const sides = start.entities.flatMap((e, i) => {
+    const is = now.entities[i];
+    return e.t === 'line' && is.t === 'line' && !e.cons && !e.proj ? [{ e, is }] : [];
+  });
+  const isOff = (one: LineEntity, other: LineEntity) =>
+    [one.a, one.b].some(p => Math.abs(distPtLine(p, other)) > IN_LINE);
+  const rows = [...groupBy(sides, ({ e }) => rowOf(e)).values()];
+  const parted = rows.flatMap(row =>
+    row.flatMap(({ is }, i) => row.slice(0, i).filter(one => isOff(is, one.is))),
+  );
+  return { parted: parted.length, moved: sides.filter(({ e, is }) => isOff(is, e)).length };
+}
+
+const IN_LINE = 1e-3;
+
+/** The same for lines that continue each other, whichever way they run. */
+function rowOf(e: LineEntity): string {
+  const [x, y] = unit(lineDir(e));
+  const way = x > IN_LINE || (x > -IN_LINE && y > 0) ? 1 : -1;
+  return [x, y, crs([x, y], e.a)].map(v => Math.round((way * v) / IN_LINE)).join();
 }
 
 const sizesOf = ({ constraints }: SizedSketch, wanted: Values): Sizes =>
