@@ -48,6 +48,8 @@ export const evaluation = {
   component: null as string | null,
   /** Those that it is evaluated against. */
   bodies: [] as readonly BodyRecord[],
+  /** Of those that were meshes once, by their keys: how they lay when the feature began. */
+  marks: new Map<string, Record<string, Vec3>>(),
   bodyCounter: 0,
   /** Whether long mesh work is left to the caller of the regeneration. */
   defer: false,

@@ -97,6 +97,8 @@ export interface PickFingerprint {
   x?: Vec3;
   /** On a mesh, whose triangles have no names: some of its corners, by which it is known when it has been moved. */
   q?: Record<string, Vec3>;
+  /** Beside those, the key of its body, since others may be just like it. */
+  body?: string;
   /**
    * Picked on a piece of a body: which one, with the bodies that it is a part of without its split, and those that had
    * come apart from it before, and are not meant.

@@ -6,7 +6,7 @@ import { bodiesKeptTo, noteRide } from '../bodies';
 import { evaluation, sizeOr } from '../evaluation';
 import { featureCase, traitsOf } from '../features/registry';
 import { digest, madeBy, nameNew, standsOn, withFlatSides } from '../occt';
-import { noteBodies } from '../picks';
+import { marksKept, noteBodies } from '../picks';
 import { frameMatrix, planeFromNormal } from '../planes';
 import { makeResolvers } from '../resolve';
 import type { BodyRecord, BuiltSketch, FeatureRecord, RegenContext } from '../types';
@@ -35,13 +35,14 @@ export function runFeature(
   const record = f.type === 'pcb' ? boardAsExtrusion(f) : f;
   const before = new Set(bodies);
   const putBack = keepBodies(bodies, ctx);
-  const { opTargets, bodies: outer, CUR } = evaluation;
+  const { opTargets, bodies: outer, marks, CUR } = evaluation;
   const outerStand = { ride: CUR?.ride, picked: CUR?.picked };
   if (CUR) Object.assign(CUR, { ride: undefined, picked: undefined });
   evaluation.opTargets = bodiesKeptTo(f, bodies);
   evaluation.bodies = bodies;
   evaluation.component = ctx.comps.active;
   const shapes = new Set(bodies.map(body => body.shape));
+  const handOnMarks = marksKept(bodies);
   const backToMeshes = traitsOf(record.type).wholeFaces ? withWholeFaces(bodies) : undefined;
   noteBodies(bodies);
   const run = (other: FeatureRecord) => runFeature(other, bodies, sketches, ctx);
@@ -53,6 +54,7 @@ export function runFeature(
       backToMeshes?.();
       for (const { shape } of bodies) if (!shapes.has(shape)) nameNew(shape);
     });
+    handOnMarks();
     const { active } = ctx.comps;
     if (active) for (const b of bodies) if (!before.has(b) && !b.comp) b.comp = active;
     noteRide(f, CUR?.ride, before, bodies, ctx.rides);
@@ -61,7 +63,7 @@ export function runFeature(
     throw error;
   } finally {
     evaluation.opTargets = opTargets;
-    evaluation.bodies = outer;
+    Object.assign(evaluation, { bodies: outer, marks });
     if (CUR) Object.assign(CUR, outerStand);
   }
 }

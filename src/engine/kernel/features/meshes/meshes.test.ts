@@ -1,13 +1,16 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { toBase64 } from '../../../../base/base64';
-import type { Vec3 } from '../../../../base/vec';
+import { roundTo } from '../../../../base/numbers';
+import { m4Inverse, m4Pt, type Vec3 } from '../../../../base/vec';
 import { eraseAndFill, runMeshTask, stlBytes, type TriMesh, triangleCount } from '../../../meshops';
 import { boxMesh, faultyEdges, ringMesh, together } from '../../../meshops/samples.test-kit';
 import { bodyInfo, clearRegenCache, loadImport, meshWorkDone, meshWorkFailed, regenerate } from '../..';
-import { bounds, facesOf, serialize, solidsOf, trianglesOf, volOf } from '../../occt';
+import { placeOf } from '../../bodies/carry';
+import { bounds, centreOfMass, facesOf, serialize, solidsOf, trianglesOf, volOf } from '../../occt';
 import { loadKernel } from '../../occt/node';
 import { KeptDesign } from '../../picks/kept-design.test-kit';
 import { planeFromNormal, toWorld } from '../../planes';
+import type { FeatureRecord } from '../../types';
 import { block, built } from '../built.test-kit';
 
 beforeAll(loadKernel);
@@ -243,6 +246,79 @@ test.each<[string, object]>([
   design.set('n', { t: [-40, 19, 0] });
   design.build();
   expect(volumes()).toEqual([1000, worked]);
+  design.set('n', { t: [200, 19, 0] });
+  expect(volumes()).toEqual([1000, worked]);
+});
+
+const hole = (id: string, p: Vec3) => ({ id, type: 'hole', p, n: [0, 0, 1], diameter: 2, depth: 3 });
+test.each<[string, FeatureRecord[]]>([
+  ['two holes', [hole('a', [-7, 0, 20]), hole('b', [7, 0, 20])]],
+  [
+    'a hole on a side that was pushed',
+    [step('presspull', { face: { p: [7, 0, 20] }, distance: 2 }), hole('b', [7, 0, 22])],
+  ],
+  [
+    'a hole between rounded edges',
+    [
+      step('chamfer', {
+        edges: [
+          [-10, 5, 15],
+          [10, 5, 15],
+        ],
+        distance: 1,
+      }),
+      hole('b', [7, 0, 20]),
+    ],
+  ],
+  [
+    'a rounded edge beside a hole',
+    [hole('a', [7, 0, 20]), step('fillet', { edges: [[10, 0, 20]], radius: 1 })],
+  ],
+  [
+    'two sides that are pushed at once',
+    [
+      hole('a', [7, 0, 20]),
+      step('offsetface', {
+        faces: [
+          [-7, 0, 20],
+          [10, 0, 15],
+        ],
+        distance: 2,
+      }),
+    ],
+  ],
+  [
+    'a post that was drawn beside a hole',
+    [
+      hole('a', [-7, 0, 20]),
+      step('sketch', {
+        plane: { o: [0, 0, 20], x: [1, 0, 0], n: [0, 0, 1], face: { p: [7, 0, 20] } },
+        entities: [{ id: 'c', t: 'circle', c: [6, 1], r: 2 }],
+        constraints: [],
+      }),
+      step('extrude', { sketch: 'sketch', distance: 3, op: 'join' }),
+    ],
+  ],
+])('what was done to a mesh stays on it when that goes into what it stands on: %s', (_, work) => {
+  const design = new KeptDesign([
+    block('plate', [-50, -50], [50, 50], 10),
+    block('part', [-10, -5], [10, 5], 10, 50),
+    { ...block('slot', [-4, -9], [4, 9], 9, 55), op: 'cut' },
+    step('tessellate', { body: 'part' }),
+    step('move', { body: 'part', t: [0, 0, -40] }),
+    ...work,
+  ]);
+  const now = () =>
+    design.result.bodies.map(body => {
+      const way = m4Inverse(placeOf(body));
+      return [volOf(body.shape), ...m4Pt(way, centreOfMass(body.shape)!)].map(v => roundTo(v, 3) + 0);
+    });
+  const first = now();
+  for (const place of [{ t: [0, 0, -45] }, { t: [9, 0, -30], rz: 90 }, { t: [0, 0, -40], rz: 0 }]) {
+    design.set('move', place);
+    design.build();
+    expect([now(), design.said]).toEqual([first, {}]);
+  }
 });
 
 test('a mesh that was pushed can be pushed at its sides, and these move whole, also far from the origin', () => {

@@ -3,6 +3,7 @@ import {
   add,
   dist,
   dot,
+  isIdentity,
   len,
   m4Pt,
   type Mat4,
@@ -20,7 +21,6 @@ import {
   edgesOf,
   facesOf,
   hashOf,
-  meshOf,
   pointsOnEdge,
   seamIds,
   surfaceType,
@@ -30,9 +30,10 @@ import { edgesOnBodies, faceByName, facesByName, namedPick } from './by-name';
 import { keepLost, notedOf, noteEdge, noteFace, noteFacePieces, notePieces } from '../noted/fingerprint';
 import { type HealedFace, healEdge, healFace } from './heal';
 import { courseOf, SAMPLES } from '../near/boxes';
+import { edgesNamed, facesNamed } from '../near/names';
 import { edgeMid, edgesAround, edgeWithMid, facesNear, nearestEdge } from '../near/near';
 import { moveBetween } from '../stand/rigid-move';
-import { marksOfMesh } from '../stand/stand';
+import { marksOfMesh } from '../stand/mesh-marks';
 
 export interface FoundFace {
   body: BodyRecord;
@@ -53,17 +54,23 @@ export function findFaceAt(
 ): FoundFace | null {
   if (!p) return null;
   const noted = nameAmong(bodies, p);
-  if (!noted) return unnamedFace(bodies, p);
-  const found = faceByName(bodies, noted, p);
-  noteFound(p, noted, found, kept);
-  return found;
+  const moved = faceOnMesh(bodies, p);
+  if (!noted) return moved ? noteFound(p, moved) : unnamedFace(bodies, p);
+  const found = moved ?? faceByName(bodies, noted, p);
+  if (found) return noteFound(p, found, kept);
+  keepLost(p, noted);
+  return null;
 }
 
 /** All pieces of a picked face, for lists of faces: the nearest first, on whichever bodies they are now. */
 export function findFacesAt(bodies: BodyRecord[], p: Vec3): FoundFace[] {
   const noted = nameAmong(bodies, p);
-  const found = noted ? facesByName(bodies, noted, p) : [unnamedFace(bodies, p)].filter(one => one !== null);
-  if (noted) noteFound(p, noted, found[0]);
+  const moved = faceOnMesh(bodies, p);
+  if (!noted) return [moved ? noteFound(p, moved) : unnamedFace(bodies, p)].filter(one => one !== null);
+  const named = facesByName(bodies, noted, p);
+  const found = !moved || named.some(({ face }) => face === moved.face) ? named : [moved];
+  if (found.length) noteFound(p, moved ?? found[0]);
+  else keepLost(p, noted);
   noteFacePieces(p, found);
   return found;
 }
@@ -71,45 +78,43 @@ export function findFacesAt(bodies: BodyRecord[], p: Vec3): FoundFace[] {
 const nameAmong = (bodies: BodyRecord[], p: Vec3) =>
   bodies.some(({ shape }) => !shape.faceted) ? namedPick(p, 'f') : undefined;
 
-function noteFound(
-  p: Vec3,
-  noted: PickFingerprint,
-  found: FoundFace | null | undefined,
-  kept = (one: FoundFace): Vec3 => one.point,
-): void {
-  if (!found) keepLost(p, noted);
-  else {
-    follow(p, kept(found));
-    noteFace(kept(found), found.face, found.body.shape, p);
-  }
+function noteFound(p: Vec3, found: FoundFace, kept = (one: FoundFace): Vec3 => one.point): FoundFace {
+  follow(p, kept(found));
+  noteFace(kept(found), found.face, found.body.shape, p);
+  return found;
 }
 
-/** On a mesh that was moved as a whole, the triangle that lies where the pick has come to. */
+/**
+ * On a mesh that was moved as a whole, the face that lies where the pick has come to. What was done to it may have
+ * given that a name, by which it is found as long as the mesh stands still.
+ */
 export function faceOnMesh(
   bodies: readonly BodyRecord[],
   p: Vec3,
-  marks = notedOf(p, 'f')?.q,
+  noted = notedOf(p, 'f'),
 ): FoundFace | null {
-  for (const one of placesOnMeshes(bodies, p, marks))
-    for (const face of facesNear(one.body.shape, one.point, 0.001)) return { ...one, face };
+  for (const one of placesOnMeshes(bodies, p, noted))
+    for (const face of facesNear(one.body.shape, one.point, 0.001))
+      if (!noted?.w || facesNamed(one.body.shape, noted.w[0]).faces.has(face)) return { ...one, face };
   return null;
 }
 
-/** Where a place on a mesh is on each that is alike, the nearest first. */
-function placesOnMeshes(bodies: readonly BodyRecord[], p: Vec3, marks?: Record<string, Vec3>) {
+/** Where a place on a mesh is now. Older picks do not say on which of several that are alike: the nearest comes first. */
+function placesOnMeshes(bodies: readonly BodyRecord[], p: Vec3, noted?: PickFingerprint) {
   const all = bodies.flatMap(body => {
-    const mesh = marks && meshOf(body.shape);
-    const move = mesh && moveBetween(marks, marksOfMesh(mesh));
-    return move ? [{ body, turn: move, point: m4Pt(move, p) }] : [];
+    const move = noted?.q && moveBetween(noted.q, marksOfMesh(body.shape));
+    return move && !(noted.w && isIdentity(move)) ? [{ body, turn: move, point: m4Pt(move, p) }] : [];
   });
-  return all.sort((a, b) => dist(a.point, p) - dist(b.point, p));
+  const own = all.filter(({ body }) => body.key === noted?.body || body.took?.includes(noted?.body ?? ''));
+  return (own.length ? own : all).sort((a, b) => dist(a.point, p) - dist(b.point, p));
 }
 
 /** On a mesh that was moved as a whole, the place that a picked edge has come to. */
 export function onMovedMesh(bodies: readonly BodyRecord[], p: Vec3): Vec3 {
-  for (const { body, point } of placesOnMeshes(bodies, p, notedOf(p, 'e')?.q)) {
+  const noted = notedOf(p, 'e');
+  for (const { body, point } of placesOnMeshes(bodies, p, noted)) {
     const edge = edgeAtPoint(body.shape, point);
-    if (!edge) continue;
+    if (!edge || (noted?.w && !edgesNamed(body.shape, noted.w).edges.includes(edge))) continue;
     follow(p, point);
     noteEdge(point, edge, body.shape, p);
     return point;
@@ -118,12 +123,6 @@ export function onMovedMesh(bodies: readonly BodyRecord[], p: Vec3): Vec3 {
 }
 
 function unnamedFace(bodies: BodyRecord[], p: Vec3): FoundFace | null {
-  const moved = faceOnMesh(bodies, p);
-  if (moved) {
-    follow(p, moved.point);
-    noteFace(moved.point, moved.face, moved.body.shape, p);
-    return moved;
-  }
   const there = faceThrough(bodies, p);
   if (!there) return evaluation.CUR ? healOverBodies(bodies, p) : null;
   noteFace(p, there.face, there.body.shape);
@@ -177,7 +176,8 @@ export const findEdge = (bodies: BodyRecord[], pick: EdgePick): KernelShape | nu
 /** All pieces of a picked edge, for lists of edges: the nearest first, on whichever bodies they are now. */
 export function findEdges(bodies: BodyRecord[], pick: EdgePick): KernelShape[] {
   const p = pointOfPick(pick);
-  const noted = namedPick(p, 'e');
+  const moved = onMovedMesh(bodies, p);
+  const noted = moved === p ? namedPick(p, 'e') : undefined;
   const pieces = noted ? edgesOnBodies(bodies, noted, p) : [];
   if (pieces.length) {
     const edges = pieces.map(piece => piece.edge);
@@ -185,7 +185,7 @@ export function findEdges(bodies: BodyRecord[], pick: EdgePick): KernelShape[] {
     notePieces(p, edges.map(edgeMid));
     return edges;
   }
-  const edge = unnamedEdge(bodies, onMovedMesh(bodies, p));
+  const edge = unnamedEdge(bodies, moved);
   return edge ? [edge] : [];
 }
 

@@ -14,7 +14,7 @@ import { edgesNamed, facesNamed } from '../near/names';
 import { isFree, onNothing } from './kept-places';
 import { seatKey, seatNow } from './seats';
 import { moveBetween } from '../stand/rigid-move';
-import { marksOfMesh } from '../stand/stand';
+import { marksOfMesh } from '../stand/mesh-marks';
 
 type Refs = Record<string, PickFingerprint>;
 
@@ -128,8 +128,8 @@ export const findKept = (shape: KernelShape, kind: 'face' | 'edge', p: Vec3, fin
   );
 
 /** How a mesh was moved as a whole since a pick on it was kept. */
-export const moveOfMesh = ({ faceted }: KernelShape, kept?: PickFingerprint): Mat4 | undefined =>
-  faceted && kept?.q && moveBetween(kept.q, marksOfMesh(faceted.mesh));
+export const moveOfMesh = (shape: KernelShape, kept?: PickFingerprint): Mat4 | undefined =>
+  shape.faceted && kept?.q && moveBetween(kept.q, marksOfMesh(shape));
 
 export interface KeptSeat {
   p: Vec3;

@@ -136,7 +136,7 @@ function seatOnMesh(
   note: (seat: Seat, print: Noted) => void,
 ): Seat | null {
   const meshes = bodies.filter(({ shape }) => shape.faceted);
-  const moved = noted?.q && faceOnMesh(meshes, seat.p, noted.q);
+  const moved = noted?.q && faceOnMesh(meshes, seat.p, noted);
   const { body, face, point, turn } = moved || faceThrough(meshes, seat.p) || {};
   if (!body || !face || !point) return null;
   const way = (d: Vec3) => (turn ? norm(m4Dir(turn, d)) : d);

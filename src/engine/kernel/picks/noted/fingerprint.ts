@@ -24,7 +24,6 @@ import {
   facesByEdge,
   formerNamesOf,
   groundOf,
-  meshOf,
   normalAt,
   originsOf,
   standsOn,
@@ -43,7 +42,8 @@ import {
   namesAtEnds,
 } from '../near/names';
 import { edgeMid, facesNear, isNear, pointWithin } from '../near/near';
-import { isSameStand, marksOfMesh, roundWallsAround, standOf } from '../stand/stand';
+import { keyOf, marksOfMesh } from '../stand/mesh-marks';
+import { isSameStand, roundWallsAround, standOf } from '../stand/stand';
 
 type Neighbours = NonNullable<PickFingerprint['a']>;
 type Lasting = Pick<PickFingerprint, 'w' | 'v' | 'u' | 'piece' | 'i' | 'also' | 'on'> & FacePlace;
@@ -166,10 +166,9 @@ const facePrint = (p: Vec3, face: KernelShape, shape: KernelShape): PickFingerpr
   ...marksOf(shape),
 });
 
-/** Meshes have no names: where some of their corners were tells which of several it is, and where it has gone. */
 const marksOf = (shape: KernelShape) => {
-  const mesh = meshOf(shape);
-  return mesh && { q: marksOfMesh(mesh) };
+  const q = marksOfMesh(shape);
+  return q && { q, body: keyOf(shape) };
 };
 
 function lastingFace(p: Vec3, face: KernelShape, shape: KernelShape): Lasting {

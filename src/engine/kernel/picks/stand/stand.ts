@@ -42,7 +42,6 @@ import {
   wireCount,
 } from '../../occt';
 import type { FaceStand, KernelShape } from '../../types';
-import type { TriMesh } from '../../../meshops';
 import { allAround, isRounding, nameText } from '../near/names';
 import { facesBeyond } from '../near/near';
 import { cutOffFrom, type PieceOfFace, piecesOfFace } from '../near/apart';
@@ -251,13 +250,6 @@ function marksOf(rim: Bound[], back: Mat4): Record<string, Vec3> | undefined {
   return Object.fromEntries(
     own.map(({ corner, name }) => [name, rounded(m4Pt(back, placeOfVertex(corner)))]),
   );
-}
-
-/** The same for a mesh. */
-export function marksOfMesh({ pos }: TriMesh): Record<string, Vec3> {
-  const count = pos.length / 3;
-  const some = [0, 0.23, 0.46, 0.71, 0.99].map(share => Math.floor(share * count));
-  return Object.fromEntries(some.map(i => [`${count}.${i}`, [...pos.subarray(3 * i, 3 * i + 3)] as Vec3]));
 }
 
 type Reach = [Vec3, Vec3];
