@@ -5,6 +5,7 @@ import { closeCommand } from '../app/commands';
 import { sideEffects } from '../app/commands/dialog/operation';
 import { exportAs, screenshotPNG } from '../app/exporters/export-as';
 import { newDoc } from '../app/document/file';
+import { cutAnew } from '../app/document/cut-anew';
 import { drawBrowser, drawTimeline } from '../app/document/hooks';
 import { joinedAnew } from '../app/document/made-one';
 import { rebuild } from '../app/document/rebuild';
@@ -36,6 +37,7 @@ export const apiHooks = () => ({
   FORM,
   closeCommand,
   sideEffects,
+  cutAnew,
   joinedAnew,
   insertFeature: (record: Parameters<typeof insertFeature>[0]) => insertFeature(record),
   hidden: A.hidden,

@@ -176,8 +176,8 @@ async function runNow(
   const show = async () => {
     release();
     try {
-      const joined = api._touched() && hooks.joinedAnew();
-      if (joined) log.push(`Warning: ${joined}`);
+      const others = api._touched() ? [hooks.joinedAnew(), hooks.cutAnew()] : [];
+      for (const text of others) if (text) log.push(`Warning: ${text}`);
       // A window that draws the same again keeps the next script waiting.
       if (api._touched()) hooks.rebuild();
       await kernelSettled();

@@ -4,6 +4,7 @@ import type { FeatureRecord, SketchFeature } from '../../../engine/kernel/types'
 import { crumb } from '../../../ui/errlog';
 import { notes, toast } from '../../../ui/messages';
 import { comeClose } from '../../display/first-part';
+import { cutIsMeant } from '../../document/cut-anew';
 import { dropCommand, finishCommand, finishForm, previewBuilt } from '../../document/hooks';
 import { rebuild } from '../../document/rebuild';
 import { featureBehind, insertFeature } from '../../document/timeline';
@@ -158,6 +159,7 @@ function commit(cmd: Command, record: FeatureRecord): FeatureRecord {
     if (old.areas) record.areas = areasAfter(old, record);
     A.features[A.features.indexOf(old)] = record;
     hollowIsMeant(record.id);
+    cutIsMeant(record.id);
   } else {
     record.id = idOfNew(cmd, record);
     insertFeature(record);
