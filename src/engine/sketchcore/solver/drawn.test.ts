@@ -91,6 +91,20 @@ test('the rims of a tray stay level when its depth becomes more than its height 
   expect(places(s).map(([, y]) => y)).toEqual([0, 0, 35, 35, 2, 2, 35, 35].map(y => expect.closeTo(y, 4)));
 });
 
+test('a dovetail keeps its depth, and its shoulders alike, when one flank after the other gets another angle', () => {
+  const flank = (degrees: number) => 15 / Math.tan((degrees * Math.PI) / 180);
+  const groove = (degrees: number): Vec2[] =>
+    [[0, 0], [80, 0], [80, 40], [55, 40], [55 + flank(degrees), 25], [25 - flank(degrees), 25], [25, 40], [0, 40]]; // biome-ignore format: corners
+  const s = sized(groove(60), { 0: 80, 7: 40 });
+  s.constraints = s.constraints.filter(({ id }) => id !== 'level 3' && id !== 'level 5');
+  for (const e of ['3', '5']) {
+    const angle: SketchConstraint = { id: `at ${e}`, t: 'angle', refs: [{ e: '4' }, { e }], v: 120 };
+    s.constraints.push(angle);
+  }
+  for (const angle of s.constraints.slice(-2)) expect(sizeDrawn(s, new Map([[angle, 125]]))).toBe(true);
+  expect(places(s)).toEqual(groove(55).map(p => p.map(v => expect.closeTo(v, 3))));
+});
+
 test.each([
   [18, 40],
   [5, 16],

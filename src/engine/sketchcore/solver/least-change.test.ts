@@ -325,6 +325,20 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     { 'l3.a': [55, 40], 'l4.a': [63, 24], 'l5.a': [17, 24], 'l6.a': [25, 40] },
   ],
   [
+    'both rims of a dovetail stay level where both flanks have an angle and one of them turns',
+    outline(DOVETAIL),
+    [
+      ...square(outline(DOVETAIL)),
+      'len l0 80',
+      'len l7 40',
+      'len l6 25',
+      `angle l4 l5 ${180 - (Math.atan(2) * 180) / Math.PI}`,
+    ],
+    `angle l3 l4 ${180 - (Math.atan(2) * 180) / Math.PI}`,
+    180 - (Math.atan(2.5) * 180) / Math.PI,
+    { 'l2.a': [80, 40], 'l4.a': [65, 20], 'l5.a': [15, 20], 'l6.a': [25, 40], 'l7.a': [0, 40] },
+  ],
+  [
     'the tip of a gable stays over its middle with another pitch of one side',
     outline(GABLE),
     [...square(outline(GABLE)), 'len l1 45'],

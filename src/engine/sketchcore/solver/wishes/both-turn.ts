@@ -1,5 +1,5 @@
 // Two sides that lean alike, as the walls of a groove: with another angle between them both turn, and stay level. So they
-// do where only one of them has an angle, to the floor or to the rim.
+// do where only one of them has an angle, to the floor or to the rim, and where both have one that changes.
 import type { LineEntity, SketchConstraint } from '../../types';
 import { COST, type Wish } from './costs';
 import type { Outline } from './outline';
@@ -8,7 +8,7 @@ import { inLevel, keepsHeading } from './unchanged';
 /** What was drawn by hand is off by a little. */
 const isSame = (x: number, y: number) => Math.abs(x - y) < 0.02;
 
-/** Empty where they do not mirror each other from left to right, or upwards. */
+/** Empty where they do not mirror each other from left to right, or upwards. `ties`: those that do not change. */
 export function leanAlike(
   outlines: Outline[],
   dim: SketchConstraint,

@@ -26,8 +26,10 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
   const outlines = outlinesOf(own);
   const angles = changes.filter(({ dim }) => dim.t === 'angle');
   const turns = angles.length > 0;
-  const alike = [0, 1].map(axis => angles.map(({ dim }) => leanAlike(outlines, dim, ties, axis)));
+  const unchanged = ties.filter(c => angles.every(({ dim }) => dim !== c));
+  const alike = [0, 1].map(axis => angles.map(({ dim }) => leanAlike(outlines, dim, unchanged, axis)));
   const bothTurn = alike.map(all => turns && all.every(ties => ties.length));
+  const square = turns ? new Set(ties.filter(isLevel).map(({ refs: [{ e }] }) => e)) : null;
   const isFixed = (id: string) => id === 'O' || all.some(e => e.id === id && e.proj);
   const isMoved = changes.some(({ dim }) => dim.refs.some(({ e }) => isFixed(e)));
   const turned = diagonals(all);
@@ -38,7 +40,7 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
     const hold = 0.1 + (outline.size / whole) ** 2;
     const places = [0, 1].flatMap(axis => [
       ...(turns && !bothTurn[axis] ? [] : evennessOf(outline, axis, isMoved ? SHARE.moved * hold : hold)),
-      ...placesIn(outline, axis, hold, isMoved, turns),
+      ...placesIn(outline, axis, hold, isMoved, square),
     ]);
     const isCopy = outline.ents.every(e => copies.has(e.id));
     return [...shapeOf(outline, turned, turns), ...places].map(({ con, cost }) => ({
@@ -65,6 +67,10 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
     ...(turns ? [] : keepLeaning(outlines, ties)),
   ];
 }
+
+/** What ties a single line. */
+const isLevel = ({ t, off, refs }: SketchConstraint): boolean =>
+  (t === 'horizontal' || t === 'vertical') && refs.length === 1 && !off;
 
 const copiesIn = (ties: SketchConstraint[]): Set<string> =>
   new Set(

@@ -27,13 +27,16 @@ interface Place {
   isEnd: boolean;
 }
 
-/** `hold`: how firmly it stays, beside others. `turns`: it does not keep its widths and heights. */
+/**
+ * `hold`: how firmly it stays, beside others. `square`: the sides that are sure to stay level or upright while others turn,
+ * and the outline does not keep its widths and heights.
+ */
 export function placesIn(
   outline: Outline,
   axis: number,
   hold: number,
   isMoved: boolean,
-  turns: boolean,
+  square: Set<string> | null,
 ): Wish[] {
   const rows = rowsOf(placesOf(outline, axis));
   const firsts = rows.map(([first]) => first);
@@ -45,8 +48,11 @@ export function placesIn(
     const moved = isMoved && anchor !== SHARE.onAxis ? SHARE.moved : 1;
     return { con: stays(ref, [at, at])[axis], cost: moved * COST.place * near * anchor * weight * hold };
   });
-  if (turns) return placed;
-  return [...rows.flatMap(row => levelIn(row, axis)), ...widths(rows, outline, axis), ...placed];
+  const kept = square
+    ? rows.map(row => row.filter(({ ref, isEnd }) => !isEnd && square.has(ref.e))).filter(row => row.length)
+    : rows;
+  const wide = widths(kept, outline, axis).filter(({ con }) => !square || con.v! < EVEN);
+  return [...kept.flatMap(row => levelIn(row, axis)), ...wide, ...placed];
 }
 
 /** What lies level, sides first. */
