@@ -91,6 +91,19 @@ test('the rims of a tray stay level when its depth becomes more than its height 
   expect(places(s).map(([, y]) => y)).toEqual([0, 0, 35, 35, 2, 2, 35, 35].map(y => expect.closeTo(y, 4)));
 });
 
+test('a T-slot is as it was when three of its sizes have gone there and back', () => {
+  const slot: Vec2[] = [[0, 0], [63.5, 0], [63.5, 40], [38.5, 40], [38.5, 33], [42.75, 33], [42.75, 24.5], [20.75, 24.5], [20.75, 33], [25, 33], [25, 40], [0, 40]]; // biome-ignore format: corners
+  const s = sized(slot, { 6: 22, 0: 63.5, 11: 40 });
+  const away = (e: string, from: string, v: number): SketchConstraint =>
+    ({ id: `${e} from ${from}`, t: 'pldist', refs: [{ e, k: 'a' }, { e: from }], v }); // biome-ignore format: short
+  s.constraints.unshift(away('7', '11', 20.75), away('6', '10', 15.5));
+  s.constraints.push(away('2', '0', 40), { id: 'corner', t: 'coincident', refs: [{ e: 'O', k: 'p' }, { e: '0', k: 'a' }] }); // biome-ignore format: short
+  const steps = [['2 from 0', 32], ['6 from 10', 12.4], ['len 11', 48], ['6 from 10', 15.5], ['len 11', 40], ['2 from 0', 40]] as const; // biome-ignore format: pairs
+  for (const [id, v] of steps)
+    expect(sizeDrawn(s, new Map([[s.constraints.find(c => c.id === id)!, v]]))).toBe(true);
+  expect(places(s)).toEqual(slot);
+});
+
 test('a dovetail keeps its depth, and its shoulders alike, when one flank after the other gets another angle', () => {
   const flank = (degrees: number) => 15 / Math.tan((degrees * Math.PI) / 180);
   const groove = (degrees: number): Vec2[] =>

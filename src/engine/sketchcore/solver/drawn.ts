@@ -24,10 +24,12 @@ type Values = readonly (number | undefined)[];
 export function sizeDrawn(sketch: SizedSketch, sizes: Map<SketchConstraint, number>): boolean {
   const { entities, constraints } = sketch;
   const wanted = constraints.map(c => sizes.get(c) ?? c.v);
-  for (const start of [asDrawn(sketch), sketch]) {
+  const drawn = asDrawn(sketch);
+  for (const start of [drawn, sketch]) {
     const made = start && withValues(start, wanted);
     if (!made) continue;
-    sketch.drawn = difference(start, made);
+    // What the drawn shape cannot take now may fit it again later.
+    sketch.drawn = difference(drawn ?? sketch, made);
     for (const [i, e] of entities.entries()) setNumbers(e, numbersOf(made.entities[i]));
     for (const [i, c] of constraints.entries()) if (c.v !== wanted[i]) c.v = wanted[i];
     if (sketch.drawn) madeFrom.set(sketch.drawn, textOf(sketch));
