@@ -21,5 +21,5 @@ export * from './kept/seats';
 export * from './found/select';
 export * from './kept/kept';
 export * from './kept/kept-places';
-export { marksKept } from './stand/mesh-marks';
+export { copyMarks, marksKept } from './stand/mesh-marks';
 export { turnBetween } from './stand/stand';

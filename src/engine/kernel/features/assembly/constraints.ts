@@ -30,7 +30,7 @@ import { along, copyOfBody, seatFinder } from '../../bodies';
 import { keepInRecord, orZero } from '../../evaluation';
 import { notThere, PICK_ANOTHER } from '../../missing';
 import { moved, tagCopy } from '../../occt';
-import { follow, frameNow, type Seat, seatOn } from '../../picks';
+import { copyMarks, follow, frameNow, type Seat, seatOn } from '../../picks';
 import type {
   BodyRecord,
   DatumAxis,
@@ -251,6 +251,7 @@ feature('dupjoints', (f, bodies, _sketches, ctx, resolve) => {
       const key = `${id}:${body.key}`;
       const shape = tagCopy(moved(body.shape, place), '', i + 1);
       bodies.push(copyOfBody(body, { key, name: body.name, shape, comp: id }));
+      copyMarks(body.shape, shape, place);
       copyBends(ctx, body.key, key, place);
     }
     const copied = joint && { joint: joint.id, reversed: !!joint.flip && joint.comp2 !== source.id };

@@ -19,7 +19,7 @@ import { asAtFirst, copyBends } from '../../../sheetmetal/context';
 import { copyOfBody, existingBody, findBody, ledAlong, ledSince, repeatBars } from '../../bodies';
 import { calledBody, nextBodyName, warn } from '../../evaluation';
 import { bounds, moved, solidsOf, tagCopy } from '../../occt';
-import { isOnModel, wasFollowed } from '../../picks';
+import { copyMarks, isOnModel, wasFollowed } from '../../picks';
 import type { BodyRecord, FeatureRecord, KernelShape, RegenContext } from '../../types';
 import type { AxisRef, PlaneRef, PointRef } from '../../references';
 import { moveBodies } from '../assembly/components';
@@ -147,5 +147,6 @@ function addCopy(
   ctx: RegenContext,
 ): void {
   bodies.push(copyOfBody(source, { key, name: nextBodyName(), shape, comp: source.comp }));
+  copyMarks(source.shape, shape, m);
   copyBends(ctx, source.key, key, m);
 }

@@ -321,6 +321,31 @@ test.each<[string, FeatureRecord[]]>([
   }
 });
 
+test.each<[string, object, (p: Vec3) => Vec3]>([
+  ['a copy', { type: 'move', copy: true, t: [0, 60, 0], carries: true }, ([x, y, z]) => [x, y + 60, z]],
+  ['a turned copy', { type: 'move', copy: true, t: [0, 60, 0], rz: 90, carries: true }, ([x, y, z]) => [-y, x + 60, z]],
+  ['a mirror image', { type: 'mirror', plane: 'XZ', origin: [0, 30, 0], join: false }, ([x, y, z]) => [x, 60 - y, z]],
+  ['the other half', { type: 'splitbody', plane: { o: [0, 0, 0], n: [1, 0, 0], x: [0, 1, 0] } }, p => p],
+])('%s of a drilled mesh keeps what was done to it when both move', (_, fields, at) => {
+  const design = new KeptDesign([
+    block('part', [-10, -5], [10, 5], 10, 10),
+    { ...block('slot', [-4, -9], [4, 9], 9, 15), op: 'cut' },
+    step('tessellate', { body: 'part' }),
+    step('move', { body: 'part', t: [0, 0, 0], carries: true }),
+    hole('a', [-7, 0, 20]),
+    { id: 'copy', body: 'part', ...fields } as FeatureRecord,
+    step('fillet', { edges: [at([10, 0, 10]), [-10, 0, 10]], radius: 1 }),
+    step('presspull', { face: { p: at([10, 2, 13]) }, distance: 2 }),
+  ]);
+  const volumes = () => design.result.bodies.map(({ shape }) => roundTo(volOf(shape), 2));
+  const first = volumes();
+  for (const t of [[0, 0, -5], [0, 55, 0], [0, -60, 3]]) {
+    design.set('move', { t });
+    design.build();
+    expect([volumes(), design.said]).toEqual([first, {}]);
+  }
+}); // biome-ignore format: tables
+
 test('a mesh that was pushed can be pushed at its sides, and these move whole, also far from the origin', () => {
   const frame = planeFromNormal([2000, 1000, 500], [3, -7, 4]);
   const at = (x: number, y: number, z: number) => toWorld(frame, [x, y, z]);

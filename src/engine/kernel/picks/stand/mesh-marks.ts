@@ -1,5 +1,5 @@
 // The sides of a mesh have no names. Where some of its corners are tells where it has gone, also once it was worked on.
-import { m4Inverse, m4Mul, m4Pt, type Vec3 } from '../../../../base/vec';
+import { m4Inverse, m4Mul, m4Pt, type Mat4, type Vec3 } from '../../../../base/vec';
 import { placeOf } from '../../bodies/carry';
 import { evaluation } from '../../evaluation';
 import { meshOf } from '../../occt';
@@ -30,7 +30,7 @@ export function marksKept(bodies: readonly BodyRecord[]): () => void {
   evaluation.marks = new Map(all.map(({ key, marks }) => [key, marks!]));
   return () => {
     for (const body of were.size ? bodies : []) {
-      const own = were.get(body.key);
+      const own = were.get(body.key) ?? (body.piece && were.get(body.from!));
       if (meshOf(body.shape) || own?.shape === body.shape) continue;
       const move = own && m4Mul(placeOf(body), m4Inverse(placeOf(own)));
       const taken = (body.took ?? []).flatMap(key => were.get(key) ?? []).map(({ marks }) => marks!);
@@ -40,7 +40,13 @@ export function marksKept(bodies: readonly BodyRecord[]): () => void {
   };
 }
 
-const moved = (marks: Marks, move: Parameters<typeof m4Pt>[0]): Marks =>
+/** Also to a copy, which lies elsewhere. */
+export function copyMarks(source: KernelShape, copy: KernelShape, m: Mat4): void {
+  const marks = meshOf(copy) ? undefined : marksOfMesh(source);
+  if (marks) handedOn.set(copy, moved(marks, m));
+}
+
+const moved = (marks: Marks, move: Mat4): Marks =>
   Object.fromEntries(Object.entries(marks).map(([name, p]) => [name, m4Pt(move, p)]));
 
 /** Two meshes that are alike have marks of the same names. */
