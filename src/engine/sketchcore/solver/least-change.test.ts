@@ -262,6 +262,17 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     { 'l0.a': turned([0, 0]), 'l2.a': turned([100, 65]), 'l6.a': turned([0, 65]) },
   ],
   [
+    'both shoulders of a V-block that lies askew stay at one height when one of its walls turns',
+    [...outline(V_BLOCK.map(turned)), { id: 'pin', t: 'point', p: turned([0, 0]), proj: true }],
+    [
+      ...['perpendicular l0 l1', 'parallel l0 l2', 'parallel l0 l5', 'perpendicular l0 l6'],
+      ...['len l0 100', 'len l5 30', 'angle l4 l5 45', 'coincident l0.a pin.p'],
+    ],
+    'angle l2 l3 45',
+    50,
+    { 'l0.a': turned([0, 0]), 'l2.a': turned([100, 50]), 'l5.a': turned([30, 50]), 'l6.a': turned([0, 50]) },
+  ],
+  [
     'the back of a stand becomes longer at its top, and its foot stays',
     outline(STAND),
     [...square(outline(STAND)), 'parallel l5 l7', `angle l0 l5 ${90 + (Math.atan(3 / 4) * 180) / Math.PI}`],

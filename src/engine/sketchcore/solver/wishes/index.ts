@@ -29,7 +29,7 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
   const unchanged = ties.filter(c => angles.every(({ dim }) => dim !== c));
   const alike = [0, 1].map(axis => angles.map(({ dim }) => leanAlike(outlines, dim, unchanged, axis)));
   const bothTurn = alike.map(all => turns && all.every(ties => ties.length));
-  const square = turns ? new Set(ties.filter(isLevel).map(({ refs: [{ e }] }) => e)) : null;
+  const directions = turns ? directionsIn(ties) : null;
   const isFixed = (id: string) => id === 'O' || all.some(e => e.id === id && e.proj);
   const isMoved = changes.some(({ dim }) => dim.refs.some(({ e }) => isFixed(e)));
   const turned = diagonals(all);
@@ -40,7 +40,7 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
     const hold = 0.1 + (outline.size / whole) ** 2;
     const places = [0, 1].flatMap(axis => [
       ...(turns && !bothTurn[axis] ? [] : evennessOf(outline, axis, isMoved ? SHARE.moved * hold : hold)),
-      ...placesIn(outline, axis, hold, isMoved, square),
+      ...placesIn(outline, axis, hold, isMoved, directions),
     ]);
     const isCopy = outline.ents.every(e => copies.has(e.id));
     return [...shapeOf(outline, turned, turns), ...places].map(({ con, cost }) => ({
@@ -68,9 +68,22 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
   ];
 }
 
-/** What ties a single line. */
-const isLevel = ({ t, off, refs }: SketchConstraint): boolean =>
-  (t === 'horizontal' || t === 'vertical') && refs.length === 1 && !off;
+/** Names lines alike whose directions are tied to each other, or to the axes. */
+function directionsIn(ties: SketchConstraint[]): (line: string) => string {
+  const names = new Map<string, string>();
+  const nameOf = (line: string): string => {
+    let name = line;
+    while (names.has(name)) name = names.get(name)!;
+    return name;
+  };
+  for (const { t, off, refs } of ties) {
+    const isLevel = (t === 'horizontal' || t === 'vertical') && refs.length === 1;
+    if (off || !(isLevel || t === 'parallel' || t === 'perpendicular' || t === 'collinear')) continue;
+    const [one, other] = (isLevel ? ['O', refs[0].e] : refs.map(({ e }) => e)).map(nameOf);
+    if (one !== other) names.set(other, one);
+  }
+  return nameOf;
+}
 
 const copiesIn = (ties: SketchConstraint[]): Set<string> =>
   new Set(

@@ -1,6 +1,7 @@
 // Sides, corners and hubs shall stay where they are, level with each other, and as far apart.
 import type { Vec2 } from '../../../../base/vec';
 import { dist, len } from '../../../../base/vec2';
+import { groupBy } from '../../../../base/maps';
 import { entPt, pointKeys } from '../../points';
 import type { ArcEntity, SketchEntity, SketchPointRef } from '../../types';
 import { COST, SHARE, type Wish } from './costs';
@@ -11,6 +12,8 @@ import { inLevel, stays, staysSquare } from './unchanged';
 const SAME = 1e-6;
 /** What was drawn level or evenly about the origin is off by a little. */
 const EVEN = 0.02;
+/** What a size that was rounded leaves. */
+const HAIR = 1e-3;
 
 /** Where something lies from left to right, or upwards. */
 interface Place {
@@ -28,15 +31,15 @@ interface Place {
 }
 
 /**
- * `hold`: how firmly it stays, beside others. `square`: the sides that are sure to stay level or upright while others turn,
- * and the outline does not keep its widths and heights.
+ * `hold`: how firmly it stays, beside others. `directions`: what turns together, where something does. Then the outline
+ * does not keep its widths and heights.
  */
 export function placesIn(
   outline: Outline,
   axis: number,
   hold: number,
   isMoved: boolean,
-  square: Set<string> | null,
+  directions: ((line: string) => string) | null,
 ): Wish[] {
   const rows = rowsOf(placesOf(outline, axis));
   const firsts = rows.map(([first]) => first);
@@ -48,20 +51,20 @@ export function placesIn(
     const moved = isMoved && anchor !== SHARE.onAxis ? SHARE.moved : 1;
     return { con: stays(ref, [at, at])[axis], cost: moved * COST.place * near * anchor * weight * hold };
   });
-  const kept = square
-    ? rows.map(row => row.filter(({ ref, isEnd }) => !isEnd && square.has(ref.e))).filter(row => row.length)
-    : rows;
-  const wide = widths(kept, outline, axis).filter(({ con }) => !square || con.v! < EVEN);
-  return [...kept.flatMap(row => levelIn(row, axis)), ...wide, ...placed];
+  if (!directions)
+    return [...rows.flatMap(row => levelIn(row, axis)), ...widths(rows, outline, axis), ...placed];
+  const sides = rows.flat().filter(({ isSide, isEnd }) => isSide && !isEnd);
+  const together = [...groupBy(sides, ({ ref }) => directions(ref.e)).values()];
+  return [...together.flatMap(some => rowsOf(some, HAIR)).flatMap(row => levelIn(row, axis)), ...placed];
 }
 
 /** What lies level, sides first. */
-function rowsOf(places: Place[]): Place[][] {
+function rowsOf(places: Place[], within = SAME): Place[][] {
   const rankOf = ({ isSide, isEnd }: Place) => (isSide ? (isEnd ? 1 : 0) : 2);
   const rows: Place[][] = [];
   for (const place of places.sort((p, q) => p.at - q.at)) {
     const row = rows[rows.length - 1];
-    if (row && place.at - row[0].at < SAME) row.push(place);
+    if (row && place.at - row[0].at < within) row.push(place);
     else rows.push([place]);
   }
   return rows.map(row => row.sort((p, q) => rankOf(p) - rankOf(q)));
