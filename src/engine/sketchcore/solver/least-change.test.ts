@@ -112,6 +112,7 @@ const turned = ([x, y]: Vec2): Vec2 => [
 const LEVER = belt([[turned([0, 0]), 17], [turned([80, 0]), 8]]); // biome-ignore format: middles and radii
 const V_BLOCK: Vec2[] = [[0, 0], [100, 0], [100, 50], [70, 50], [50, 30], [30, 50], [0, 50]]; // biome-ignore format: corners
 const STAND: Vec2[] = [[0, 0], [100, 0], [100, 15], [90, 15], [90, 8], [60, 8], [24, 56], [14, 56], [50, 8], [0, 8]]; // biome-ignore format: corners
+const STRIP: Vec2[] = [[0, 0], [60, 0], [100, 30], [94, 38], [60 - 10 / 3, 10], [0, 10]]; // biome-ignore format: corners
 const lean = Math.acos((25 - 9) / 40);
 const rim = (x: number, r: number, way: number, up: number): Vec2 =>
   [65 + x + way * r * Math.cos(lean), 17 + up * r * Math.sin(lean)]; // biome-ignore format: a point
@@ -271,6 +272,14 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     'angle l2 l3 45',
     50,
     { 'l0.a': turned([0, 0]), 'l2.a': turned([100, 50]), 'l5.a': turned([30, 50]), 'l6.a': turned([0, 50]) },
+  ],
+  [
+    'the arm of a bent strip stays as thick all along with another angle',
+    outline(STRIP),
+    square(outline(STRIP)),
+    `angle l0 l1 ${(Math.atan(3 / 4) * 180) / Math.PI}`,
+    (Math.atan(4 / 3) * 180) / Math.PI,
+    { 'l1.a': [60, 0], 'l2.a': [90, 40], 'l3.a': [82, 46], 'l4.a': [55, 10], 'l5.a': [0, 10] },
   ],
   [
     'the back of a stand becomes longer at its top, and its foot stays',

@@ -10,6 +10,7 @@ import { isHub, isMiddle, roundsOf } from './hubs';
 import { outlinesOf, sizeOf } from './outline';
 import { placesIn } from './places';
 import { shapeOf } from './shape';
+import { turnAlong } from './turn-along';
 import { keepsWay, middleStays, stays } from './unchanged';
 
 export type { Wish } from './costs';
@@ -63,6 +64,7 @@ export function wishesFor(all: SketchEntity[], ties: SketchConstraint[], changes
     ...others,
     ...onRims(own, ties),
     ...alike.flat(2),
+    ...(directions ? angles.flatMap(({ dim }) => turnAlong(outlines, dim, directions)) : []),
     ...firm,
     ...(turns ? [] : keepLeaning(outlines, ties)),
   ];
