@@ -5,7 +5,7 @@ import { emptySheetMetal } from '../../sheetmetal/types';
 import { bodiesKeptTo, noteRide } from '../bodies';
 import { evaluation, sizeOr } from '../evaluation';
 import { featureCase, traitsOf } from '../features/registry';
-import { digest, madeBy, nameNew, standsOn, withFlatSides } from '../occt';
+import { digest, forgetSides, madeBy, nameNew, standsOn, withFlatSides } from '../occt';
 import { marksKept, noteBodies } from '../picks';
 import { frameMatrix, planeFromNormal } from '../planes';
 import { makeResolvers } from '../resolve';
@@ -42,6 +42,7 @@ export function runFeature(
   evaluation.bodies = bodies;
   evaluation.component = ctx.comps.active;
   const shapes = new Set(bodies.map(body => body.shape));
+  for (const shape of shapes) forgetSides(shape);
   const handOnMarks = marksKept(bodies);
   const backToMeshes = traitsOf(record.type).wholeFaces ? withWholeFaces(bodies) : undefined;
   noteBodies(bodies);

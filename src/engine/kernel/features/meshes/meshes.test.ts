@@ -3,7 +3,7 @@ import { toBase64 } from '../../../../base/base64';
 import { roundTo } from '../../../../base/numbers';
 import { m4Inverse, m4Pt, type Vec3 } from '../../../../base/vec';
 import { eraseAndFill, runMeshTask, stlBytes, type TriMesh, triangleCount } from '../../../meshops';
-import { boxMesh, faultyEdges, ringMesh, together } from '../../../meshops/samples.test-kit';
+import { boxMesh, faultyEdges, meshFrom, ringMesh, together } from '../../../meshops/samples.test-kit';
 import { bodyInfo, clearRegenCache, loadImport, meshWorkDone, meshWorkFailed, regenerate } from '../..';
 import { placeOf } from '../../bodies/carry';
 import { bounds, centreOfMass, facesOf, serialize, solidsOf, trianglesOf, volOf } from '../../occt';
@@ -299,6 +299,7 @@ test.each<[string, FeatureRecord[]]>([
       step('extrude', { sketch: 'sketch', distance: 3, op: 'join' }),
     ],
   ],
+  ['a wall around an open side', [step('shell', { body: 'part', faces: [[10, 0, 15]], thickness: 1 })]],
 ])('what was done to a mesh stays on it when that goes into what it stands on: %s', (_, work) => {
   const design = new KeptDesign([
     block('plate', [-50, -50], [50, 50], 10),
@@ -345,6 +346,50 @@ test.each<[string, object, (p: Vec3) => Vec3]>([
     expect([volumes(), design.said]).toEqual([first, {}]);
   }
 }); // biome-ignore format: tables
+
+/** Its two triangles are sides that merge with nothing. */
+const GUSSET = meshFrom(
+  [0, 0, 0, 30, 0, 0, 0, 0, 20, 0, 20, 0, 30, 20, 0, 0, 20, 20],
+  [0, 1, 2, 3, 5, 4, 0, 3, 4, 0, 4, 1, 0, 2, 5, 0, 5, 3, 1, 4, 5, 1, 5, 2],
+);
+test.each<[string, Vec3, Vec3]>([
+  ['that was left alone', [50, 20, 6], [0, 1, 0]],
+  ['that was drilled', [40, 10, 15], [-1, 0, 0]],
+])(
+  'what is on a mesh goes with it when its first hole is another one, or has gone: also a pin on a side %s',
+  async (_, origin1, n1) => {
+    const mesh = await imported(GUSSET);
+    const drilled = (id: string, y: number) => ({ ...hole(id, [40, y, 5]), n: [-1, 0, 0] });
+    const design = new KeptDesign([
+      mesh,
+      step('move', { body: mesh.id, t: [40, 0, 0] }),
+      drilled('first', 5),
+      drilled('second', 15),
+      block('pin', [100, 0], [102, 2], 9),
+      step('component', { name: 'Pin', activate: false, bodies: ['pin'] }),
+      step('joint', { kind: 'rigid', comp2: 'component', origin1, n1, origin2: [101, 1, 0], n2: [0, 0, -1] }),
+    ]);
+    const now = () => {
+      const { bodies } = design.result;
+      const way = m4Inverse(placeOf(bodies[0]));
+      const middles = bodies.map(({ shape }) => m4Pt(way, centreOfMass(shape)!));
+      return [volOf(bodies[0].shape), ...middles.flat()].map(v => roundTo(v, 3) + 0);
+    };
+    const stays = () => {
+      const before = now();
+      for (const place of [{ t: [40, 0, 7] }, { t: [9, 0, -30], rz: 90 }, { t: [40, 0, 0], rz: 0 }]) {
+        design.set('move', place);
+        design.build();
+        expect([now(), design.said]).toEqual([before, {}]);
+      }
+    };
+    design.set('first', { diameter: 3 });
+    stays();
+    design.features = design.features.filter(({ id }) => id !== 'first');
+    design.build();
+    stays();
+  },
+);
 
 test('a mesh that was pushed can be pushed at its sides, and these move whole, also far from the origin', () => {
   const frame = planeFromNormal([2000, 1000, 500], [3, -7, 4]);

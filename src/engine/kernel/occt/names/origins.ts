@@ -22,6 +22,8 @@ const origins = new WeakMap<KernelShape, readonly Origin[]>();
 export const originsOf = (face: KernelShape): readonly Origin[] => origins.get(face) ?? [];
 export const isNamed = (face: KernelShape): boolean => origins.has(face);
 
+export const forgetNames = (face: KernelShape): void => void origins.delete(face);
+
 /** Each name once. */
 export function giveOrigins(face: KernelShape, all: readonly Origin[]): void {
   const names = new Set<string>();

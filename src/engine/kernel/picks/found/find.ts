@@ -5,6 +5,7 @@ import {
   dot,
   isIdentity,
   len,
+  m4Dir,
   m4Pt,
   type Mat4,
   near3,
@@ -21,12 +22,13 @@ import {
   edgesOf,
   facesOf,
   hashOf,
+  normalAt,
   pointsOnEdge,
   seamIds,
   surfaceType,
 } from '../../occt';
 import type { BodyRecord, KernelShape, PickFingerprint } from '../../types';
-import { edgesOnBodies, faceByName, facesByName, namedPick } from './by-name';
+import { edgesOnBodies, faceByName, facesByName, namedPick, type Noted } from './by-name';
 import { keepLost, notedOf, noteEdge, noteFace, noteFacePieces, notePieces } from '../noted/fingerprint';
 import { type HealedFace, healEdge, healFace } from './heal';
 import { courseOf, SAMPLES } from '../near/boxes';
@@ -67,12 +69,23 @@ export function findFacesAt(bodies: BodyRecord[], p: Vec3): FoundFace[] {
   const noted = nameAmong(bodies, p);
   const moved = faceOnMesh(bodies, p);
   if (!noted) return [moved ? noteFound(p, moved) : unnamedFace(bodies, p)].filter(one => one !== null);
-  const named = facesByName(bodies, noted, p);
-  const found = !moved || named.some(({ face }) => face === moved.face) ? named : [moved];
+  const found = piecesFrom(bodies, noted, p, moved);
   if (found.length) noteFound(p, moved ?? found[0]);
   else keepLost(p, noted);
   noteFacePieces(p, found);
   return found;
+}
+
+/** Those of its name, unless that is not the face that lies where the pick has come to on its mesh. */
+export function piecesFrom(
+  bodies: readonly BodyRecord[],
+  noted: Noted,
+  p: Vec3,
+  moved: FoundFace | null,
+): FoundFace[] {
+  if (moved && !isCalledSo(bodies, noted.w)) return [moved];
+  const named = facesByName(bodies, noted, p);
+  return !moved || named.some(({ face }) => face === moved.face) ? named : [moved];
 }
 
 const nameAmong = (bodies: BodyRecord[], p: Vec3) =>
@@ -86,24 +99,55 @@ function noteFound(p: Vec3, found: FoundFace, kept = (one: FoundFace): Vec3 => o
 
 /**
  * On a mesh that was moved as a whole, the face that lies where the pick has come to. What was done to it may have
- * given that a name, by which it is found as long as the mesh stands still.
+ * given that a name, by which it is found as long as the mesh stands still. Where the feature that gave it has gone,
+ * the place alone tells.
  */
 export function faceOnMesh(
   bodies: readonly BodyRecord[],
   p: Vec3,
   noted = notedOf(p, 'f'),
 ): FoundFace | null {
-  for (const one of placesOnMeshes(bodies, p, noted))
+  if (!noted?.q) return null;
+  const { w, d } = noted;
+  const isNamed = isCalledSo(bodies, w);
+  const isMeant = ({ body, turn, point }: OnMesh, face: KernelShape): boolean =>
+    isNamed
+      ? facesNamed(body.shape, w![0]).faces.has(face)
+      : !w || near3(normalAt(face, point), m4Dir(turn, d), 1e-3);
+  for (const one of placesOnMeshes(bodies, p, noted, isNamed))
     for (const face of facesNear(one.body.shape, one.point, 0.001))
-      if (!noted?.w || facesNamed(one.body.shape, noted.w[0]).faces.has(face)) return { ...one, face };
+      if (isMeant(one, face)) return { ...one, face };
   return null;
 }
 
+/** Whether there is something of these names. */
+export const isCalledSo = (bodies: readonly BodyRecord[], w: readonly string[] = []): boolean =>
+  w.length > 0 &&
+  bodies.some(
+    ({ shape }) =>
+      !shape.faceted &&
+      w.every(text => {
+        const { faces, sure } = facesNamed(shape, text);
+        return sure && faces.size > 0;
+      }),
+  );
+
+interface OnMesh {
+  body: BodyRecord;
+  turn: Mat4;
+  point: Vec3;
+}
+
 /** Where a place on a mesh is now. Older picks do not say on which of several that are alike: the nearest comes first. */
-function placesOnMeshes(bodies: readonly BodyRecord[], p: Vec3, noted?: PickFingerprint) {
+export function placesOnMeshes(
+  bodies: readonly BodyRecord[],
+  p: Vec3,
+  noted?: PickFingerprint,
+  isNamed = !!noted?.w,
+): OnMesh[] {
   const all = bodies.flatMap(body => {
     const move = noted?.q && moveBetween(noted.q, marksOfMesh(body.shape));
-    return move && !(noted.w && isIdentity(move)) ? [{ body, turn: move, point: m4Pt(move, p) }] : [];
+    return move && !(isNamed && isIdentity(move)) ? [{ body, turn: move, point: m4Pt(move, p) }] : [];
   });
   const own = all.filter(({ body }) => body.key === noted?.body || body.took?.includes(noted?.body ?? ''));
   return (own.length ? own : all).sort((a, b) => dist(a.point, p) - dist(b.point, p));

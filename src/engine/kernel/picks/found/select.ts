@@ -18,8 +18,17 @@ import {
   seamIds,
 } from '../../occt';
 import type { BodyRecord, KernelShape } from '../../types';
-import { edgesByName, edgesOnBodies, facesByName, namedPick, pointOn } from './by-name';
-import { edgeAtPoint, findFaceAt, type FoundFace, follow, followEdge, onMovedMesh } from './find';
+import { edgesByName, edgesOnBodies, namedPick, pointOn } from './by-name';
+import {
+  edgeAtPoint,
+  faceOnMesh,
+  findFaceAt,
+  type FoundFace,
+  follow,
+  followEdge,
+  onMovedMesh,
+  piecesFrom,
+} from './find';
 import { keepLost, missing, noteEdge, noteFace, noteFacePieces, notePieces } from '../noted/fingerprint';
 import { healEdge, healFace } from './heal';
 import { edgeMid, facesNear } from '../near/near';
@@ -151,9 +160,15 @@ type FaceOfBody = Pick<FoundFace, 'body' | 'face'>;
 
 function facesAtPick(p: Vec3, body: BodyRecord, kin: readonly BodyRecord[]): FaceOfBody[] {
   const { shape } = body;
+  const moved = faceOnMesh([body], p);
   const noted = namedPick(p, 'f', shape);
+  if (moved && !noted) {
+    follow(p, moved.point);
+    noteFace(moved.point, moved.face, shape, p);
+    return [moved];
+  }
   if (noted) {
-    const pieces = facesByName(kin, noted, p);
+    const pieces = piecesFrom(kin, noted, p, moved);
     if (!pieces.length) {
       keepLost(p, noted);
       return [];

@@ -51,7 +51,7 @@ import {
   type TurnedFace,
   wayOn,
 } from '../found/by-name';
-import { faceOnMesh, faceThrough } from '../found/find';
+import { faceOnMesh, faceThrough, isCalledSo, placesOnMeshes } from '../found/find';
 import { frameOf, notedAt, notedEdge, pickKey, printOf } from '../noted/fingerprint';
 import { allAround, endsOf, facesNamed, nameText } from '../near/names';
 import { edgeMid, edgesAround, facesNear, spotOf } from '../near/near';
@@ -110,6 +110,13 @@ export function seatNow(
   const noted = current.f.refs?.[seatKey(field, seat.p)] as Noted | undefined;
   const { last } = noted?.s ?? {};
   const isNew = follows && last && !near3(last, seat.n, 1e-6);
+  if (noted?.q && !isNew) {
+    const isNamed = isCalledSo(bodies, noted.w);
+    const along = attempt(() => seatAlong(bodies, seat, noted, isNamed, follows, find, note));
+    if (along) return along;
+    if (!isNamed && faceOnMesh(bodies, seat.p, noted))
+      return seatOnMesh(bodies, seat, noted, follows, note) ?? seat;
+  }
   if (!noted?.w || isNew) {
     const found = attempt(() => find(bodies, seat));
     const x = seat.x ?? usualWay(seat.n);
@@ -127,6 +134,32 @@ export function seatNow(
   return now ?? seat;
 }
 
+/**
+ * A mesh that was worked on goes as a whole, too, and with it the sides that were left alone, which have no names. Null
+ * where the seat is not the same there.
+ */
+function seatAlong(
+  bodies: readonly BodyRecord[],
+  seat: Seat,
+  noted: Noted,
+  isNamed: boolean,
+  follows: boolean,
+  find: typeof findSeat,
+  note: (seat: Seat, print: Noted) => void,
+): Seat | null {
+  const [there] = placesOnMeshes(bodies, seat.p, noted, isNamed);
+  if (!there || there.body.shape.faceted) return null;
+  const way = (d: Vec3) => norm(m4Dir(there.turn, d));
+  const n = follows ? way(seat.n) : seat.n;
+  const now = { p: there.point, n, x: way(noted.x ?? usualWay(seat.n)) };
+  const found = find(bodies, now);
+  if (found?.on !== there.body.key || found.at !== noted.s.at) return null;
+  const print = noteOf(found) as Noted;
+  if (isNamed && print.w?.join() !== noted.w.join()) return null;
+  note(now, print);
+  return { ...now, on: found.on, comp: found.comp };
+}
+
 /** A mesh is followed as a whole. */
 function seatOnMesh(
   bodies: readonly BodyRecord[],
@@ -136,7 +169,7 @@ function seatOnMesh(
   note: (seat: Seat, print: Noted) => void,
 ): Seat | null {
   const meshes = bodies.filter(({ shape }) => shape.faceted);
-  const moved = noted?.q && faceOnMesh(meshes, seat.p, noted);
+  const moved = noted?.q && faceOnMesh(bodies, seat.p, noted);
   const { body, face, point, turn } = moved || faceThrough(meshes, seat.p) || {};
   if (!body || !face || !point) return null;
   const way = (d: Vec3) => (turn ? norm(m4Dir(turn, d)) : d);

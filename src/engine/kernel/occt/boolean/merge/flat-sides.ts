@@ -5,16 +5,32 @@ import type { KernelShape } from '../../../types';
 import { mergeFaces } from './merge-seams';
 import { attempt } from '../../runtime';
 import { exactSolid } from '../../meshing';
-import { isValid } from '../../shape';
+import { forgetNames, isNamed } from '../../names';
+import { facesOf, isValid } from '../../shape';
 
 const known = new WeakMap<KernelShape, KernelShape>();
 
 export function withFlatSides(shape: KernelShape): KernelShape {
   if (!shape.faceted || shape.faceted.dense) return shape;
-  if (!known.has(shape)) known.set(shape, flattened(shape) ?? shape);
+  if (!known.has(shape)) {
+    const made = flattened(shape);
+    known.set(shape, made ?? shape);
+    if (made)
+      nameless.set(
+        shape,
+        facesOf(made).filter(face => !isNamed(face)),
+      );
+  }
   const whole = known.get(shape)!;
   behind.set(whole, shape.faceted.mesh);
   return whole;
+}
+
+const nameless = new WeakMap<KernelShape, KernelShape[]>();
+
+/** Before a feature: what it calls the sides of a mesh may not depend on what was done to the same mesh before. */
+export function forgetSides(shape: KernelShape): void {
+  for (const face of nameless.get(shape) ?? []) forgetNames(face);
 }
 
 const behind = new WeakMap<KernelShape, TriMesh>();
