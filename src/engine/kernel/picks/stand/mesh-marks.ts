@@ -15,7 +15,7 @@ export const keyOf = (shape: KernelShape): string | undefined =>
 
 export function marksOfMesh(shape: KernelShape): Marks | undefined {
   const mesh = meshOf(shape);
-  if (!mesh) return handedOn.get(shape) ?? evaluation.marks.get(keyOf(shape) ?? '');
+  if (!mesh) return handedOn.get(shape) ?? marksAtWork(shape);
   const count = mesh.pos.length / 3;
   const some = [0, 0.23, 0.46, 0.71, 0.99].map(share => Math.floor(share * count));
   return Object.fromEntries(
@@ -23,18 +23,25 @@ export function marksOfMesh(shape: KernelShape): Marks | undefined {
   );
 }
 
+/** Halfway through a feature, a body has a shape that nothing is known of. Most designs have no mesh to look for. */
+const marksAtWork = (shape: KernelShape): Marks | undefined =>
+  evaluation.marks.size ? evaluation.marks.get(keyOf(shape) ?? '') : undefined;
+
 /** Notes them before a feature. What it gives hands them on to what the feature has made of the meshes. */
 export function marksKept(bodies: readonly BodyRecord[]): () => void {
-  const all = bodies.map(body => ({ ...body, marks: marksOfMesh(body.shape) })).filter(({ marks }) => marks);
+  const all = bodies.flatMap(body => {
+    const marks = marksOfMesh(body.shape);
+    return marks ? [{ ...body, marks }] : [];
+  });
   const were = new Map(all.map(body => [body.key, body]));
-  evaluation.marks = new Map(all.map(({ key, marks }) => [key, marks!]));
+  evaluation.marks = new Map(all.map(({ key, marks }) => [key, marks]));
   return () => {
     for (const body of were.size ? bodies : []) {
       const own = were.get(body.key) ?? (body.piece && were.get(body.from!));
       if (meshOf(body.shape) || own?.shape === body.shape) continue;
       const move = own && m4Mul(placeOf(body), m4Inverse(placeOf(own)));
-      const taken = (body.took ?? []).flatMap(key => were.get(key) ?? []).map(({ marks }) => marks!);
-      const parts = [...(own ? [moved(own.marks!, move!)] : []), ...taken];
+      const taken = (body.took ?? []).flatMap(key => were.get(key) ?? []).map(({ marks }) => marks);
+      const parts = [...(own ? [moved(own.marks, move!)] : []), ...taken];
       if (parts.length) handedOn.set(body.shape, together(parts));
     }
   };
