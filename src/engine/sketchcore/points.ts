@@ -105,3 +105,21 @@ export function paramSlots(e: SketchEntity): ParamSlot[] {
   eachParam(e, (o, k) => slots.push({ o, k }));
   return slots;
 }
+
+/** The same numbers by themselves: how a curve lies. */
+export function numbersOf(e: SketchEntity): number[] {
+  const numbers: number[] = [];
+  eachParam(e, (o, k) => numbers.push(o[k] ?? 0));
+  return numbers;
+}
+
+/** False where they are those of another kind of curve. */
+export function setNumbers(e: SketchEntity, numbers: readonly number[]): boolean {
+  if (numbersOf(e).length !== numbers.length) return false;
+  let i = 0;
+  eachParam(e, (o, k) => {
+    const to = numbers[i++];
+    if ((o[k] ?? 0) !== to) o[k] = to;
+  });
+  return true;
+}

@@ -170,6 +170,8 @@ export interface DrawnShape {
   places: Record<string, number[]>;
   /** The values of its dimensions, by their ids. */
   sizes: Record<string, number>;
+  /** A digest of the sketch that came of it, with so many of its constraints. */
+  made?: { ties: number; digest: string };
 }
 
 export interface SolveDrag {

@@ -178,7 +178,13 @@ const TYPES: Record<string, Fields> = {
     ...FEATURE,
     entities: each(isEntity),
     constraints: each(isConstraint),
-    drawn: is(having({ places: recordOf(listOf(isNumber)), sizes: recordOf(isNumber) })),
+    drawn: is(
+      having({
+        places: recordOf(listOf(isNumber)),
+        sizes: recordOf(isNumber),
+        made: maybe(having({ ties: isNumber, digest: isText })),
+      }),
+    ),
     texts: is(listOf(isKnownText)),
   },
   // Places, where other features name bodies.

@@ -1,4 +1,5 @@
 // Copies curves through a map of the plane: moved, turned, mirrored.
+import { plainCopy } from '../../../base/plain-copy';
 import type { Vec2 } from '../../../base/vec';
 import { add, dot, mul, polar, sub, unit } from '../../../base/vec2';
 import { arcPts } from '../curves';
@@ -28,7 +29,7 @@ export function rotateFn(c: Vec2, angle: number): PointMap {
 
 /** The copy of a curve under `map`, with a new id. `mirror` tells that the map turns shapes over. Sizes stay. */
 export function transformEnt<E extends SketchEntity>(original: E, map: PointMap, mirror = false): E {
-  const copy: SketchEntity = { ...structuredClone(original), id: nid() };
+  const copy: SketchEntity = { ...plainCopy(original), id: nid() };
   const directionAt = (p: Vec2, angle: number) => {
     const [x, y] = sub(map(polar(p, 1, angle)), map(p));
     return Math.atan2(y, x);

@@ -16,6 +16,6 @@ export function tangled(before: SketchEntity[], after: SketchEntity[]): boolean 
     return regions.length === 1 && regions[0].area > (FLAT * polyLength(regions[0].outer.pts)) / 2;
   };
   return buildChains(before).some(
-    ({ closed, ids }) => closed && ids.length > 1 && enclosesOne(was, ids) && !enclosesOne(is, ids),
+    ({ closed, ids }) => closed && ids.length > 1 && !enclosesOne(is, ids) && enclosesOne(was, ids),
   );
 }

@@ -2,7 +2,7 @@
 import type { Vec2 } from '../../../base/vec';
 import { dist, TAU } from '../../../base/vec2';
 import { rotateFn, transformEnt } from '../edit/transform';
-import { paramSlots } from '../points';
+import { numbersOf } from '../points';
 import type { LineEntity, SketchConstraint, SketchEntity } from '../types';
 
 const SAME = 1e-6;
@@ -26,8 +26,6 @@ export function upright<T>(
     if (numbersOf(standing[i]).some((v, k) => Math.abs(v - before[i][k]) > STILL)) Object.assign(ents[i], e);
   return result;
 }
-
-const numbersOf = (e: SketchEntity) => paramSlots(e).map(({ o, k }) => o[k] ?? 0);
 
 /** Whether it could not lie in another direction. */
 const isTied = (ents: SketchEntity[], cons: SketchConstraint[]): boolean =>
