@@ -39,6 +39,9 @@ test.each([
   '[XIC(A),XIC(B),XIC(C)][XIC(D),XIC(E),XIC(F)][XIC(G),XIC(H),XIC(I)][XIC(J),XIC(K),XIC(L)]OTE(Y);',
   'XIC(A)ONS(O)[TON(T,500,0),XIC(B)CPT(N,MAX(1,N))];',
   '[XIC(A),XIC(B)]XIC(C)[OTU(A),OTE(Y)];',
+  '[XIC(A),XIC(B)]XIC(C)[XIC(D),XIC(E)]OTE(Y);',
+  '[XIC(A),XIC(B)XIC(C)[XIC(D),XIC(E)]]XIC(F)[[XIC(G),XIC(H)]XIC(I),XIC(J)]OTE(Y);',
+  '[XIC(A),XIC(B),XIC(C),XIC(D)][XIC(E),XIC(F)][XIC(G),XIC(H),XIC(I)]OTE(Y);',
 ])('%s comes back as it was read', rung => {
   expect(exportL5X(projectOf(...imported(rung).sheets))).toContain(`[CDATA[${rung}]]`);
 });
@@ -239,6 +242,12 @@ test('a branch is laid out and conducts as written', () => {
   expect(states([...'ABCD']).filter(inputs => sim.scan(inputs) && sim.bit('E'))).toHaveLength(5);
 });
 
+test('branches that have no room in the order of the file change places', () => {
+  const { notes, sheets } = imported('[XIC(A),[XIC(B),XIC(C)]XIC(D),XIC(E)]OTE(Y);');
+  expect(notes).toEqual([]);
+  expect(exportL5X(projectOf(...sheets))).toContain('[CDATA[[XIC(A),XIC(E),[XIC(B),XIC(C)]XIC(D)]OTE(Y);]]');
+});
+
 test('module addresses work, and a long subroutine stays one', () => {
   const file = `<Program>${routine('Main', 'OTE(Local:1:I.Data.0)JSR(sub,0)')}${routine('Sub', ...Array(30).fill('XIC(Local:1:I.Data.0)ADD(N,1,N)'))}</Program>`;
   expect(running(projectOf(...importL5X(file, newProject()).sheets)).trace('A', '0', 'N')).toBe('30');
@@ -248,7 +257,7 @@ test.each([
   ['XIC(A)OTE(B)XIC(C)OTE(D)', 'a condition comes after an output'],
   [`${'XIC(A)'.repeat(8)}OTE(B)`, 'the rung is wider than 7 instructions'],
   [
-    '[XIC(A),XIC(B)]XIC(C)[XIC(D),XIC(E)]OTE(Y)',
+    '[XIC(A),XIC(B)]XIC(C)[XIC(D),XIC(E)]XIC(F)[XIC(G),XIC(H)]OTE(Y)',
     'its branches are nested in a way the ladder grid cannot draw',
   ],
   ['PIDE(X)', 'PIDE is not an instruction Kelderon has'],

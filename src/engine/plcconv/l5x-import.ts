@@ -21,7 +21,8 @@ import {
 import { nameOrNext } from '../../base/names';
 import { claim } from './l5x-export';
 import { type FileRoutine, type FileRung, type L5XFile, readL5X } from './l5x-file';
-import { layoutRung, prove, type RungPart } from './layout';
+import type { RungPart } from './arrange';
+import { layoutRung, prove } from './layout';
 import { namesIn, oneLine } from './operands';
 import { instructionsIn, parseRung } from './parse-rung';
 import { deviceIn } from './text-names';
