@@ -214,7 +214,7 @@ const PROJECT: Fields = {
   ...all('trend apart', optional(is(listOf(isText)))),
   scores: optional(is(recordOf(having(all('stars passed total', isNumber))))),
   linkInv: optional(is(recordOf(oneOf(true, false)))),
-  ...all('partsByTag linkMarkers', optional(is(recordOf(isText)))),
+  ...all('addresses partsByTag linkMarkers', optional(is(recordOf(isText)))),
   heatOpts: optional(record(like(HEAT_OPTIONS))),
 };
 

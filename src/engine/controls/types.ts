@@ -22,6 +22,8 @@ export interface ControlProject {
    * Absent in a project that has not been looked at yet.
    */
   apart?: string[];
+  /** By tag: the inputs and outputs that are numbers. No device could carry their addresses. */
+  addresses?: Record<string, string>;
   /** The Data Types & Variables text. */
   dataText?: string;
   trend?: string[];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { defaultsFor, TYPES } from '../controls/ladder/instructions';
-import { type LadderSheet, newFbSheet, newProject, newSheet, sampleStartStop } from '../controls';
+import { ioList, type LadderSheet, newFbSheet, newProject, newSheet, sampleStartStop } from '../controls';
 import { ladder, projectOf, running, text } from '../controls/ladders.test-kit';
 import { newSfcSheet } from '../sfc';
 import {
@@ -166,6 +166,45 @@ test('an alias is what it stands for, and each timer of an array keeps its time'
   expect(running(projectOf(...sheets)).trace('A', '1111111', 'Y')).toBe('0000011');
   expect(notes).toEqual([]);
   expect(running(projectOf(...sheets)).trace('START', '01', 'LAMP')).toBe('01');
+});
+
+test('inputs and outputs keep their addresses when a file is read, written and read again', () => {
+  const alias = (name: string, of: string) => `<Tag Name="${name}" TagType="Alias" AliasFor="${of}"/>`;
+  const file = `<Controller><Tags>${alias('Stop_PB', 'StopIn')}${alias('StopIn', 'Local:1:I.Data.4')}
+    ${alias('Inputs', 'Local:3:I.Data')}${alias('Drive', 'PF1:I')}${alias('Level', 'Local:4:I.Ch0Data')}</Tags>
+    <Program><Tags>${alias('Valve', 'Oven:2:O.Data.7')}</Tags>
+    ${routine('R', 'XIC(Stop_PB)XIC(Inputs.3)XIC(Drive.Active)OTE(Valve)', 'XIC(Rack:I.Data[2].5)GRT(Level,5)OTE(Safe:1:O.Pt01.Data)')}
+    <Routine Name="T" Type="ST"><Line>Lamp := Local:1:I.Data.9;</Line></Routine></Program></Controller>`;
+  const read = (text: string) => {
+    const [project, result] = [projectOf(), importL5X(text, newProject())];
+    addImported(project, result);
+    expect(result.notes).toEqual([]);
+    return project;
+  };
+  const project = read(file);
+  expect(ioList(project).map(({ dir, addr, tag }) => `${dir} ${addr} ${tag}`)).toEqual([
+    'IN Local:1:I.Data.4 STOP_PB',
+    'IN Local:3:I.Data.3 INPUTS.3',
+    'IN PF1:I.Active PF1_I_ACTIVE',
+    'IN Rack:I.Data[2].5 RACK_I_DATA[2].5',
+    'OUT Oven:2:O.Data.7 VALVE',
+    'OUT Safe:1:O.Pt01.Data SAFE_1_O_PT01_DATA',
+  ]);
+  expect(project.addresses).toEqual({ LEVEL: 'Local:4:I.Ch0Data', LOCAL_1_I_DATA: 'Local:1:I.Data' });
+  const { text, differs } = writeL5X(project);
+  const again = read(text);
+  expect([differs, ioList(again), again.addresses]).toEqual([[], ioList(project), project.addresses]);
+});
+
+test('no START is connected to its input by a file that cannot connect the STOP', () => {
+  const start = { type: 'pbno', tag: 'PB1', addr: 'Local:1:I.Data.0' };
+  const cells = { '0:1': start, '0:7': { type: 'mcoil', tag: 'M1', addr: 'Local:2:O.Data.0' } };
+  const [alone, stopped, open] = [
+    cells,
+    { ...cells, '0:0': { type: 'pbnc', tag: 'PB2', addr: 'Local:1:I.Data.1' } },
+    { ...cells, '0:0': 'estop ES2' },
+  ].map(given => exportL5X(projectOf(ladder(given))).match(/AliasFor/g)?.length);
+  expect([alone, stopped, open]).toEqual([2, undefined, undefined]);
 });
 
 test('two programs with an alias of their own for one input read that input', () => {

@@ -30,6 +30,7 @@ import {
   wiredLines,
   wiringOf,
 } from '../controls';
+import { connections, numberPoints } from './module-points';
 import { asName, namesIn } from './operands';
 import { type RungContext, rungText } from './rung-text';
 import { describedAs, inTextForm, renamings } from './text-names';
@@ -83,8 +84,12 @@ const withBits = (program: string): Set<string> =>
 function tagLine(
   { name, kind, desc }: Pick<TagInfo, 'name' | 'kind' | 'desc'>,
   declared: string | undefined,
+  point: string | undefined,
 ): string[] {
-  const head = `      <Tag Name="${escapeMarkup(name)}" TagType="Base"`;
+  const start = `      <Tag Name="${escapeMarkup(name)}" TagType=`;
+  if (point)
+    return [`${start}"Alias" AliasFor="${escapeMarkup(point)}">${element('Description', desc)}</Tag>`];
+  const head = `${start}"Base"`;
   if (kind === 'array') return [`${head} DataType="DINT" Dimensions="64"></Tag>`];
   const whole = kind === 'number' && declared?.endsWith('INT');
   const type = kind === 'struct' || whole ? declared : DATA_TYPES[kind];
@@ -235,6 +240,9 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
       return [tag.name, device ? { ...tag, desc: describedAs(device, tag.desc) } : tag];
     }),
   );
+  const numbers = numberPoints(given);
+  // A text that reads one bit of a number does not bring it into the list.
+  for (const [name] of numbers) if (!tags.has(name)) tags.set(name, { name, kind: 'number' });
   const taken = new Set(tags.keys());
   const extraBit = (wanted: string, unique: boolean) => {
     const name = unique ? claim(taken, wanted) : wanted;
@@ -253,13 +261,17 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
   const differs = new Set<string>();
   const routineLines = routines(project, extraBit, putAside, what => differs.add(what));
   for (const what of tagDifferences(project, tags)) differs.add(what);
-  const { parts, knows } = programOf(given);
+  const program = programOf(given);
+  const { parts, knows } = program;
   const unwired = unwiredParts(parts.all.filter(knows), parts);
-  const points = ioList(given);
-  if (points.length)
+  const [points, connected] = [ioList(given), connections(given, program)];
+  if (points.length && !connected.size) {
     differs.add(
       'No tag is connected to its input or output: do that in the controller, by the list in I/O Addresses. A STOP that is left out stops nothing',
     );
+    const open = numbers.map(([tag, point]) => `${tag} to ${point}`).join(', ');
+    if (open) differs.add(`Numbers are not on that list: connect ${open}`);
+  }
   for (const what of [...closedInputs(points), ...unwired, ...unreadTexts(given)]) differs.add(what);
   const [{ vars }, whole] = [dataOf(project), withBits(routineLines.join('\n'))];
   const typeOf = (name: string) => vars.get(name)?.t ?? (whole.has(name) ? 'DINT' : undefined);
@@ -272,7 +284,7 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
     '    <Programs Use="Context">',
     `    <Program Use="Target" Name="${asName(project.name)}" MainRoutineName="${MAIN}">`,
     '    <Tags>',
-    ...[...tags.values()].flatMap(tag => tagLine(tag, typeOf(tag.name))),
+    ...[...tags.values()].flatMap(tag => tagLine(tag, typeOf(tag.name), connected.get(tag.name))),
     '    </Tags>',
     '    <Routines>',
     ...routineLines,

@@ -1,5 +1,6 @@
 // The tags and routines of an L5X file, read in one pass: a project's file can be 50 MB.
 import { SaxesParser } from 'saxes';
+import { isModulePoint, POINTS_IN_TEXT } from './module-points';
 import { tagName } from './parse-rung';
 import { type NamedTag, otherNames } from './other-names';
 import { programTags } from './program-tags';
@@ -20,6 +21,8 @@ export interface FileRoutine {
 }
 export interface L5XFile {
   descriptions: Map<string, string>;
+  /** The inputs and outputs that tags stand for, whole words of them too: INPUTS is Local:1:I.Data. */
+  addresses: Map<string, string>;
   /** Also those of timers inside structures and arrays: PUMP_STARTTMR, T[2]. */
   presets: Map<string, number>;
   /** The tags that start with a value other than 0, with that value where it is a single one. */
@@ -52,6 +55,7 @@ export function readL5X(text: string): L5XFile {
     throw new Error('That does not look like an L5X file (no routines in it)');
   const file: L5XFile = {
     descriptions: new Map(),
+    addresses: new Map(),
     presets: new Map(),
     starts: new Map(),
     routines: [],
@@ -133,6 +137,12 @@ export function readL5X(text: string): L5XFile {
   const { nameOf, inText, renamed } = programTags(tags.filter(others.isLeft), programs);
   for (const tag of tags) {
     const { description, start, presets } = tag;
+    const point = tag.alias && others.targetOf(tag);
+    if (point && isModulePoint(point)) {
+      if (others.isLeft(tag)) file.addresses.set(nameOf(tag), point);
+      // The name goes with the alias, so that the device says whose it was.
+      else file.descriptions.set(tagName(point), description ?? tag.name);
+    }
     if (description) file.descriptions.set(nameOf(tag), description);
     if (start !== undefined) file.starts.set(nameOf(tag), start);
     for (const [path, preset] of presets) file.presets.set(nameOf(tag) + others.partName(tag, path), preset);
@@ -140,8 +150,18 @@ export function readL5X(text: string): L5XFile {
   for (const routine of file.routines) {
     const { program } = routine;
     const own = (text: string) => inText(others.inText({ program, text }), program);
-    for (const rung of routine.rungs) rung.text = own(rung.text);
-    routine.lines = routine.lines.map(own);
+    const withoutPoints = (text: string) =>
+      text.replace(POINTS_IN_TEXT, point => {
+        if (!isModulePoint(point)) return point;
+        const word = point.replace(/\.\d+$/, '');
+        file.addresses.set(tagName(word), word);
+        return tagName(point);
+      });
+    for (const rung of routine.rungs) {
+      rung.text = own(rung.text);
+      withoutPoints(rung.text);
+    }
+    routine.lines = routine.lines.map(line => withoutPoints(own(line)));
   }
   return { ...file, renamed };
 }

@@ -1,8 +1,12 @@
 // The routines of an L5X file as new sheets. A rung that cannot be drawn stays as a comment, with a note.
 import {
+  ANY_NAMES,
   type ControlProject,
   isBitNumber,
+  isContact,
+  isOutput,
   stProgram,
+  devicesOf,
   devicesOn,
   cellKey,
   exprOf,
@@ -23,6 +27,7 @@ import { claim } from './l5x-export';
 import { type FileRoutine, type FileRung, type L5XFile, readL5X } from './l5x-file';
 import type { RungPart } from './arrange';
 import { layoutRung, prove } from './layout';
+import { partsOfTag, tagsAskedFor } from './module-points';
 import { namesIn, oneLine } from './operands';
 import { instructionsIn, parseRung } from './parse-rung';
 import { deviceIn } from './text-names';
@@ -32,6 +37,8 @@ export interface L5XImportResult {
   notes: string[];
   /** Descriptions by tag. */
   tags: Map<string, string>;
+  /** By tag: what no device could carry. */
+  addresses: Record<string, string>;
   rungs: number;
   skipped: number;
 }
@@ -81,6 +88,9 @@ function draw(
     for (const e of devicesIn(drawn)) {
       const desc = file.descriptions.get(e.tag);
       if (desc) e.desc = desc.toUpperCase().slice(0, 40);
+      const [name, rest] = partsOfTag(e.tag);
+      const point = file.addresses.get(name);
+      if (point && (isContact(e) || isOutput(e))) e.addr = point + rest;
       if (parseRef(e.dest)?.m === 'PRE')
         result.notes.push(
           `${where}: writing ${e.dest} has no lasting effect here; set the preset in its box.`,
@@ -172,23 +182,41 @@ function resolveCalls(
   return called;
 }
 
-/** Gives the devices the names that they have on paper: those that the file tells, and those of the project. */
-function nameDevices(
-  sheets: L5XImportResult['sheets'],
-  project: ControlProject,
-  told: Map<string, string>,
-): void {
+/** The names that tags have on paper: those that the file tells, and those of the project. */
+function namesHere(project: ControlProject, told: Map<string, string>) {
   const names = namesOf(project);
-  const nameOf = (text: string) => {
+  return (text: string) => {
     const ref = parseRef(text);
     const name = ref && (told.get(ref.b) ?? names.baseOf(ref.b));
     return ref && name !== ref.b ? name + text.slice(ref.b.length) : text;
   };
+}
+
+function nameDevices(sheets: L5XImportResult['sheets'], nameOf: (text: string) => string): void {
   for (const { e } of sheets.flatMap(sheet => (sheet.kind === 'st' ? [] : devicesOn(sheet))))
     for (const key of REFERENCES) {
       const text = e[key];
       if (typeof text === 'string') Object.assign(e, { [key]: nameOf(text) });
     }
+}
+
+/** The inputs and outputs that only numbers and texts use. The project keeps what it has. */
+function addressNumbers(
+  { sheets, addresses, notes }: L5XImportResult,
+  file: L5XFile,
+  project: ControlProject,
+  nameOf: (text: string) => string,
+): void {
+  const devices = devicesOf({ ...project, sheets });
+  const carried = new Set(devices.flatMap(({ e }) => (e.addr ? partsOfTag(e.tag)[0] : [])));
+  const asked = tagsAskedFor(sheets, ANY_NAMES);
+  for (const [tag, point] of file.addresses) {
+    if (!asked.has(tag) || carried.has(tag)) continue;
+    const name = nameOf(tag);
+    addresses[name] = project.addresses?.[name] ?? point;
+    if (addresses[name] !== point)
+      notes.push(`${name} is ${point} in the file, and stays ${addresses[name]} here.`);
+  }
 }
 
 /** Throws a sentence when nothing can be read. The project is not changed. */
@@ -201,7 +229,14 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
     if (desc) file.descriptions.set(tag, desc);
     else file.descriptions.delete(tag);
   }
-  const result: L5XImportResult = { sheets: [], notes: [], tags: file.descriptions, rungs: 0, skipped: 0 };
+  const result: L5XImportResult = {
+    sheets: [],
+    notes: [],
+    tags: file.descriptions,
+    addresses: {},
+    rungs: 0,
+    skipped: 0,
+  };
   const drawn = new Map<FileRoutine, Drawn[]>();
   for (const routine of file.routines) {
     const { name, type, rungs } = routine;
@@ -245,17 +280,20 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
     result.notes.push(
       `Starting values are not read: ${starts.join(', ')}. Here these tags start at 0 or off until you declare them in Data Types & Variables.`,
     );
-  nameDevices(result.sheets, project, told);
+  const nameOf = namesHere(project, told);
+  addressNumbers(result, file, project, nameOf);
+  nameDevices(result.sheets, nameOf);
   renumber(result.sheets, 0);
   return result;
 }
 
 /** Appends the imported sheets, with line numbers after the project's own. */
-export function addImported(project: ControlProject, { sheets }: L5XImportResult): void {
+export function addImported(project: ControlProject, { sheets, addresses }: L5XImportResult): void {
   renumber(sheets, Math.max(0, ...ladders(project).map(sheet => sheet.start + sheet.rows)));
   for (const sheet of sheets) {
     // A call knows its routine by name, and the names of those are free already.
     if (!sheet.routine) sheet.name = nameOrNext(sheet.name, project.sheets);
     project.sheets.push(sheet);
   }
+  if (Object.keys(addresses).length) project.addresses = { ...project.addresses, ...addresses };
 }

@@ -1,6 +1,7 @@
 // Names of a file that stand for another tag or a part of one. Here every name is a tag of its own: so an alias is
 // written out where the program also uses what it stands for, and the timers of an array become T_0, T_1…
 import { addTo } from '../../base/maps';
+import { isModulePoint } from './module-points';
 import type { FileTag } from './program-tags';
 
 export interface NamedTag extends FileTag {
@@ -21,6 +22,8 @@ export interface OtherNames {
   inText(text: ProgramText): string;
   /** False for an alias that is written out everywhere. */
   isLeft(tag: NamedTag): boolean;
+  /** What an alias stands for in the end, also where that is another one. */
+  targetOf(tag: NamedTag): string;
   /** Of a timer in a tag, by the way to it: [2]. */
   partName(tag: NamedTag, path: string): string;
 }
@@ -36,7 +39,12 @@ const keyOf = ({ program, name }: FileTag) => `${program} ${name}`;
 
 export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
   if (!tags.some(tag => tag.alias || tag.isRecordArray))
-    return { inText: ({ text }) => text, isLeft: () => true, partName: (_, path) => path };
+    return {
+      inText: ({ text }) => text,
+      isLeft: () => true,
+      targetOf: ({ name }) => name,
+      partName: (_, path) => path,
+    };
   const known = new Map(tags.map(tag => [keyOf(tag), tag]));
   const tagOf = (name: string, program: number) =>
     known.get(`${program} ${name.toUpperCase()}`) ?? known.get(`0 ${name.toUpperCase()}`);
@@ -48,6 +56,8 @@ export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
 
   /** By what is used, whole or in part, the names that the programs have for it. */
   const [used, partly] = [new Map<string, string[]>(), new Map<string, string[]>()];
+  /** Aliases of a module as a whole, which has no name here. */
+  const modules = new Set<NamedTag | undefined>();
   /** Arrays that are used as a whole, or with an index that is reckoned out. */
   const indexed = new Set<NamedTag | undefined>();
   for (const { text, program } of texts)
@@ -55,6 +65,7 @@ export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
       if (!name) continue;
       const tag = tagOf(name, program);
       const use = ((tag?.alias ? targetOf(tag) : name) + part).toUpperCase();
+      if (isModulePoint(use) && /^\.\D/.test(part)) modules.add(tag);
       const [base] = /^[\w:]*/.exec(use)!;
       if (!ELEMENT.test(use.slice(base.length))) indexed.add(tagOf(base, program));
       // Two programs may each have an alias of one name.
@@ -73,7 +84,8 @@ export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
     if (!tag.alias) continue;
     const target = targetOf(tag);
     const whole = tagOf(/^[\w:]*/.exec(target)![0], tag.program);
-    if (whole?.holds || whole?.isRecordArray || !isAlone(tag, target.toUpperCase())) meant.set(tag, target);
+    if (whole?.holds || whole?.isRecordArray || modules.has(tag) || !isAlone(tag, target.toUpperCase()))
+      meant.set(tag, target);
   }
   for (const { name, program } of tags) {
     const [, array] = /^(.+)_\d+$/.exec(name) ?? [];
@@ -88,6 +100,7 @@ export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
           isSplit(tagOf(name, program)) ? `${name}_${index}` : element,
         ),
     isLeft: tag => !meant.has(tag),
+    targetOf,
     partName: (tag, path) => (isSplit(tag) ? path.replace(ELEMENT, '_$1') : path),
   };
 }

@@ -1,6 +1,7 @@
 // Rung text to instructions and branches, and an instruction to a ladder device. Failures throw a reason.
 import { defaultsFor, type LadderDevice, type Operand, typeOf } from '../controls';
 import { isNumeric } from '../plcst';
+import { isModulePoint } from './module-points';
 import { operandOrder } from './operands';
 
 /** `n` counts the instructions in reading order. */
@@ -77,12 +78,16 @@ const TYPE_OF = new Map([
 export const isKnown = ({ mn }: Instruction): boolean => TYPE_OF.has(mn);
 export const isOutput = ({ mn }: Instruction): boolean => typeOf(TYPE_OF.get(mn) ?? '').kind === 'out';
 
-/** A reference has one member at most: Local:1:I.Data.0 becomes LOCAL_1_I_DATA.0. S:FS is the first scan. */
+/**
+ * A reference has one member at most: Local:1:I.Data.0 becomes LOCAL_1_I_DATA.0. Of a module only the bits of a number
+ * are one: Drive:I.Active is DRIVE_I_ACTIVE. S:FS is the first scan.
+ */
 export const tagName = (text = ''): string =>
   text
     .trim()
     .toUpperCase()
     .replace(/^S:FS$/, 'S.FS')
+    .replace(/\.(?!\d+$)/g, isModulePoint(text.trim()) ? '_' : '.')
     .replace(/[^\w.[\]]/g, '_')
     .replace(/\.(?=[\w.]*\.)/g, '_');
 

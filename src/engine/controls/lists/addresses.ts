@@ -110,8 +110,9 @@ export function readdress(project: ControlProject, tag: string, addresses: strin
     const part = open.shift();
     if (part) setAddress(part, addr);
   }
-  if (!own.length)
-    for (const { e } of devicesOf(project)) if (names.baseOf(e.tag) === tag) e.addr = addresses[0];
+  if (own.length) return;
+  if (project.addresses?.[tag]) project.addresses[tag] = addresses[0];
+  for (const { e } of devicesOf(project)) if (names.baseOf(e.tag) === tag) e.addr = addresses[0];
 }
 
 /** Stores what was typed for a device. An address goes to its whole part, and comes from there after a new name. */

@@ -27,9 +27,11 @@ export interface Parts {
   of(e: LadderDevice): Part | undefined;
 }
 
-/** Told by the names that controllers give their points: I1, I:1/0, Local:1:I.Data.0, %IX0.1, X0; Q1, O:2/0, Y0. */
-const isInputPoint = (addr: string) => /^%?[IX]\W?\w?\d|:I\b/i.test(addr);
-const isOutputPoint = (addr: string) => /^%?[QOY]|:O\b/i.test(addr);
+/** Modules tell it behind their name, whatever that begins with: Local:1:I.Data.0, Oven:2:O.Data.0. */
+const sideOf = (addr: string) => /:S?([IO])\d*(?!\w)/i.exec(addr)?.[1].toUpperCase();
+/** Told by the names that controllers give their points: I1, I:1/0, %IX0.1, X0; Q1, O:2/0, Y0. */
+const isInputPoint = (addr: string) => (sideOf(addr) ?? (/^%?[IX]\W?\w?\d/i.test(addr) && 'I')) === 'I';
+const isOutputPoint = (addr: string) => (sideOf(addr) ?? (/^%?[QOY]/i.test(addr) && 'O')) === 'O';
 export const isOfOtherKind = ({ dir, addr }: Pick<Part, 'dir' | 'addr'>): boolean =>
   dir === 'IN' ? isOutputPoint(addr) : isInputPoint(addr);
 

@@ -232,7 +232,11 @@ export function tagList(project: ControlProject): TagInfo[] {
       found.add(e.reset, 'input', { desc: `resets ${e.tag}`, line });
   const addresses = addressesOf(project, tag => names.baseOf(tag));
   return [...found.tags.values()]
-    .map(tag => ({ ...tag, addr: addresses.get(tag.name) ?? '', lines: ascending(tag.lines) }))
+    .map(tag => ({
+      ...tag,
+      addr: addresses.get(tag.name) ?? project.addresses?.[tag.name] ?? '',
+      lines: ascending(tag.lines),
+    }))
     .sort((a, b) => naturalOrder(a.name, b.name));
 }
 
