@@ -14,6 +14,10 @@ const SQUARE = `0 SECTION 2 HEADER 9 $INSUNITS 70 1 0 ENDSEC 0 SECTION 2 ENTITIE
 /** Three sides of a rectangle, with thousandths between them. */
 const OPEN = `0 SECTION 2 ENTITIES 0 LINE 10 0 20 0 11 50.002 21 0 0 LINE 10 50 20 30.001 11 0 21 30
   0 LINE 10 50 20 0.003 11 50 21 30 0 ENDSEC`;
+/** A block, one yard long. */
+const YARD = `0 SECTION 2 HEADER 9 $INSUNITS 70 10 0 ENDSEC
+  0 SECTION 2 BLOCKS 0 BLOCK 2 pole 10 0 20 0 0 LINE 10 0 20 0 11 1 21 0 0 ENDBLK 0 ENDSEC
+  0 SECTION 2 ENTITIES 0 INSERT 2 pole 10 0 20 0 0 ENDSEC 0 EOF`;
 /** Two pixels wide and one high. */
 const PICTURE = 'R0lGODlhAgABAIAAAP8AAAAAACwAAAAAAgABAAACAgQKADs=';
 
@@ -24,6 +28,7 @@ beforeAll(async () => {
       'scan.stl': stlBytes(scan.pos, scan.idx),
       'square.dxf': SQUARE.split(/\s+/).join('\n'),
       'open.dxf': OPEN.split(/\s+/).join('\n'),
+      'yard.dxf': YARD.split(/\s+/).join('\n'),
       'logo.gif': Buffer.from(PICTURE, 'base64'),
     },
   });
@@ -73,6 +78,20 @@ test('a square of one inch becomes a sketch of 25.4 mm, and the block that stays
   expect(await run('[__A.features[0].name, ...__A.features[0].entities.map(line => line.b)]')).toEqual([
     'square', [25.4, 0], [25.4, 25.4], [0, 25.4], [0, 0],
   ]); // biome-ignore format: corners
+});
+
+test('a block of one yard becomes a sketch of 914.4 mm; 2D drafting keeps the 1, and says that it was a yard', async () => {
+  const { page } = program;
+  await insert('insdxf', 'yard.dxf');
+  await page.waitForSelector('#modal ::-p-text(1 curves found)');
+  await page.click('#modal .primary');
+  expect(await run('__A.features[0].entities[0].b')).toEqual([914.4, 0]);
+  await program.api('/run', {
+    lang: 'js',
+    code: `await kn.draftingOpen(${JSON.stringify(join(program.home, 'yard.dxf'))})`,
+  });
+  await page.waitForSelector('.toast::-p-text(yard.dxf is in yards)');
+  expect(await run('[__A.draft.units, __A.draft.blocks.pole.ents[0].b]')).toEqual(['mm', [1, 0]]);
 });
 
 test('the same square goes into the open sketch, as one step to undo there', async () => {

@@ -11,6 +11,7 @@ import {
   settleLayers,
   UNITS,
 } from '../draft/document';
+import { fileUnit } from '../draft/file-units';
 import type { Draft, DraftEntity, DraftUnit } from '../draft/types';
 import { type CadFile, Damaged, type FileEntity, type ImportContext } from './cad-file';
 import { unescaped } from './codes';
@@ -21,6 +22,9 @@ import { entIn, isInherited } from './read-entities';
 import { xyOf } from './read-hatch';
 import { type DraftReadResult, OWN_APP } from './types';
 
+const unitIn = ({ units }: CadFile) =>
+  (Object.keys(UNITS) as DraftUnit[]).find(unit => UNITS[unit] === units);
+
 function tablesIn(file: CadFile): Draft {
   const D = newDraft();
   const lineTypes = file.lineTypes
@@ -29,7 +33,7 @@ function tablesIn(file: CadFile): Draft {
   return {
     ...D,
     ...settleLayers(file.layers, unescaped(file.layer)),
-    units: (Object.keys(UNITS) as DraftUnit[]).find(unit => UNITS[unit] === file.units) ?? 'mm',
+    units: unitIn(file) ?? 'mm',
     ltscale: Math.abs(file.lineTypeScale) || 1,
     ltypes: { ...D.ltypes, ...Object.fromEntries(lineTypes) },
     dim: dimStyleIn(file.dimStyle),
@@ -86,6 +90,7 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
   const paper = file.paper.filter(e => e !== 'VIEWPORT' && !(e instanceof cad.Viewport)).length;
   return {
     draft,
+    foreignUnit: unitIn(file) ? undefined : fileUnit(file.units),
     skipped: Object.fromEntries(skipped),
     damaged: Object.fromEntries(damaged),
     paper,

@@ -1,4 +1,5 @@
 // What goes into and comes out of the exchange with DWG and DXF files.
+import type { FileUnit } from '../draft/file-units';
 import type { Draft } from '../draft/types';
 
 export type CadFormat = 'dwg' | 'dxf';
@@ -26,6 +27,8 @@ export interface WriteOptions {
 
 export interface DraftReadResult {
   draft: Draft;
+  /** That of the file's numbers, where no drawing can have it: there they count as millimetres. */
+  foreignUnit?: FileUnit;
   /** How many of each kind of entity have no place in a drawing. */
   skipped: Record<string, number>;
   /** How many of each kind could not be read. */

@@ -2,19 +2,11 @@
 import { inSteps } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
 import { TAU } from '../../base/vec2';
+import { fileUnit } from '../draft/file-units';
 import { sketchSpline } from '../draft/sketch-spline';
 import type { SketchEntity } from '../sketchcore/types';
 import { freshIds } from './ids';
 import { type LeftOut, leaveOut } from './left-out';
-
-/** Millimetres for the values of $INSUNITS; everything else counts as millimetres. */
-const UNITS = new Map([
-  [1, 25.4],
-  [2, 304.8],
-  [4, 1],
-  [5, 10],
-  [6, 1000],
-]);
 
 /** One record of the file: its points in order, and the last value of each other group. */
 interface DxfRecord {
@@ -73,11 +65,11 @@ function eachRecord(lines: string[], section: string, visit: (record: DxfRecord)
   if (record) visit(record);
 }
 
+/** Millimetres in the unit of the file. */
 function unitOf(lines: string[]): number {
-  for (let i = 0; i + 3 < lines.length; i += 2)
-    if (lines[i + 1].trim() === '$INSUNITS' && number(lines[i]) === 9)
-      return UNITS.get(Number.parseInt(lines[i + 3], 10)) ?? 1;
-  return 1;
+  let i = 0;
+  while (i + 3 < lines.length && !(lines[i + 1].trim() === '$INSUNITS' && number(lines[i]) === 9)) i += 2;
+  return fileUnit(Number.parseInt(lines[i + 3], 10))?.mm ?? 1;
 }
 
 type Vertex = { p: Vec2; bulge: number };

@@ -112,7 +112,7 @@ export async function draftOpenData(
   if (!read || !onBoard()) return null;
   // A large file takes a while, and the board can be drawn on.
   if (ui.revision !== before && !(await mayReplace())) return null;
-  const { draft, skipped, damaged, paper, attributes } = read;
+  const { draft, foreignUnit, skipped, damaged, paper, attributes } = read;
   load(ui, draft, name.replace(/\.(dwg|dxf)$/i, ''));
   const kinds = Object.entries(skipped).map(([kind, count]) => `${count} ${kind}`);
   const leftOut = kinds.length ? ` (left out, no place in a 2D drawing: ${kinds.join(', ')})` : '';
@@ -127,6 +127,11 @@ export async function draftOpenData(
     ? `. ${counted(attributes, 'attribute')} of blocks became ${attributes > 1 ? 'texts' : 'a text'} of ${attributes > 1 ? 'their' : 'its'} own`
     : '';
   toast(`Opened ${name}: ${contents(draft)}${leftOut}${unmeasured}${filledIn}${onPaper}`);
+  if (foreignUnit)
+    toast(
+      `${name} is in ${foreignUnit.name}, which 2D drafting does not have: its numbers stay, and count as millimetres. SCALE all of it by ${foreignUnit.mm} for its true size`,
+      'err',
+    );
   const lost = Object.entries(damaged).map(([kind, count]) => `${count} ${kind}`);
   if (lost.length) toast(`${name} is damaged in places. Left out: ${lost.join(', ')}`, 'err');
   return {

@@ -7,6 +7,7 @@ import { isColor, isShape, withBulges } from '../../engine/draft/check';
 import { blankDraft, cleanName, present } from '../../engine/draft/document';
 import { draftSketchEnts } from '../../engine/draft/to-sketch';
 import type { DraftLayer } from '../../engine/draft/types';
+import { scaledEnt } from '../../engine/sketchcore';
 import { toast } from '../../ui/messages';
 import type { DraftUI } from './command-line';
 import { draftOpenData, draftWrite, FORMATS, load, onBoard, readData, type SaveOptions } from './files';
@@ -100,6 +101,7 @@ export const servicesOf = (ui: DraftUI): Partial<ScriptServices> => ({
   draftOpenData: (path, base64) => draftOpenData(ui, path, base64),
   async cadToSketch(base64, isDwg) {
     const read = await readData(base64, isDwg ? 'dwg' : 'dxf', 'Reading the drawing');
-    return read && draftSketchEnts(read.draft);
+    const unit = read?.foreignUnit?.mm ?? 1;
+    return read && draftSketchEnts(read.draft).map(e => scaledEnt(e, unit));
   },
 });
