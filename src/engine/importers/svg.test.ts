@@ -148,6 +148,23 @@ describe('documents', () => {
     expect([top, side]).toMatchObject([{ b: near(w, 0) }, { b: near(w, -h) }]);
   });
 
+  const BOX = 'x="10" y="20" width="50" height="40" viewBox="5 5 25 40"';
+  // As Chromium draws them.
+  test.each([
+    ['x="10" y="20"', [11, 22], [111, 40.8976]],
+    [BOX, [18.5, 17], [31, 35.8976]],
+    [`${BOX} preserveAspectRatio="none"`, [2, 17], [27, 35.8976]],
+    [`${BOX} preserveAspectRatio="xMinYMax slice"`, [2, -26], [27, 11.7953]],
+    [`${BOX} preserveAspectRatio="xMaxYMin meet"`, [31, 17], [43.5, 35.8976]],
+    ['x="10%" width="50%" viewBox="0 0 10 10"', [30, 20], [80, 208.9764]],
+    ['transform="translate(7 0) scale(2)" x="1"', [11, 4], [211, 41.7953]],
+  ])('a drawing within the drawing, %s, has its place and scale', (attributes, from, to) => {
+    const inner = `<svg ${attributes}><rect x="1" y="2" width="50%" height="5mm"/></svg>`;
+    const [top, side] = svgToEntities(`<svg width="200mm" viewBox="0 0 200 100">${inner}</svg>`);
+    const near = ([x, y]: number[]) => [expect.closeTo(x, 3), expect.closeTo(-y, 3)];
+    expect([top, side]).toMatchObject([{ a: near(from) }, { b: near(to) }]);
+  });
+
   test('a rectangle is four lines, y upward', () => {
     expect(ends(mm('<rect x="10" y="20" width="30" height="40"/>'))).toEqual([
       [

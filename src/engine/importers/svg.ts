@@ -71,6 +71,8 @@ const UNITS = new Map([
   ['', 25.4 / 96],
 ]);
 
+const PER_MM = 96 / 25.4;
+
 interface Page {
   /** Millimetres for one user unit. */
   unit: number;
@@ -89,7 +91,7 @@ function pageOf({ attributes }: XmlElement): Page {
     return {
       unit: (unit * (Number.parseFloat(width) || box[2])) / box[2],
       size: [box[2], box[3]],
-      perMm: 96 / 25.4,
+      perMm: PER_MM,
     };
   return { unit, size: [Number.parseFloat(width), Number.parseFloat(height)], perMm: 1 / unit };
 }
@@ -104,6 +106,43 @@ function lengthOf(key: string, text: string, { size: [w, h], perMm }: Page): num
   }
   const millimetres = unit === 'mm' ? 1 : unit && unit !== 'px' && UNITS.get(unit);
   return millimetres ? value * millimetres * perMm : value;
+}
+
+const SHARES = new Map([
+  ['Min', 0],
+  ['Mid', 0.5],
+  ['Max', 1],
+]);
+
+/** Brings the view box of an inner drawing into the room that it has. A side that is not known is NaN. */
+function fitted([x, y, w, h]: number[], room: Vec2, how = ''): Transform {
+  const scales = [room[0] / w, room[1] / h];
+  const known = scales.filter(Number.isFinite);
+  const one = known.length ? Math[/slice/.test(how) ? 'max' : 'min'](...known) : 1;
+  const [sx, sy] = scales.map(own => (/none/.test(how) && Number.isFinite(own) ? own : one));
+  const [, ...sides] = /x(M\w\w)Y(M\w\w)/.exec(how) ?? ['', 'Mid', 'Mid'];
+  const [left, above] = [room[0] - sx * w, room[1] - sy * h].map(
+    (rest, i) => (rest || 0) * (SHARES.get(sides[i]) ?? 0),
+  );
+  return [sx, 0, 0, sy, left - sx * x, above - sy * y];
+}
+
+/** Where an inner drawing lies in the one around it, and what lengths in it mean; null where it has no room. */
+function innerPage({ attributes }: XmlElement, around: Page): { page: Page; place: Transform } | null {
+  const [x, y] = ['x', 'y'].map(key => lengthOf(key, attributes.get(key) ?? '', around));
+  const room = ['width', 'height'].map((key, i) => {
+    const own = attributes.get(key) ?? 'auto';
+    return own === 'auto' ? around.size[i] : lengthOf(key, own, around);
+  }) as Vec2;
+  if (room.some(side => side <= 0)) return null;
+  const corner: Transform = [1, 0, 0, 1, x, y];
+  const box = numbersIn(attributes.get('viewBox'));
+  if (box.length !== 4 || !(box[2] > 0 && box[3] > 0))
+    return { page: { ...around, size: room }, place: corner };
+  return {
+    page: { ...around, size: [box[2], box[3]], perMm: PER_MM },
+    place: after(corner, fitted(box, room, attributes.get('preserveAspectRatio'))),
+  };
 }
 
 type Draft<E> = E extends SketchEntity ? Omit<E, 'id'> : never;
@@ -227,11 +266,10 @@ const NO_CURVES = new Map([
 export function svgToEntities(text: string, leftOut: LeftOut = new Map()): SketchEntity[] {
   const root = parseSvg(text);
   if (!root) return [];
-  const page = pageOf(root);
   const id = freshIds();
   const out: SketchEntity[] = [];
   const paintOf = painter(root);
-  const visit = (element: XmlElement, around: Transform, inherited: Paint) => {
+  const visit = (element: XmlElement, around: Transform, page: Page, inherited: Paint) => {
     const paint = paintOf(element, inherited);
     if (!paint || UNDRAWN.has(element.name)) return;
     if (paint.visible && NO_CURVES.has(element.name)) leaveOut(leftOut, NO_CURVES.get(element.name)!);
@@ -240,8 +278,10 @@ export function svgToEntities(text: string, leftOut: LeftOut = new Map()): Sketc
     if (paint.visible)
       for (const shape of shapes(element, m, page, paint.filled))
         out.push({ id: id(), ...shape } as SketchEntity);
-    for (const child of element.children) visit(child, m, paint);
+    const inner = element.name === 'svg' ? innerPage(element, page) : { page, place: IDENTITY };
+    if (inner) for (const child of element.children) visit(child, after(m, inner.place), inner.page, paint);
   };
-  for (const child of root.children) visit(child, IDENTITY, paintOf(root, PLAIN) ?? PLAIN);
+  const [page, paint] = [pageOf(root), paintOf(root, PLAIN) ?? PLAIN];
+  for (const child of root.children) visit(child, IDENTITY, page, paint);
   return out;
 }
