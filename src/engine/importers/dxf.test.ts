@@ -75,6 +75,14 @@ test.each<[string, string, object[]]>([
     '0 POLYLINE\n10 7\n20 7\n0 VERTEX\n10 0\n20 0\n0 VERTEX\n10 5\n20 0\n0 VERTEX\n10 5\n20 5\n0 SEQEND\n0 CIRCLE\n40 1',
     [{ t: 'line', a: [0, 0], b: [5, 0] }, { t: 'line', a: [5, 0], b: [5, 5] }, { t: 'circle' }],
   ],
+  [
+    'an old polyline made a spline, without its frame',
+    '0 POLYLINE\n70 4\n0 VERTEX\n10 0\n70 16\n0 VERTEX\n10 5\n20 9\n70 16\n0 VERTEX\n10 0\n20 0\n70 8\n0 VERTEX\n10 5\n20 4\n70 8\n0 VERTEX\n10 9\n20 0\n70 8\n0 SEQEND',
+    [
+      { t: 'line', a: [0, 0], b: [5, 4] },
+      { t: 'line', a: [5, 4], b: [9, 0] },
+    ],
+  ],
 ])('%s', (_, entities, wanted) => {
   const found = read(entities);
   expect(found).toHaveLength(wanted.length);

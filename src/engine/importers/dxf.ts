@@ -123,6 +123,9 @@ function spline(record: DxfRecord, unit: number): Draft<SketchEntity>[] {
 
 const isClosed = (record: DxfRecord) => (number(record.values.get(70)) & 1) === 1;
 
+/** A polyline that was made a spline keeps the corners that it was made of beside the curve. */
+const isOfFrame = (vertex: DxfRecord) => (number(vertex.values.get(70)) & 16) === 16;
+
 /** Mirrored copies are written as seen from below: their own X runs against the drawing's. */
 const isFromBelow = (record: DxfRecord) => number(record.values.get(230)) < 0;
 
@@ -210,7 +213,7 @@ export function dxfToEntities(text: string, leftOut: LeftOut = new Map()): Sketc
   eachRecord(lines, 'ENTITIES', record => {
     const { type, values } = record;
     if (type === 'VERTEX') {
-      if (open && record.xs.length) open.vertices.push(vertices(record, unit)[0]);
+      if (open && record.xs.length && !isOfFrame(record)) open.vertices.push(vertices(record, unit)[0]);
       if (open && record.isGarbled) open.record.isGarbled = true;
       return;
     }
