@@ -77,6 +77,7 @@ const FOOTPRINT = record({
       h: size,
       shape: or(among('rect', 'round', 'oval'), 'round'),
       drill: optional(size),
+      hole: optional(point),
       rot: optional(number),
     }),
   ),

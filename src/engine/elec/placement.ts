@@ -24,10 +24,17 @@ export const partPins = (part: Placing & { dev: string }): PlacedPin[] =>
 export function partPads(part: BoardPart, footprint: Footprint | null = footprintOf(part)): PlacedPad[] {
   // Seen through the board, a pad's own turn runs the other way.
   const sense = part.side === 'bottom' ? -1 : 1;
-  return (footprint?.pads ?? []).map(({ n, x, y, w, h, shape, drill, smd, rot = 0 }) => {
+  return (footprint?.pads ?? []).map(({ n, x, y, w, h, shape, drill, hole, smd, rot = 0 }) => {
     const [cx, cy] = boardXform(part, [x, y]);
-    const layer = drill ? 'both' : part.side;
-    return { n, x, y, w, h, shape, drill, smd, cx, cy, rot: part.rot + sense * rot, layer, ref: part.ref };
+    const placed = {
+      cx,
+      cy,
+      hole: hole ? boardXform(part, hole) : ([cx, cy] as Vec2),
+      rot: part.rot + sense * rot,
+      layer: drill ? ('both' as const) : part.side,
+      ref: part.ref,
+    };
+    return Object.assign({ n, x, y, w, h, shape, drill, smd }, placed);
   });
 }
 

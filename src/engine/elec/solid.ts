@@ -18,8 +18,8 @@ export function boardSolid(sch: Schematic, brd: Board, before?: Board3d): Requir
     holes: withKeys(
       [
         ...brd.parts.flatMap(part =>
-          partPads(part).flatMap(({ cx, cy, drill }, i) =>
-            drill ? [{ x: cx, y: cy, d: drill, id: `${idOf(part.ref)}_${i}` }] : [],
+          partPads(part).flatMap(({ hole: [x, y], drill }, i) =>
+            drill ? [{ x, y, d: drill, id: `${idOf(part.ref)}_${i}` }] : [],
           ),
         ),
         ...brd.vias.map(({ x, y, drill, id }) => ({ x, y, d: drill, id })),

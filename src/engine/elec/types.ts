@@ -247,6 +247,8 @@ export interface Pad {
   h: number;
   shape: PadShape;
   drill?: number;
+  /** The centre of its hole, where that is not the pad's own. */
+  hole?: Vec2;
   smd?: boolean;
   rot?: number;
 }
@@ -265,6 +267,8 @@ export interface PlacedPin extends SymbolPin {
 export interface PlacedPad extends Pad {
   cx: number;
   cy: number;
+  /** On the board, as the pad's centre `cx`, `cy`. */
+  hole: Vec2;
   rot: number;
   layer: Side | 'both';
   ref: string;

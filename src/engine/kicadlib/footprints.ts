@@ -3,8 +3,8 @@ import { boxOf } from '../../base/box2';
 import { fileName } from '../../base/file-names';
 import { clamp, toRadians } from '../../base/numbers';
 import type { Vec2 } from '../../base/vec';
-import { dist } from '../../base/vec2';
-import { round3, roundPoint } from '../elec/geometry';
+import { add, dist } from '../../base/vec2';
+import { rotPt, round3, roundPoint } from '../elec/geometry';
 import { ROUND_SLOTS } from '../elec/library/registry';
 import type { Body3d, Circle, Footprint, Line, Pad } from '../elec/types';
 import {
@@ -84,12 +84,18 @@ function readPad(item: List, notes: Set<string>): Pad[] {
   }
   if (form === 'custom')
     notes.add('Pads of a custom shape were turned into rectangles, which may be much smaller.');
-  const [[x, y], [w, h]] = [roundPoint(at), roundPoint(size)];
   const rot = numberOf(child(item, 'at')![3]);
+  // The hole is at the pad's place, and the copper may lie beside it.
+  const offset = pointIn(child(item, 'drill') ?? [], 'offset');
+  const centre = offset ? add(at, rotPt(offset, rot)) : at;
+  const [[x, y], [w, h]] = [roundPoint(centre), roundPoint(size)];
   const shape = form === 'circle' ? 'round' : form === 'oval' ? 'oval' : 'rect';
   const mounting = isSurface
     ? { smd: true }
-    : { drill: round3(drillOf(item, notes) || 0.6 * Math.min(w, h)) };
+    : {
+        drill: round3(drillOf(item, notes) || 0.6 * Math.min(w, h)),
+        ...(offset && { hole: roundPoint(at) }),
+      };
   return [{ n: isBare ? '' : number, x, y, w, h, shape, ...(rot ? { rot } : {}), ...mounting }];
 }
 

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { newBoard } from '../elec/document';
+import { excellon } from '../elec/fab/drill';
 import { registerDevice, removeDevice } from '../elec/library/registry';
+import { allPads, padCentre } from '../elec/placement';
 import { importFiles } from '.';
 import { readFootprint } from './footprints';
 import { readLegacySymbols } from './legacy';
@@ -118,6 +121,20 @@ test('a footprint is turned Y up, and says what it lost', () => {
   expect([silk!.length, silk!.at(-1)!.slice(2), model]).toEqual([4, [0, -2], 'Jack.wrl']);
   expect(body3d).toEqual({ kind: 'box', w: 10, h: 4, z: 2.4, dz: 0.3, ox: 5, oy: -2 });
   expect(notes).toEqual([expect.stringContaining('Slots'), 'Pads on the back of the board were left out.']);
+});
+
+test('the copper of a pad may lie beside its hole, also on a part that is turned', () => {
+  const symbol = `(symbol "Tab" ${pin(1, 0, 0) + pin(2, 0, 2.54)})`;
+  const tab = `(footprint "Tab" ${pad(1, 'thru_hole oval (at 5 5 90) (size 2 4) (drill 1 (offset 1 0)) (layers *.Cu)')}
+    ${pad(2, 'smd rect (at 0 0) (size 1 1) (drill (offset 0 2)) (layers F.Cu)')})`;
+  const files = { 'tab.kicad_sym': library(symbol), 'Tab.kicad_mod': tab };
+  const [device] = importFiles(Object.entries(files).map(([name, text]) => ({ name, text }))).devices;
+  const { id } = registerDevice(device)!;
+  const brd = newBoard();
+  brd.parts.push({ ref: 'J1', dev: id, value: '', fp: 'Tab', x: 20, y: 20, rot: 90, side: 'top' });
+  expect(allPads(brd).map(padCentre)).toEqual([[24, 25], [22, 20]]); // biome-ignore format: centres
+  expect(excellon(brd).match(/^X.*/gm)).toEqual(['X25.000Y25.000']);
+  removeDevice(id);
 });
 
 test('symbols get footprints by name, else by pad numbers; a bad file costs only itself', () => {

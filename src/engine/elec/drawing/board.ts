@@ -61,7 +61,7 @@ export function boardSvg(brd: Board, sel: ElecHit | null, active: Side, pads = a
     ...sides.flatMap(copper),
     ...shownPads
       .filter(pad => pad.layer === 'both')
-      .flatMap(pad => [padSvg(pad, BC.pad), circle(...padCentre(pad), pad.drill! / 2, ink(BC.drill))]),
+      .flatMap(pad => [padSvg(pad, BC.pad), circle(...pad.hole, pad.drill! / 2, ink(BC.drill))]),
     ...(layers.vias ? brd.vias : []).flatMap(via => [
       circle(...placeOf(via), via.d / 2, ink(isSelected('via', via.id) ? BC.sel : BC.via)),
       circle(...placeOf(via), via.drill / 2, ink(BC.drill)),

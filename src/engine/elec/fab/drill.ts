@@ -4,7 +4,7 @@ import { groupBy } from '../../../base/maps';
 import type { Vec2 } from '../../../base/vec';
 import { dist } from '../../../base/vec2';
 import { forMeetingBoxes, placeOf, round3 } from '../geometry';
-import { allPads, padCentre } from '../placement';
+import { allPads } from '../placement';
 import type { Board } from '../types';
 
 interface Hit {
@@ -26,7 +26,7 @@ function withoutDoubles(hits: Hit[]): Hit[] {
 
 export function excellon(brd: Board): string {
   const hits = [
-    ...allPads(brd).map(pad => ({ at: padCentre(pad), d: round3(pad.drill ?? 0) })),
+    ...allPads(brd).map(pad => ({ at: pad.hole, d: round3(pad.drill ?? 0) })),
     ...brd.vias.map(via => ({ at: placeOf(via), d: round3(via.drill) })),
     ...brd.holes.map(hole => ({ at: placeOf(hole), d: round3(hole.d) })),
   ].filter(hit => hit.d > 0);
