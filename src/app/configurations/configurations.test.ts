@@ -209,6 +209,21 @@ test.each([
   expect(width()).toBe(size);
 });
 
+test.each([
+  ['semicolons', 'Name;w\nLarge;2.400\nSmall;1.750', 2400, 2.4],
+  ['commas', 'Name,w\nLarge,"2,400"', 2400, 2.4],
+  ['tabs', 'Name\tw\nLarge\t2.400', 2.4, 2400],
+])(
+  'where no number tells whether 2.400 is a thousand, %s do, and the reading is told',
+  (_, table, size, other) => {
+    configTableFromCSV(table);
+    expect([width(), notes]).toEqual([
+      size,
+      [expect.stringContaining(`was read as ${size}, not as ${other}`)],
+    ]);
+  },
+);
+
 test('a damaged table in a file does not keep the design from opening', () => {
   const config = {
     items: [{ ...column('param', 'w', 'w'), kind: 'constructor' }],

@@ -7,6 +7,7 @@ import { APPEARANCES } from '../looks/appearances';
 import type { ConfigColumn } from '../document/types';
 import { scriptChanges } from '../script-services';
 import { A } from '../state';
+import { toast } from '../../ui/messages';
 import { cellText, column, ensureTable, SWITCHES } from './table';
 
 export function configTableCSV(): string {
@@ -23,7 +24,9 @@ export function configTableFromCSV(text: string): number {
   const [header, ...lines] = withoutEmptyColumns(parseCSV(String(text), separators));
   if (!lines.length) throw new Error('The spreadsheet needs a header row and at least one configuration');
   const cells = lines.flatMap(line => line.slice(1));
-  const plain = isOwnTable(String(text)) ? (typed: string) => typed : ungrouped(cells, separators);
+  const { plain, doubt } = isOwnTable(String(text))
+    ? AS_TYPED
+    : numbersIn(cells, usualSign(text, separators));
   const items = [...(A.config?.items ?? [])];
   const named: ConfigColumn[] = [];
   for (const title of header.slice(1)) named.push(columnFor(title, items, named));
@@ -38,8 +41,18 @@ export function configTableFromCSV(text: string): number {
   A.configOpen = true;
   markChanged();
   rebuild();
+  if (doubt) toast(doubt);
   return rows.length;
 }
+
+interface Numbers {
+  /** Takes the signs between thousands out of a text. */
+  plain(text: string): string;
+  /** For the user, where nothing in the table tells what a number means. */
+  doubt?: string;
+}
+
+const AS_TYPED: Numbers = { plain: text => text };
 
 /** As `configTableCSV` writes it, with each cell in quotes: the numbers are as they were typed here, and 1,250 is 1.25. */
 const isOwnTable = (text: string) => !/[^,\s]/.test(text.replace(/"(?:[^"]|"")*"/g, ''));
@@ -50,8 +63,15 @@ function withoutEmptyColumns(rows: string[][]): string[][] {
   return rows.map(cells => cells.filter((_, column) => !column || filled(column)));
 }
 
-/** Takes the signs between thousands out of a number: 1.250 is 1250 beside 33,5, and 1.25 beside 33.5. */
-function ungrouped(cells: string[], separators: string): (text: string) => string {
+/**
+ * Who parts cells by commas writes decimals with points, and spreadsheets write semicolons where decimals have
+ * commas. Tabs tell nothing.
+ */
+const usualSign = (text: string, separators: string): string | undefined =>
+  separators.includes(',') ? '.' : text.includes(';') ? ',' : undefined;
+
+/** 1.250 is 1250 beside 33,5, and 1.25 beside 33.5. `usual` is the sign of decimals where no number tells it. */
+function numbersIn(cells: string[], usual?: string): Numbers {
   // A cell that comes back as it was typed here has no sign between thousands.
   const typed = new Set(
     A.config?.rows.flatMap(({ values }) => Object.keys(values).map(key => cellText(values, key))),
@@ -59,13 +79,26 @@ function ungrouped(cells: string[], separators: string): (text: string) => strin
   const found = cells.map(cell => (typed.has(cell) ? typedSign : decimalSign)(cell));
   // Where all sizes were changed, the old ones tell how their owner writes decimals.
   const signs = new Set((found.some(Boolean) ? found : [...typed].map(typedSign)).filter(Boolean));
-  // Who parts cells by commas writes decimals with points.
-  if (!signs.size && separators.includes(',')) signs.add('.');
-  if (signs.size !== 1) return text => text;
-  const grouped = signs.has(',')
-    ? /^[-+]?[1-9]\d{0,2}(\.\d{3})+(?![\d.,])/
-    : /^[-+]?[1-9]\d{0,2}(,\d{3})+(?![\d.,])/;
+  if (signs.size > 1) return AS_TYPED;
+  const [told] = signs;
+  return { plain: ungrouped(told ?? usual), doubt: told ? undefined : doubtOf(cells, usual) };
+}
+
+function ungrouped(decimal?: string): Numbers['plain'] {
+  if (!decimal) return text => text;
+  const grouped =
+    decimal === ',' ? /^[-+]?[1-9]\d{0,2}(\.\d{3})+(?![\d.,])/ : /^[-+]?[1-9]\d{0,2}(,\d{3})+(?![\d.,])/;
   return text => text.replace(grouped, number => number.replace(/[.,]/g, ''));
+}
+
+/** Of a number that may mean two things, unless its sign is the usual one for decimals. */
+function doubtOf(cells: string[], usual?: string): string | undefined {
+  const found = cells.map(cell => /^[-+]?[1-9]\d{0,2}([.,])\d{3}(?![\d.,])/.exec(cell));
+  const [number, sign] = found.find(match => match && match[1] !== usual) ?? [];
+  if (!number) return undefined;
+  const [whole, decimal] = ['', '.'].map(point => Number(number.replace(sign, point)));
+  const [taken, other] = usual ? [whole, decimal] : [decimal, whole];
+  return `${number} was read as ${taken}, not as ${other}: no other number in the table tells which is meant`;
 }
 
 /** Of a number that was typed here, where nothing parts thousands. */
