@@ -62,14 +62,17 @@ test('a scan is closed and reduced in the background, and an export waits for it
   expect([triangleCount(written), faultyEdges(written)]).toEqual([3080, 0]);
 });
 
-test('a STEP file of two parts comes in as one body, and says how to part it', async () => {
-  const code = `kn.newDocument(); kn.box(9, 9, 9); kn.box(5, 5, 5, { x: 20, op: 'new' });`;
-  const path = join(program.home, 'pair.step');
-  await program.api('/run', { lang: 'js', code: `${code} await kn.export(${JSON.stringify(path)})` });
-  await insert('insmesh', 'pair.step');
-  await program.page.waitForSelector('.toast::-p-text(pair has 2 parts)');
-  expect(await run('__A.result.bodies.length')).toBe(1);
-});
+test.each(['step', '3mf'])(
+  'a %s file of two parts comes in as one body, and says how to part it',
+  async format => {
+    const code = `kn.newDocument(); kn.box(9, 9, 9); kn.box(5, 5, 5, { x: 20, op: 'new' });`;
+    const path = join(program.home, `pair-${format}.${format}`);
+    await program.api('/run', { lang: 'js', code: `${code} await kn.export(${JSON.stringify(path)})` });
+    await insert('insmesh', `pair-${format}.${format}`);
+    await program.page.waitForSelector(`.toast::-p-text(pair-${format} has 2 parts)`);
+    expect(await run('__A.result.bodies.length')).toBe(1);
+  },
+);
 
 test('a square of one inch becomes a sketch of 25.4 mm, and the block that stays out is named', async () => {
   await insert('insdxf', 'square.dxf');

@@ -53,7 +53,7 @@ export async function insertMesh(): Promise<void> {
 export async function insertMeshData(picked: PickedFile, { ground = false } = {}): Promise<void> {
   const isOpen = stillOpen();
   const lost = `${fileName(picked.path)} was left out`;
-  const file = extensionOf(picked.path) === '3mf' ? await asStl(picked) : picked;
+  const file: Converted | null = extensionOf(picked.path) === '3mf' ? await asStl(picked) : picked;
   if (!isOpen(lost) || !file) return;
   if (file.size > LARGEST) throw new Error('That mesh is too big to insert (25 MB max)');
   const name = stemOf(file.path);
@@ -74,24 +74,30 @@ export async function insertMeshData(picked: PickedFile, { ground = false } = {}
     throw new DamagedFile(`Could not read ${name}: ${cause.message}`, { cause });
   });
   if (!isOpen(lost) || !shape) return;
-  const parts = /^ste?p$/.test(record.format) ? solidsOf(shape).length : 1;
+  const parts = file.bodies ?? (/^ste?p$/.test(record.format) ? solidsOf(shape).length : 1);
   const component = { type: 'component', id: A.nid('cp'), name, activate: false, bodies: [record.id] };
   await insertAndShow(...(ground ? [{ ...record, at: besideDesign(shape) }, component] : [record]));
+  // Meshes that touch have grown together.
+  const apart = file.bodies ? 'those apart that do not touch' : 'them apart';
   if (parts > 1)
     toast(
-      `${name} has ${parts} parts, which came in as one body. Separate, in the tab MESH, takes them apart.`,
+      `${name} has ${parts} parts, which came in as one body. Separate, in the tab MESH, takes ${apart}.`,
     );
 }
 
+/** `bodies`: how many became one mesh. */
+type Converted = PickedFile & { bodies?: number };
+
 /** Null when it was stopped. */
-async function asStl({ path, base64 }: PickedFile): Promise<PickedFile | null> {
+async function asStl({ path, base64 }: PickedFile): Promise<Converted | null> {
   toast(`Reading ${fileName(path)}…`);
-  const bytes = await runJob(read3mf, base64, { label: 'Reading the 3MF file' }).catch((cause: Error) => {
+  const read = await runJob(read3mf, base64, { label: 'Reading the 3MF file' }).catch((cause: Error) => {
     throw new DamagedFile(`Could not read the 3MF file: ${cause.message}`, { cause });
   });
-  if (!bytes) return null;
-  const size = bytes.length;
-  return { path: path.replace(/3mf$/i, 'stl'), base64: size > LARGEST ? '' : toBase64(bytes), size };
+  if (!read) return null;
+  const { stl, bodies } = read;
+  const [name, size] = [path.replace(/3mf$/i, 'stl'), stl.length];
+  return { path: name, base64: size > LARGEST ? '' : toBase64(stl), size, bodies };
 }
 
 /** The move that stands a shape on the ground, to the right of all that is shown. */

@@ -66,6 +66,14 @@ describe('a 3MF package', () => {
     expect([triangleCount(mesh), ...meshBounds(mesh).flat()]).toEqual([4, 9, 0, 0, 10, 1, 6]);
   });
 
+  test('tells how many bodies it places', () => {
+    const found = { bodies: 0 };
+    const pair = object(2, uses('objectid="1"', 'objectid="1" transform="1 0 0 0 1 0 0 0 1 9 0 0"'));
+    const main = model(object(1, PYRAMID) + pair, '<item objectid="1"/><item objectid="2"/>');
+    threeMFtoSTL(packed({ '3D/3dmodel.model': main }), found);
+    expect(found.bodies).toBe(3);
+  });
+
   test('in inches arrives in millimetres, and a mirrored object is not inside out', () => {
     const mirrored = '<item objectid="1" transform="-1 0 0 0 1 0 0 0 1 0 0 0"/>';
     expect(meshVolume(read(model(object(1, PYRAMID), mirrored, 'inch')))).toBeCloseTo(25.4 ** 3, 1);

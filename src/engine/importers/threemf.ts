@@ -31,7 +31,8 @@ const DEEPEST = 12;
 const MOST_TRIANGLES = 5_000_000;
 const LARGEST_PART = 500_000_000; // bytes
 
-export function threeMFtoSTL(bytes: Uint8Array): Uint8Array {
+/** Counts in `found` the bodies that become one in the STL file. */
+export function threeMFtoSTL(bytes: Uint8Array, found = { bodies: 0 }): Uint8Array {
   const parts = unzipAll(bytes);
   const paths = [...parts.keys()];
   const mainPath = paths.find(path => /^\/3D\/[^/]*\.model$/i.test(path)) ?? paths[0];
@@ -51,6 +52,7 @@ export function threeMFtoSTL(bytes: Uint8Array): Uint8Array {
     if (!object) return;
     effort += 1 + object.corners.length / 3;
     if (effort > MOST_TRIANGLES) throw new Error('That 3MF file has too many triangles');
+    if (object.corners.length) found.bodies++;
     const placed = m4Mul(outer, transform);
     const mesh = { pos: Float64Array.from(object.points), idx: Uint32Array.from(object.corners) };
     const { pos, idx } = transformed(mesh, placed);
