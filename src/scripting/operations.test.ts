@@ -43,6 +43,17 @@ test('components and joints in a row cost one rebuild, also where one has to be 
   expect(log.filter(text => text.includes('nothing lies at origin1'))).toHaveLength(4);
 });
 
+test('what stood on a removed body can be joined elsewhere', () => {
+  const [, post, lamp] = [0, 1, 2].map(i =>
+    kn.component(`C${i}`, [kn.box(9, 9, 9, { x: 20 * i, op: 'new' })]),
+  );
+  kn.joint(post, [0, 0, 9], [20, 0, 0], { normal2: [0, 0, -1] });
+  kn.joint(lamp, [0, 0, 18], [40, 0, 0], { normal2: [0, 0, -1] });
+  kn.remove(1);
+  kn.joint(lamp, [2, 0, 9], [0, 0, 18], { normal2: [0, 0, -1] });
+  expect(kn.bodies().map(({ min }: any) => [min[0], min[2]])).toEqual([[-4.5, 0], [-2.5, 9]]); // biome-ignore format: places
+});
+
 test('a size of 0 that stands for the usual one is told', () => {
   kn.box(10, 10, 10, { x: 30 });
   kn.circularPattern(undefined, 3, { angle: 0 });

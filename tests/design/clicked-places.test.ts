@@ -249,7 +249,7 @@ test('a sketch is seen and clicked on the driven part that it lies on', async ()
   await press('Cancel');
 });
 
-test('what a deleted component held goes to the design, and the user is told', async () => {
+test('what a component held goes to the design when its chip is deleted, and the user is told', async () => {
   await show([
     ...[part('Base'), box('a', [60, 40, 8], [0, 0, 0]), part('Jaw'), box('b', [20, 12, 5], [0, 0, 8])],
     { id: 'on', type: 'activate', comp: 'Jaw' },
@@ -260,7 +260,7 @@ test('what a deleted component held goes to the design, and the user is told', a
     },
   ]);
   const comps = () => run('A.result.bodies.map(({ comp }) => comp ?? null)');
-  await program.page.locator('::-p-text(Jaw)').click({ button: 'right' });
+  await program.page.click('.chip[data-index="2"]', { button: 'right' });
   await program.page.locator('.menu ::-p-text(Delete)').click();
   await said('Jaw is deleted. Its 2 bodies belong to the design itself now');
   await said('Hinge: Second component is missing');

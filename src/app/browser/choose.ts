@@ -51,8 +51,8 @@ export function chooseBody(body: string, { shiftKey, ctrlKey }: MouseEvent): voi
 }
 
 /** All those of a component or group at once. */
-export function chooseBodies(bodies: string[]): void {
-  const items = bodies.map((body): SelectionItem => ({ kind: 'body', body }));
+export function chooseBodies(bodies: string[], comp?: string): void {
+  const items = bodies.map((body): SelectionItem => ({ kind: 'body', body, comp }));
   const { cmd } = A;
   const field = cmd?.activeField;
   if (!cmd || field?.filter !== 'bodies') return void select(items);

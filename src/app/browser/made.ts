@@ -115,7 +115,7 @@ export const components = (): Row[] =>
       icon: 'component',
       eye: eyeOf('bodies', keysOf(list)),
       dot: { title: 'Activate', on: A.result.comps.active === id, set: () => activateComponent(id) },
-      click: () => chooseBodies(keysOf(list)),
+      click: () => chooseBodies(keysOf(list), id),
       menu: () => componentMenu(id, keysOf(list)),
       rows: () => [
         folder(`cb:${id}`, 'Bodies', () => bodyEntries(list).map(([, row]) => row)),

@@ -4,7 +4,7 @@ import { ask, toast } from '../../ui/messages';
 import { renderDialog } from '../commands/dialog/dialog';
 import { editFeature } from '../commands/dialog/open';
 import { saveDesign, saveVersion } from '../document/commands';
-import { deleteFeature, renameFeature } from '../document/features';
+import { deleteEmpty, deleteFeature, renameFeature } from '../document/features';
 import { bodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { featureBehind } from '../document/timeline';
@@ -37,8 +37,8 @@ const inTimeline = (id: string) =>
   item('Find in Timeline', () => findInTimeline(featureBehind(id)?.id ?? id));
 const showHide = ({ flip }: { flip: () => void }) => item('Show/Hide', flip, 'eye', 'V');
 const edit = (id: string, icon: string, label = 'Edit Feature') => item(label, () => editFeature(id), icon);
-const ofFeature = (id: string) => [
-  item('Delete', () => deleteFeature(id), 'delete', 'Del'),
+const ofFeature = (id: string, remove = deleteFeature) => [
+  item('Delete', () => remove(id), 'delete', 'Del'),
   item('Rename', () => renameFeature(id)),
 ];
 
@@ -152,19 +152,25 @@ export const jointMenu = (id: string): MenuItem[] =>
 
 export function componentMenu(id: string, bodies: string[]): MenuItem[] {
   const active = A.result.comps.active === id;
+  const selectAll = () => select(bodies.map(body => ({ kind: 'body', body, comp: id })));
   const forBodies = (command: string): MenuItem => ({
     ...menuHooks.command(command),
     run() {
-      select(bodies.map(body => ({ kind: 'body', body })));
+      selectAll();
       runCommand(command);
     },
   });
+  const remove = () => {
+    if (!bodies.length) return deleteEmpty(id);
+    selectAll();
+    deleteSelection();
+  };
   return groups(
     [{ label: 'Activate', check: active, run: () => activateComponent(active ? null : id) }, 'component'],
     ['joint', 'asbuilt', 'rigid'],
     ['move', 'material', 'appearance', 'properties'].map(forBodies),
     [showHide(eyeOf('bodies', bodies)), item('Isolate', () => isolate(bodies), 'eye'), opacityMenu(bodies)],
-    ofFeature(id),
+    ofFeature(id, remove),
   );
 }
 

@@ -6,7 +6,7 @@ import { ask, toast } from '../../ui/messages';
 import { updateSelInfo } from '../shell/info';
 import { A } from '../state';
 import { rebuild } from './rebuild';
-import { featureBehind, removeFeature } from './timeline';
+import { featureBehind, insertFeature, removeFeature } from './timeline';
 import { snapshot } from './undo';
 
 export function deleteFeature(id: string): void {
@@ -24,6 +24,16 @@ export function deleteFeature(id: string): void {
   const rest = held.length ? ` — press Delete to take ${held.length > 1 ? 'them' : 'it'} out, too` : '';
   if (f.type === 'component' || (id !== f.id && !isCopy(f, id)))
     toast(`${f.name ?? f.type} is deleted.${whereNow(held)}${rest}`);
+}
+
+/** A component without bodies. What was joined to it when it had some keeps its place by that. */
+export function deleteEmpty(id: string): void {
+  const isUsed = ({ type, comp, comp1, comp2, comps = [] }: FeatureRecord) =>
+    type !== 'activate' && [comp, comp1, comp2, ...comps].includes(id);
+  if (!A.features.some(isUsed)) return void deleteFeature(id);
+  snapshot();
+  insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', comp: id });
+  rebuild();
 }
 
 /** One of the copies that were made with their joints: the timeline has one feature for all. It keeps its number. */

@@ -20,16 +20,27 @@ function unselect(): void {
   updateSelInfo();
 }
 
+/** Each is told the bodies, as a part of that step. */
+export const beforeRemoving: ((keys: string[]) => void)[] = [];
+
 /** Takes the bodies out from here on in the timeline; what made them stays. */
 export function deleteSelection() {
   // What is clicked while a dialog is open is an answer to it, not a body to delete.
   const { cmd } = A;
   if (cmd) return toastWhile(() => A.cmd === cmd, `Finish or cancel ${cmd.def.name} first, then delete`);
-  const keys = bodiesOf(A.selection.filter(({ kind }) => kind === 'body' || kind === 'face'));
+  const items = A.selection.filter(({ kind }) => kind === 'body' || kind === 'face');
+  const keys = bodiesOf(items);
   if (!keys.length) return toast('Select a body to delete (click it in the Browser)');
+  const comps = new Map(
+    items.flatMap(item => (item.kind === 'body' ? [[item.body, item.comp] as const] : [])),
+  );
   snapshot();
+  for (const tell of beforeRemoving) tell(keys);
   for (const body of keys)
-    insertFeature({ id: A.nid('rm'), type: 'remove', name: 'Remove', body, unjoins: true });
+    insertFeature({
+      ...{ id: A.nid('rm'), type: 'remove', name: 'Remove' },
+      ...{ body, comp: comps.get(body), unjoins: true },
+    });
   unselect();
 }
 

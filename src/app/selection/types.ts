@@ -4,7 +4,8 @@ import type { Vec3 } from '../../base/vec';
 import type { PickFlags } from '../../viewer/types';
 
 export type SelectionItem =
-  | { kind: 'body'; body: string }
+  /** `comp`: the component that was chosen as a whole, and the body with it. */
+  | { kind: 'body'; body: string; comp?: string }
   | {
       kind: 'face';
       body: string | null;

@@ -418,6 +418,8 @@ export interface ComponentEntry {
   external?: string | null;
   /** Its last body was taken out, and with it these joints: it is a part no more, unless it gets another. */
   emptied?: string[];
+  /** It was deleted itself. */
+  deleted?: true;
 }
 
 export interface Components {

@@ -81,7 +81,7 @@ const rows = {
   'remove(body)': {
     doc: 'Takes a body away.',
     feature: 'remove',
-    record: (p, kit) => ({ body: kit.bodyNow(p.body).key }),
+    record: (p, kit) => ({ body: kit.bodyNow(p.body).key, unjoins: true }),
   },
   'split_body(body?, tool="XY")': {
     doc: 'Cuts a body in two by a plane, another body or {"sketch": sketch}.',

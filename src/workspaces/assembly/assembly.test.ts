@@ -4,22 +4,27 @@ import { closeCommand, editFeature, openCommand } from '../../app/commands';
 import { typeNumber } from '../../app/commands/dialog/numbers';
 import { renameParameter, setExpression } from '../../app/params/edit';
 import { holeOptions } from '../../app/commands/kit/shared-fields';
+import { chooseBodies } from '../../app/browser/choose';
+import { componentMenu } from '../../app/browser/menus';
 import { deleteFeature } from '../../app/document/features';
 import { docJSON, loadDoc, newDoc } from '../../app/document/file';
 import { rebuild } from '../../app/document/rebuild';
 import { redo, undo } from '../../app/document/undo';
+import { deleteSelection } from '../../app/selection/bodies';
 import type { SelectionItem } from '../../app/selection/types';
 import { runCommand } from '../../app/shell/run';
 import { A } from '../../app/state';
 import { addManifest } from '../../app/workspace/add';
 import { loadEditor } from '../../app/workspace/editors';
-import type { Vec3 } from '../../base/vec';
+import { m4I, m4Mul, type Vec3 } from '../../base/vec';
 import { bodyInfo } from '../../engine/kernel';
 import { block } from '../../engine/kernel/features/built.test-kit';
+import { placeOf } from '../../engine/kernel/bodies';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import type { DuplicateFields } from '../../engine/motion/types';
 import '../../app/commands/families/solid/move';
+import type { MenuEntry, MenuItem } from '../../ui/menu';
 import { notes } from '../../ui/messages';
 import { insertComponentFile } from './commands/components';
 import { manifest } from './manifest';
@@ -160,6 +165,44 @@ test('a copy is the same one when another is taken out before it', () => {
   undo();
   deleteFeature(`${id}:0`);
   expect(places()).toEqual([second]);
+});
+
+const DOORS: Record<string, (id: string, bodies: string[]) => void> = {
+  menu: (id, bodies) => find(componentMenu(id, bodies), 'Delete').run!(),
+  Del(id, bodies) {
+    chooseBodies(bodies, id);
+    deleteSelection();
+  },
+  // Its row stays, and has a menu of its own.
+  'the menu, after its body'(id, bodies) {
+    chooseBodies(bodies);
+    deleteSelection();
+    DOORS.menu(id, []);
+  },
+};
+const find = (items: MenuItem[], label: string): MenuEntry =>
+  items.find((item): item is MenuEntry => typeof item === 'object' && 'run' in item && item.label === label)!;
+
+test.each(Object.keys(DOORS))('deleting a component by %s leaves the others where they are seen', door => {
+  make('joint', { ...hinge, c1: point('plate', [0, 50, 2]), c2: point('a', [0, 0, 0], [0, 0, -1]) });
+  const { id } = last();
+  make('joint', { ...hinge, c1: point('a', [7, 50, 22]) });
+  const seen = (key: string) => {
+    const body = A.result.bodies.find(one => one.key === key)!;
+    return m4Mul(poseShown().places.get(body.comp!) ?? m4I(), placeOf(body)).map(v => +v.toFixed(6));
+  };
+  for (const angle of [0, 33])
+    for (const [comp, body, other] of ['Aab', 'Bba']) {
+      A.drive = { [id]: { angle, dist: 0 } };
+      const before = seen(other);
+      const steps = A.history.length;
+      DOORS[door](comp, [body]);
+      expect(seen(other)).toEqual(before);
+      expect([A.result.errors, A.result.comps.list.map(one => one.id)]).toEqual([{}, [other.toUpperCase()]]);
+      expect(A.history.length - steps).toBe(door.includes('after') ? 2 : 1);
+      while (A.history.length > steps) undo();
+      expect([seen(other), A.result.bodies.length]).toEqual([before, 3]);
+    }
 });
 
 test('undoing a captured position shows the parts where they were driven to; other steps leave them', () => {

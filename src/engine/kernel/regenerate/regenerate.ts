@@ -4,6 +4,7 @@ import { bendLines, hasSheets } from '../../sheetmetal/context';
 import { runWithSheets } from '../../sheetmetal/unfolding/steps';
 import { emptySheetMetal, type SheetMetalState } from '../../sheetmetal/types';
 import { calledBody, type CurrentFeature, evaluation, warn } from '../evaluation';
+import { componentsLeft } from '../features/assembly/components';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
 import { kernelLost, madeWithin, partsOf, solidsOf } from '../occt';
@@ -80,6 +81,7 @@ export function regenerate(
     });
   }
   noteBodies(result.bodies);
+  result.comps = componentsLeft(comps, result.bodies);
   tellSheets(result, sm);
   return result;
 }

@@ -52,6 +52,23 @@ export function dropEmptied(comp: string, bodies: readonly BodyRecord[], ctx: Re
   }
 }
 
+/** What is modelled next does not bring it back. */
+export function deleteEmptied(comp: string, bodies: readonly BodyRecord[], { comps }: RegenContext): void {
+  const entry = comps.list.find(({ id }) => id === comp);
+  if (!entry || bodiesIn(bodies, comp).length) return;
+  entry.deleted = true;
+  if (comps.active === comp) comps.active = null;
+}
+
+/** Those that the design has. A deleted one is back where a later feature gives it a body. */
+export const componentsLeft = (
+  { list, active }: RegenContext['comps'],
+  bodies: readonly BodyRecord[],
+): RegenContext['comps'] => ({
+  list: list.filter(({ id, deleted }) => !deleted || bodiesIn(bodies, id).length),
+  active,
+});
+
 feature('activate', (f, _bodies, _sketches, { comps }) => {
   comps.active = f.comp ?? null;
 });

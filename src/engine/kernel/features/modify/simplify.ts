@@ -7,15 +7,18 @@ import { atLeast, orNone, sizeOr, warn } from '../../evaluation';
 import { isTakenIn } from '../../missing';
 import type { KernelShape } from '../../types';
 import { pickedBodies } from '../picked';
-import { dropEmptied } from '../assembly/components';
+import { deleteEmptied, dropEmptied } from '../assembly/components';
 import { feature } from '../registry';
 
 declare module '../../types' {
   interface FeatureFields {
     arrange: { bodies?: string[]; width?: number; gap?: number; floor?: boolean };
     mergefaces: object;
-    /** `unjoins`: with its last body a component goes out of its joints. In older designs they drive on what is left. */
-    remove: { unjoins?: true };
+    /**
+     * `unjoins`: with its last body a component goes out of its joints. In older designs they drive on what is left.
+     * `comp`: the component itself is deleted with it. For one that is empty already, no body is named.
+     */
+    remove: { unjoins?: true; comp?: string };
     replprim: { prim: 'box' | 'cylinder'; axis?: string };
   }
 }
@@ -30,12 +33,13 @@ feature('mergefaces', (f, bodies) => {
 });
 
 feature('remove', (f, bodies, _sketches, ctx) => {
-  const body = findBody(bodies, f.body);
+  const body = f.comp && !f.body ? undefined : findBody(bodies, f.body);
   if (body) {
     bodies.splice(bodies.indexOf(body), 1);
     if (f.unjoins && body.comp) dropEmptied(body.comp, bodies, ctx);
   } else if (isTakenIn(f.body))
     warn('The body to remove is not there, so nothing was removed — it may have become part of another one');
+  if (f.comp) deleteEmptied(f.comp, bodies, ctx);
 });
 
 // ---------- a box or a cylinder in its place
