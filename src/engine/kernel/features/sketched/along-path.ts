@@ -14,6 +14,7 @@ import {
   m4Pt,
   m4Rot,
   type Mat4,
+  norm,
   scale,
   squareTo,
   sub,
@@ -70,8 +71,8 @@ export function ledSheet(
   const edges = edgesOf(path).map(edge => placesOn(edge));
   // Folded over, it may take the window minutes to show it. A tube may then meet itself in two points only, which
   // `meetsItself` does not see; an open curve may lie all on the outer side of the bend.
-  const folds = foldsOver(section, n, edges, options.transition === 'round');
-  if (folds && (isClosed(section) || meetsItself(sheet))) throw new Error(TOO_SHARP);
+  const folded = whyFolded(section, n, edges, options.transition === 'round');
+  if (folded && (isClosed(section) || meetsItself(sheet))) throw new Error(folded);
   return sheet;
 }
 
@@ -84,7 +85,8 @@ export function led(section: KernelShape, n: Vec3, path: KernelShape, options: S
       'A parallel profile cannot follow a path that turns back or runs in its plane — choose Perpendicular',
     );
   const isTurned = !options.parallel && !options.rail;
-  if (isTurned && foldsOver(section, n, edges, options.transition === 'round')) throw new Error(TOO_SHARP);
+  const folded = isTurned && whyFolded(section, n, edges, options.transition === 'round');
+  if (folded) throw new Error(folded);
   const [first, last] = [places[0], places.at(-1)!];
   const isRing = edges.length === 1 && dist(first.p, last.p) < 1e-6 && dot(first.t, last.t) > 0.9;
   const around = () => ledAround(section, n, edgesOf(path)[0]);
@@ -277,19 +279,38 @@ const outlineOf = (section: KernelShape): Vec3[] =>
     );
   });
 
-/** True where a bend is so sharp that its inner side would have to travel backwards. */
-function foldsOver(section: KernelShape, n: Vec3, edges: Place[][], round: boolean): boolean {
+/** Of a profile that could follow the path if it sat on it, it is not the path that is at fault. */
+function whyFolded(section: KernelShape, n: Vec3, edges: Place[][], round: boolean): string | undefined {
+  const places = edges.flat();
+  const { start, beside } = seatOf(section, n, edges);
+  if (!foldsOver(beside, start, places, round)) return undefined;
+  const middle = middleOf(beside);
+  const way = norm(middle);
+  const isOff = beside.every(p => dot(p, way) > SEEN);
+  const onPath = beside.map(p => sub(p, middle));
+  if (!isOff || foldsOver(onPath, start, places, round)) return TOO_SHARP;
+  const off = Number(len(middle).toPrecision(3));
+  return `The profile does not lie on the path but ${off} mm beside it, and cannot follow its bends from there — move it onto the path`;
+}
+
+/** The place of the path that a section starts from, and its outline, square to the path and seen from there. */
+function seatOf(section: KernelShape, n: Vec3, edges: Place[][]): { start: number; beside: Vec3[] } {
   const places = edges.flat();
   const outline = outlineOf(section);
   const { edge, at } = startOf(middleOf(outline), n, edges);
   const start = edges.slice(0, edge).flat().length + Math.round(at * (edges[edge].length - 1));
   const { p: o, t } = places[start];
+  const square = squaring(n, places[start]);
+  const beside = outline.map(p => m4Pt(square, p)).map(p => sub(p, o));
+  return { start, beside: beside.map(p => sub(p, scale(t, dot(p, t)))) };
+}
+
+/** True where a bend is so sharp that the inner side of an outline would have to travel backwards. */
+function foldsOver(beside: Vec3[], start: number, places: Place[], round: boolean): boolean {
   const toFirst = places
     .slice(0, start)
     .reduceRight((m, place, i) => m4Mul(motion(places[i + 1], place), m), m4I());
-  const square = squaring(n, places[start]);
-  const beside = outline.map(p => m4Pt(square, p)).map(p => sub(p, scale(t, dot(sub(p, o), t))));
-  let points = beside.map(p => m4Pt(toFirst, p));
+  let points = beside.map(p => m4Pt(toFirst, add(places[start].p, p)));
   return places.slice(1).some((place, i) => {
     const from = places[i];
     const m = motion(from, place);

@@ -322,9 +322,14 @@ describe('sweep', () => {
     expect(volume(swept(true).body.shape)).toBeCloseTo(volume(swept(false).body.shape), 6);
   });
 
-  const hook = [line([0, 0], [0, 20]), { t: 'arc', c: [4, 20], r: 4, a0: 0, a1: PI }];
+  const bow = (x: number, r: number) => [
+    line([x, 0], [x, 20]),
+    { t: 'arc', c: [x + r, 20], r, a0: 0, a1: PI },
+  ];
   test.each<[string, object[], object]>([
-    ['bends too sharply', hook, {}],
+    ['bends too sharply', bow(0, 4), {}],
+    ['15 mm beside it', bow(-15, 10), {}],
+    ['bends too sharply', bow(-15, 4), {}],
     ['choose Perpendicular', [line([0, 0], [0, 20]), line([0, 20], [20, 20])], { orientation: 'parallel' }],
     ['bends too sharply', [line([0, 0], [0, 20]), line([0, 20], [9, 20]), line([9, 20], [9, 0])], {}],
     ['without a corner', [{ t: 'spline', pts: [[0, 0], [-40, 60], [0, 90], [40, 60], [0, 0]] }], {}], // biome-ignore format: points
