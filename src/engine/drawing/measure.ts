@@ -100,9 +100,16 @@ function toleranceText({ type, fit }: Tolerance, deviations: number[], decimals:
 
 type Leader = DrawingNote & { kind: 'leader' };
 
-/** Another bore is for another screw, such as M6, 1/4-20 or #8-32. */
+/** Such as M6, 4xM8x1, #8-32, 1/4"-20 or 1-8 UNC. */
+const SCREW = /(?:\b|\d[xX])M\d|(?:\d\/|#)\d+"?-\d|UN[CF]\b/;
+
+/** A dimension may also go around a circle of holes. */
+const isOnBore = (a: DrawingDimension | Leader): boolean =>
+  a.kind === 'leader' || ('r' in a && !a.holes) || ('dia' in a && !!a.dia);
+
+/** Another bore is for another screw. */
 const isOtherScrew = (text: string, then: number[], now: number[]): boolean =>
-  /\bM\d|(?:\d\/|#)\d+-\d/.test(text) && Math.abs(Math.min(...then) - Math.min(...now)) > 1e-3;
+  SCREW.test(text) && Math.abs(Math.min(...then) - Math.min(...now)) > 1e-3;
 
 /** Typed text stays as it is. True when it holds a size that was there as it was typed, and is not there now. */
 export function isOutdated(a: DrawingDimension | Leader, { units, precision = 2 }: Style): boolean {
@@ -112,7 +119,7 @@ export function isOutdated(a: DrawingDimension | Leader, { units, precision = 2 
     [a.told].flat(),
     a.kind === 'leader' ? (a.sizes ?? []) : [Math.abs(dimValue(a, 'mm'))],
   ];
-  if (a.kind === 'leader' && isOtherScrew(a.text, then, now)) return true;
+  if (isOnBore(a) && isOtherScrew(a.text, then, now)) return true;
   return numbersIn(a.text).some(([typed, decimals]) => {
     const places = Math.max(decimals, Math.min(1, precision));
     const isAmong = (sizes: number[]) => sizes.some(size => typed === roundTo(f * size, places));

@@ -24,6 +24,7 @@ import { holesOf } from './holes';
 import { dimText, isOutdated, outdatedLeaders, outdatedWords } from './measure';
 import { drawn, sheetOf } from './sheets.test-kit';
 import { addExplodedView, balloonsFor, isTooLong, isTooWide, liesOnOthers, partsList } from './parts';
+import type { Measure } from './types';
 import {
   auxView,
   detailView,
@@ -300,11 +301,27 @@ test('a typed text that holds a former size is told of, until it is typed anew',
   for (const text of ['4x ⌀6,6', '7 mm drill', 'M8', '6.600 THRU'])
     d.dims.push({ id: text, view: front.id, kind: 'diameter', c: [5, 0], r: 3.3, text });
   expect(seen(3.3)).toEqual([]);
-  expect(seen(4.5)).toEqual(['4x ⌀6,6', '6.600 THRU']);
+  expect(seen(4.5)).toEqual(['4x ⌀6,6', 'M8', '6.600 THRU']);
   expect(outdatedWords(d.dims.slice(0, 2), d)).toBe('"4x ⌀6,6" measures ⌀9 now: type its text anew');
   Object.assign(d.dims[0], { text: '4x ⌀9', told: undefined });
-  expect(seen(4.5)).toEqual(['6.600 THRU']);
+  expect(seen(4.5)).toEqual(['M8', '6.600 THRU']);
   expect(seen(3.3)).toEqual(['4x ⌀9']);
+});
+
+test('a thread typed on the diameter of a hole is told of when that is drilled for another one', () => {
+  const across = (r: number): Measure => ({ kind: 'diameter', c: [0, 0], r });
+  const isOld = (text: string, measure = across(4.25)) =>
+    isOutdated({ id: 'd', view: 'v', told: 6.8, text, ...measure }, { units: 'mm', precision: 2 });
+  // biome-ignore format: a list
+  const threads = ['4x M8', 'M8x1', '4xM8 x 1.25 - 6H', '2X M8 THRU', '5/16-18 UNC', '5/16"-18', '#10-32', '1-8 UNC'];
+  const others = ['4 HOLES', 'DIM8', 'SEE 3/8 PIN', 'H7', '8 mm reamed'];
+  expect([...threads, ...others].filter(text => isOld(text))).toEqual(threads);
+  expect(threads.filter(text => isOld(text, across(3.4)))).toEqual([]);
+  // A larger bolt circle has the same screws.
+  expect(isOld('4x M8', { ...across(30), holes: [[0, 30]] } as Measure)).toBe(false);
+  // A hole may be seen from the side, where a mere length says nothing of the screw.
+  const length: Measure = { kind: 'linear', p1: [0, 0], p2: [8.5, 0], axis: 'x' };
+  expect([true, false].map(dia => isOld('M8', { ...length, dia }))).toEqual([true, false]);
 });
 
 test('a leader on a hole tells when its text holds a former size of that hole', () => {
