@@ -308,3 +308,26 @@ test('a print is saved under an ending that printers list', async () => {
   expect(await name!.evaluate(input => (input as HTMLInputElement).value)).toBe('Setup1.gcode');
   await page.keyboard.press('Escape');
 });
+
+test('a tool that gets other sizes in the library is called by them in the dialogs and the program', async () => {
+  await script("kn.newDocument(); kn.box(40, 30, 10); kn.camSetup(); kn.camOperation('face', { tool: 1 })");
+  const { page } = program;
+  const change = async (row: number, label: string, text: string) => {
+    await page.click(`#modal tr:nth-child(${row}) [aria-label="${label}"]`, { count: 3 });
+    await page.keyboard.type(text);
+  };
+  await command('mfg_toollib');
+  await change(3, 'Description', 'Rougher');
+  await change(3, 'Diameter', '9.8');
+  await change(1, 'Diameter', '7.4');
+  await press('OK');
+  await command('mfg_face');
+  const offered = await page.$$eval('#dialog [data-key=tool] option', all => all.map(one => one.textContent));
+  expect(offered.slice(0, 3).map(text => text.trim())).toEqual([
+    '#1 - Ø7.4 mm flat end mill',
+    '#2 - Ø3 mm flat end mill',
+    '#3 - Rougher',
+  ]);
+  await press('Cancel');
+  expect(await posted()).toContain('(T1 D=7.4 Ø7.4 mm flat end mill)');
+});

@@ -34,6 +34,8 @@ export interface CamTool {
   tipAngle: number;
   taperAngle: number;
   desc: string;
+  /** A person has typed `desc`, which then stays whatever becomes of the tool. */
+  typed?: boolean;
   holder?: string;
   pitch?: number;
   pilot?: number;

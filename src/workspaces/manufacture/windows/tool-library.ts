@@ -4,9 +4,10 @@ import { live } from 'lit-html/directives/live.js';
 import type { NumberKind } from '../../../base/typed-number';
 import { row, table } from '../../../ui/table';
 import { A } from '../../../app/state';
-import { defaultTools, highestNumber } from '../../../engine/cam/sample-tools';
+import { defaultTools, highestNumber, newTool } from '../../../engine/cam/sample-tools';
 import { HOLDERS, POINTED } from '../../../engine/cam/tools';
 import { TOOL_TYPES, type ToolKind } from '../../../engine/cam/tool-kinds';
+import { describe, reshape } from '../../../engine/cam/tool-names';
 import type { CamTool } from '../../../engine/cam/types';
 import { choice, form } from '../../../ui/form';
 import { closeModal, confirmWindow } from '../../../ui/messages';
@@ -49,12 +50,9 @@ const NAMES: Record<keyof typeof SIZES, string> = {
   plunge: 'Plunge',
 };
 
-const size = (tool: CamTool, key: keyof typeof SIZES) =>
-  numberField({ label: NAMES[key] }, tool[key] ?? 0, SIZES[key], value => (tool[key] = value));
-
 const words = (tool: CamTool) => html`
   <span class="well wide"><input aria-label="Description" spellcheck="false" .value=${live(tool.desc)}
-    @input=${(event: Event) => (tool.desc = (event.target as HTMLInputElement).value)}></span>`;
+    @input=${(event: Event) => describe(tool, (event.target as HTMLInputElement).value)}></span>`;
 
 /** The library belongs to the computer, whatever the design's unit, and its columns have no room for units. */
 const inMillimetres = () =>
@@ -70,18 +68,24 @@ function keepAndShow(tools: CamTool[]): void {
 
 export const toolLibraryModal = (): void => edit(structuredClone(camTools()));
 
-function edit(tools: CamTool[]): void {
-  const rows = tools.map(tool =>
+const angleOf = ({ type }: CamTool) => (POINTED[type] ? 'tipAngle' : 'taperAngle');
+
+/** A field for an angle stays one for the same angle, whatever kind is chosen beside it. */
+function edit(tools: CamTool[], angles = tools.map(angleOf)): void {
+  const change = (tool: CamTool, sizes: Partial<CamTool>) => {
+    reshape(tool, sizes);
+    edit(tools, angles);
+  };
+  const size = (tool: CamTool, key: keyof typeof SIZES) =>
+    numberField({ label: NAMES[key] }, tool[key] ?? 0, SIZES[key], value => change(tool, { [key]: value }));
+  const rows = tools.map((tool, i) =>
     row([
       tool.n,
-      choice(
-        { label: 'Type' },
-        Object.entries(TOOL_TYPES),
-        tool.type,
-        type => (tool.type = type as ToolKind),
+      choice({ label: 'Type' }, Object.entries(TOOL_TYPES), tool.type, type =>
+        change(tool, { type: type as ToolKind }),
       ),
       ...(['dia', 'flutes', 'fluteLength', 'length', 'cornerR'] as const).map(key => size(tool, key)),
-      size(tool, POINTED[tool.type] ? 'tipAngle' : 'taperAngle'),
+      size(tool, angles[i]),
       size(tool, 'pitch'),
       choice(
         { label: 'Holder' },
@@ -94,12 +98,6 @@ function edit(tools: CamTool[]): void {
       html`<button class="ibtn" title="Delete" @click=${() => keepAndShow(tools.filter(other => other !== tool))}>✕</button>`,
     ]),
   );
-  const added = () => ({
-    ...defaultTools()[0],
-    id: `tool${Date.now()}`,
-    n: highestNumber(tools) + 1,
-    desc: 'New tool',
-  });
   const ok = () => {
     saveTools(tools);
     invalidate(A.cam.setups.flatMap(({ ops }) => ops));
@@ -113,7 +111,7 @@ function edit(tools: CamTool[]): void {
   form('Tool Library', [inMillimetres(), table(COLUMNS, rows)], ok, 'OK', {
     style: 'scroll cam-window cam-tools',
     others: [
-      ['New Tool', () => keepAndShow([...tools, added()])],
+      ['New Tool', () => keepAndShow([...tools, newTool(highestNumber(tools) + 1)])],
       ['Restore Sample Library', restore],
       ['Cancel', closeModal],
     ],
