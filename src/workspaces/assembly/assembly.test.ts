@@ -408,6 +408,19 @@ test('a link keeps its joints in their order, and is refused where it would move
   expect(A._effDrive[screw].angle).toBeCloseTo(90, 6);
 });
 
+test('a joint that was led by gears can be driven by itself once the other one is gone', () => {
+  make('joint', hinge);
+  make('joint', { c1: point('plate', [0, 50, 2]), c2: point('a', [0, 0, 0]), jtype: 'revolute' });
+  const [pinion, wheel] = A.features.slice(-2).map(f => f.id);
+  make('motionlink', { kind: 'gear', j1: pinion, j2: wheel });
+  A.drive = { [pinion]: { angle: 30, dist: 0 } };
+  applyDrive();
+  deleteFeature(pinion);
+  A.drive = { ...A.drive, [wheel]: { angle: 12, dist: 0 } };
+  applyDrive();
+  expect(A._effDrive[wheel].angle).toBe(12);
+});
+
 test('a gear link follows the expressions of its teeth, also under a new name', () => {
   make('joint', hinge);
   make('joint', { c1: point('plate', [0, 50, 2]), c2: point('a', [0, 0, 0]), jtype: 'revolute' });
