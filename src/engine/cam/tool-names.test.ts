@@ -30,6 +30,8 @@ test('a description that a person typed stays as typed', () => {
   expect(tool.desc).toBe('Ø6 mm flat end mill, reground');
   describe(tool, 'Ø6 mm flat end mill');
   expect(readTools(JSON.parse(JSON.stringify([tool])))).toEqual([tool]);
+  describe(tool, '');
+  expect(tool.desc).toBe('Ø5.9 mm flat end mill');
 
   // From a version that did not note who typed it.
   const [old] = readTools([{ ...newDrill(8.5, 80), desc: 'Ø8.5 mm drill (M10 tap)' }]);

@@ -47,7 +47,9 @@ export function reshape(tool: CamTool, sizes: Partial<Sizes>): void {
   if (!tool.typed && nameOf(tool) !== before) tool.desc = nameOf(tool);
 }
 
-/** Words that are the program's own go on following the tool. */
-export function describe(tool: CamTool, desc: string): void {
-  Object.assign(tool, { desc, typed: desc !== nameOf(tool) });
+/** Words that are the program's own go on following the tool, and come back where a person leaves none. */
+export function describe(tool: CamTool, typed: string): void {
+  const name = nameOf(tool);
+  const desc = typed.trim() ? typed : name;
+  Object.assign(tool, { desc, typed: desc !== name });
 }
