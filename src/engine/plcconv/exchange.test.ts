@@ -301,11 +301,18 @@ test.each([
   ],
   ['PIDE(X)', 'PIDE is not an instruction Kelderon has'],
   ['XIC(A', 'an instruction is not closed'],
-  ['['.repeat(9999), 'its branches are nested more than 200 levels deep'],
-])('a rung that cannot be drawn is kept %#', (rung, reason) => {
+  [
+    '['.repeat(9999),
+    'its branches are nested more than 200 levels deep',
+    'The first 300 characters of its text are',
+  ],
+])('a rung that cannot be drawn is kept %#', (rung, reason, kept = 'Its text is') => {
   const { notes, sheets } = imported(rung);
-  expect(notes).toEqual([`R, rung 1: not drawn (${reason}). Its text is kept as a comment.`]);
+  expect(notes).toEqual([`R, rung 1: not drawn (${reason}). ${kept} kept as a comment.`]);
   expect(sheets[0].cells['0:0'].tag).toBe('FIX_ME');
+  expect(writeL5X(projectOf(...sheets)).differs).toEqual([
+    expect.stringContaining('line 100: it has no output, and is empty in the file'),
+  ]);
 });
 
 test('every box that the file has a word for comes back with all its fields', () => {

@@ -44,6 +44,8 @@ export interface L5XImportResult {
 }
 
 const LINES = 20;
+/** Of a rung that is not drawn, and of a comment. */
+const KEPT = 300;
 const LANGUAGES = new Map([
   ['FBD', 'function block'],
   ['SFC', 'sequential function chart'],
@@ -84,7 +86,7 @@ function draw(
     const layout = layoutRung(items, file.presets);
     if (layout.parts.some(part => part.rows > LINES)) throw new Error('the rung is taller than 20 lines');
     prove(layout);
-    const drawn = [{ parts: layout.parts, comment: oneLine(comment).slice(0, 300) }];
+    const drawn = [{ parts: layout.parts, comment: oneLine(comment).slice(0, KEPT) }];
     for (const e of devicesIn(drawn)) {
       const desc = file.descriptions.get(e.tag);
       if (desc) e.desc = desc.toUpperCase().slice(0, 40);
@@ -107,7 +109,8 @@ function draw(
     return drawn;
   } catch (error) {
     result.skipped++;
-    result.notes.push(`${where}: not drawn (${(error as Error).message}). Its text is kept as a comment.`);
+    const kept = text.length > KEPT ? `The first ${KEPT} characters of its text are` : 'Its text is';
+    result.notes.push(`${where}: not drawn (${(error as Error).message}). ${kept} kept as a comment.`);
     const mark = {
       r: 0,
       c: 0,
@@ -118,7 +121,7 @@ function draw(
     return [
       {
         parts: [{ cells: [mark], links: [], rows: 2 }],
-        comment: `NOT IMPORTED: ${text.slice(0, 300)}${comment && ` — ${comment}`}`,
+        comment: `NOT IMPORTED: ${text.slice(0, KEPT)}${comment && ` — ${comment}`}`,
       },
     ];
   }

@@ -107,7 +107,10 @@ export function rungText(sheet: LadderSheet, rows: number[], context = ALONE): s
     if (last && key(last.condition) === key(condition)) last.outs.push(out);
     else groups.push({ condition, outs: [out] });
   }
-  if (!groups.length) return '[];';
+  if (!groups.length) {
+    differs('it has no output, and is empty in the file. Complete it here or in the controller');
+    return '[];';
+  }
   const written = (series: Series): string =>
     series
       .map(term => (Array.isArray(term) ? `[${term.map(written)}]` : instructionText(term, context)))
