@@ -118,14 +118,12 @@ export function readdress(project: ControlProject, tag: string, addresses: strin
 /** Stores what was typed for a device. An address goes to its whole part, and comes from there after a new name. */
 export function storeDevice(project: ControlProject, e: LadderDevice, typed: LadderDevice): void {
   const [before, isNew] = [partsOf(project).of(e), (typed.addr ?? '') !== (e.addr ?? '')];
-  // The contacts of one relay that are read share their input.
-  const twins =
-    isContact(e) && before?.dir === 'IN' && e.addr ? before.cells.filter(one => one.e.addr === e.addr) : [];
+  // A contact beside its coil's address gets an input of its own; all that share an input go along.
+  const isShared = !isContact(e) || before?.dir === 'IN';
+  const twins = isShared && e.addr ? (before?.cells ?? []).filter(one => one.e.addr === e.addr) : [];
   Object.assign(e, typed);
-  if (isContact(e)) {
-    if (isNew && e.addr) for (const twin of twins) if (twin.e.tag === e.tag) twin.e.addr = e.addr;
-    return;
-  }
+  if (isNew && e.addr) for (const twin of twins) if (twin.e.tag === e.tag) twin.e.addr = e.addr;
+  if (isContact(e)) return;
   const part = partsOf(project).of(e);
   if (!part) return;
   const others = part.cells.filter(one => one.e !== e);

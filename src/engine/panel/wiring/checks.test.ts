@@ -360,7 +360,7 @@ test('one part has one address, wherever it is typed, and keeps it through the t
       '1:1': 'no M1 I3',
       '1:7': 'light PL1 Q2',
     },
-    ...{ '2:0': 'no M1', '2:7': 'mcoil M2 Q3' },
+    ...{ '2:0': 'no M1', '2:7': 'mcoil M2 Q3', '3:0': 'nc LS1 I2', '3:7': 'light PL2 Q5' },
   });
   const addresses = () =>
     devicesOf(project)
@@ -371,8 +371,10 @@ test('one part has one address, wherever it is typed, and keeps it through the t
   expect(addresses()).toBe(before);
   const { cells } = ladders(project)[0];
   storeDevice(project, cells['1:0'], { ...cells['1:0'], addr: 'I7' });
-  expect(addresses()).toBe('I7 Q1 I7 I3 Q2  Q3');
+  expect(addresses()).toBe('I7 Q1 I7 I3 Q2  Q3 I7 Q5');
+  storeDevice(project, cells['0:0'], { ...cells['0:0'], addr: 'I6' });
+  expect(addresses()).toBe('I6 Q1 I6 I3 Q2  Q3 I6 Q5');
   importTagsCSV(project, 'Name,Address\nM1,"Q4, I3"\nLS1,I8');
-  expect(addresses()).toBe('I8 Q4 I8 I3 Q2  Q3');
+  expect(addresses()).toBe('I8 Q4 I8 I3 Q2  Q3 I8 Q5');
   expect(tagList(project).find(({ name }) => name === 'M1')?.addr).toBe('Q4, I3');
 });
