@@ -196,6 +196,21 @@ test('inputs and outputs keep their addresses when a file is read, written and r
   expect([differs, ioList(again), again.addresses]).toEqual([[], ioList(project), project.addresses]);
 });
 
+test('an input that a program has several names for keeps one of them, and its description', () => {
+  const alias = (name: string, of: string, desc = '') =>
+    `<Tag Name="${name}" AliasFor="${of}">${desc && `<Description>${desc}</Description>`}</Tag>`;
+  const file = `<Controller><Tags>${alias('Stop', 'PB_Stop')}${alias('PB_Stop', 'Local:1:I.Data.1', 'Stop (NC)')}
+    ${alias('Inputs', 'Rack:I.Data[2]')}${alias('Door', 'Rack:I.Data[2].6', 'Door shut')}</Tags>
+    ${routine('R', 'XIC(PB_Stop)XIO(Stop)XIC(Local:1:I.Data.1)OTE(A)', 'XIC(Door)XIC(Rack:I.Data[2].7)MOV(Inputs,N)')}
+    </Controller>`;
+  const { sheets } = importL5X(file, newProject());
+  expect(ioList(projectOf(...sheets)).map(({ addr, tag, desc }) => [addr, tag, desc].join())).toEqual([
+    'Local:1:I.Data.1,PB_STOP,STOP (NC)',
+    'Rack:I.Data[2].6,INPUTS.6,DOOR SHUT',
+    'Rack:I.Data[2].7,INPUTS.7,',
+  ]);
+});
+
 test('no START is connected to its input by a file that cannot connect the STOP', () => {
   const start = { type: 'pbno', tag: 'PB1', addr: 'Local:1:I.Data.0' };
   const cells = { '0:1': start, '0:7': { type: 'mcoil', tag: 'M1', addr: 'Local:2:O.Data.0' } };

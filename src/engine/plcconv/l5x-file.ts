@@ -1,6 +1,6 @@
 // The tags and routines of an L5X file, read in one pass: a project's file can be 50 MB.
 import { SaxesParser } from 'saxes';
-import { isModulePoint, POINTS_IN_TEXT } from './module-points';
+import { isModulePoint, POINTS_IN_TEXT, wordOfPoint } from './module-points';
 import { tagName } from './parse-rung';
 import { type NamedTag, otherNames } from './other-names';
 import { programTags } from './program-tags';
@@ -33,7 +33,6 @@ export interface L5XFile {
 }
 
 interface TagRead extends NamedTag {
-  description?: string;
   start?: string;
   /** By the way from the tag to the timer: "" for one that is a timer itself. */
   presets: [path: string, preset: number][];
@@ -135,13 +134,15 @@ export function readL5X(text: string): L5XFile {
   );
   const others = otherNames(tags, texts);
   const { nameOf, inText, renamed } = programTags(tags.filter(others.isLeft), programs);
-  for (const tag of tags) {
-    const { description, start, presets } = tag;
+  // A name that stays has its own description, and else that of one that goes.
+  for (const tag of tags.sort((a, b) => Number(others.isLeft(a)) - Number(others.isLeft(b)))) {
+    const { description, start, presets, program } = tag;
     const point = tag.alias && others.targetOf(tag);
     if (point && isModulePoint(point)) {
+      const name = tagName(others.inText({ program, text: point }));
       if (others.isLeft(tag)) file.addresses.set(nameOf(tag), point);
       // The name goes with the alias, so that the device says whose it was.
-      else file.descriptions.set(tagName(point), description ?? tag.name);
+      else file.descriptions.set(name, description ?? file.descriptions.get(name) ?? tag.name);
     }
     if (description) file.descriptions.set(nameOf(tag), description);
     if (start !== undefined) file.starts.set(nameOf(tag), start);
@@ -153,7 +154,7 @@ export function readL5X(text: string): L5XFile {
     const withoutPoints = (text: string) =>
       text.replace(POINTS_IN_TEXT, point => {
         if (!isModulePoint(point)) return point;
-        const word = point.replace(/\.\d+$/, '');
+        const word = wordOfPoint(point);
         file.addresses.set(tagName(word), word);
         return tagName(point);
       });

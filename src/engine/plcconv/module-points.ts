@@ -18,9 +18,15 @@ import {
 const MODULE = String.raw`[a-z_]\w*(?::\d+)?:S?[IOCS]\d*`;
 const POINT = new RegExp(`^${MODULE}[.[]`, 'i');
 /** Texts in quotes are found as well, since none of them is an input. */
-export const POINTS_IN_TEXT = new RegExp(String.raw`'[^']*'|(?<![\w.:#])${MODULE}(?:\.\w+)+`, 'gi');
+export const POINTS_IN_TEXT = new RegExp(
+  String.raw`'[^']*'|(?<![\w.:#])${MODULE}(?:\.\w+)+(?:\[\d+\](?:\.\d+)?)?`,
+  'gi',
+);
 
 export const isModulePoint = (text: string): boolean => POINT.test(text);
+
+/** Of Rack:I.Data[2].5 that is Rack:I.Data. */
+export const wordOfPoint = (point: string): string => point.replace(/(\[\d+\])?(\.\d+)?$/, '');
 
 /** A tag, and what is taken of it: INPUTS and .3, RACK_I_DATA and [2].5. */
 export const partsOfTag = (tag: string): [name: string, rest: string] => {

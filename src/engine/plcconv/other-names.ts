@@ -1,7 +1,8 @@
 // Names of a file that stand for another tag or a part of one. Here every name is a tag of its own: so an alias is
-// written out where the program also uses what it stands for, and the timers of an array become T_0, T_1…
-import { addTo } from '../../base/maps';
-import { isModulePoint } from './module-points';
+// written out where the program also uses what it stands for, an input has one name, and the timers of an array become
+// T_0, T_1…
+import { addTo, groupBy } from '../../base/maps';
+import { isModulePoint, POINTS_IN_TEXT, wordOfPoint } from './module-points';
 import type { FileTag } from './program-tags';
 
 export interface NamedTag extends FileTag {
@@ -9,6 +10,7 @@ export interface NamedTag extends FileTag {
   alias?: string;
   /** Timers, counters or controls. */
   isRecordArray?: boolean;
+  description?: string;
   /** It has a preset or a starting value. */
   holds?: boolean;
 }
@@ -87,6 +89,26 @@ export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
     if (whole?.holds || whole?.isRecordArray || modules.has(tag) || !isAlone(tag, target.toUpperCase()))
       meant.set(tag, target);
   }
+  /** The aliases that inputs and outputs are called by, also where the program uses another one or none. */
+  const pointNames = new Map<string, string>();
+  const byName = groupBy(tags, ({ name }) => name);
+  const aliases = tags.filter(tag => tag.alias && isModulePoint(targetOf(tag)) && !modules.has(tag));
+  for (const [point, all] of groupBy(aliases, tag => targetOf(tag).toUpperCase())) {
+    // Two programs can mean different things by one name.
+    const clear = all.filter(({ name }) => byName.get(name)!.length === 1);
+    const [own = clear[0]] = [
+      ...clear.filter(tag => !meant.has(tag)),
+      ...clear.filter(tag => tag.description),
+    ];
+    if (!own || wholesOf(point).some(whole => used.has(whole))) continue;
+    meant.delete(own);
+    pointNames.set(point, own.name);
+  }
+  const namedPoint = (use: string) => {
+    const wholes = [use, use.replace(/\.\d+$/, ''), wordOfPoint(use)];
+    const whole = wholes.find(one => pointNames.has(one.toUpperCase()));
+    return whole ? pointNames.get(whole.toUpperCase()) + use.slice(whole.length) : use;
+  };
   for (const { name, program } of tags) {
     const [, array] = /^(.+)_\d+$/.exec(name) ?? [];
     if (array) indexed.add(tagOf(array, program));
@@ -96,6 +118,7 @@ export function otherNames(tags: NamedTag[], texts: ProgramText[]): OtherNames {
     inText: ({ text, program }) =>
       text
         .replace(USE, (use, name) => (name && meant.get(tagOf(name, program))) ?? use)
+        .replace(POINTS_IN_TEXT, namedPoint)
         .replace(/(?<![\w.:])([a-z_]\w*)\[(\d+)\]/gi, (element, name, index) =>
           isSplit(tagOf(name, program)) ? `${name}_${index}` : element,
         ),
