@@ -211,15 +211,29 @@ test('an input that a program has several names for keeps one of them, and its d
   ]);
 });
 
-test('no START is connected to its input by a file that cannot connect the STOP', () => {
+test('no START is connected to its input by a file that cannot connect the STOP, and the export says so', () => {
   const start = { type: 'pbno', tag: 'PB1', addr: 'Local:1:I.Data.0' };
   const cells = { '0:1': start, '0:7': { type: 'mcoil', tag: 'M1', addr: 'Local:2:O.Data.0' } };
-  const [alone, stopped, open] = [
-    cells,
-    { ...cells, '0:0': { type: 'pbnc', tag: 'PB2', addr: 'Local:1:I.Data.1' } },
-    { ...cells, '0:0': 'estop ES2' },
-  ].map(given => exportL5X(projectOf(ladder(given))).match(/AliasFor/g)?.length);
-  expect([alone, stopped, open]).toEqual([2, undefined, undefined]);
+  const stop = { type: 'ss', tag: 'PB2', addr: 'Local:1:I.Data.1' };
+  const exported = (devices: Parameters<typeof ladder>[0]) => {
+    const { text, differs } = writeL5X(projectOf(ladder({ ...cells, ...devices })));
+    return text.match(/AliasFor/g)?.length ?? /because of (.*?)\. /.exec(differs[0])![1];
+  };
+  expect([
+    exported({}),
+    exported({ '0:0': { ...stop, type: 'pbnc' }, '0:2': 'ol OL1', '0:3': 'ss SS1' }),
+    exported({
+      '0:0': stop,
+      '0:2': { ...stop, type: 'no', addr: 'Local:1:I.Data.2' },
+      '0:3': { ...stop, tag: 'A', addr: 'I1' },
+    }),
+    exported({ '0:0': { ...stop, type: 'no', tag: 'INPUTS.4' } }),
+  ]).toEqual([
+    2,
+    'PB2, OL1 (normally closed) and SS1 (no address)',
+    'PB2 (more than one address) and A (no address like Local:1:I.Data.0)',
+    'INPUTS.4 (another address than its name says)',
+  ]);
 });
 
 test('two programs with an alias of their own for one input read that input', () => {

@@ -264,10 +264,10 @@ export function writeL5X(given: ControlProject): { text: string; differs: string
   const program = programOf(given);
   const { parts, knows } = program;
   const unwired = unwiredParts(parts.all.filter(knows), parts);
-  const [points, connected] = [ioList(given), connections(given, program)];
+  const [points, { connected, because }] = [ioList(given), connections(given, program)];
   if (points.length && !connected.size) {
     differs.add(
-      'No tag is connected to its input or output: do that in the controller, by the list in I/O Addresses. A STOP that is left out stops nothing',
+      `No tag is connected to its input or output, because of ${because}. Change that, or connect them all in the controller, by the list in I/O Addresses. A STOP that is left out stops nothing`,
     );
     const open = numbers.map(([tag, point]) => `${tag} to ${point}`).join(', ');
     if (open) differs.add(`Numbers are not on that list: connect ${open}`);

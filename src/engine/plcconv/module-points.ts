@@ -1,6 +1,7 @@
 // Inputs and outputs by the names that program files have for them: Local:1:I.Data.4, Adapter:2:O.Data.7,
 // Rack:I.Data[2].5, Drive:I.Speed.
 import { groupBy } from '../../base/maps';
+import { listInWords } from '../../base/words';
 import {
   type ControlProject,
   type ControlSheet,
@@ -48,27 +49,47 @@ export function numberPoints(project: ControlProject): [tag: string, point: stri
   );
 }
 
+/** Why no tag of a program file can stand for a part. `rest` is what its name takes of a tag. */
+function obstacleOf({ device, addr }: Part, rest: string): string | undefined {
+  if (isBox(device.type)) return 'a function block';
+  // A tag means operated, and the input of a closed contact is on at rest.
+  if (isField(device.type) && opensWhenOperated(device)) return 'normally closed';
+  if (!addr) return 'no address';
+  if (!isModulePoint(addr)) return 'no address like Local:1:I.Data.0';
+  return addr.endsWith(rest) ? undefined : 'another address than its name says';
+}
+
 /**
- * By the tags of a program file, the inputs and outputs that they are. Empty unless every device has its own: a START
- * that is connected would start what a STOP that is not does not stop.
+ * By the tags of a program file, the inputs and outputs that they are. None unless every device has its own: a START
+ * that is connected would start what a STOP that is not does not stop. `because` names the devices that have not.
  */
-export function connections(project: ControlProject, { parts, knows }: Program): Map<string, string> {
+export function connections(project: ControlProject, { parts, knows }: Program) {
   const names = namesOf(project);
-  const pointOf = ({ device, addr }: Part) => {
+  const pointOf = (part: Part) => {
+    const { device, addr } = part;
     const tag = names.textOf(device.tag);
     const [name, rest] = partsOfTag(device.type === 'ss3' ? `${tag}_${device.pos ?? 'C'}` : tag);
-    // A tag means operated, and the input of a closed contact is on at rest.
-    const isOther = isBox(device.type) || (isField(device.type) && opensWhenOperated(device));
-    const isSame = !isOther && isModulePoint(addr) && addr.endsWith(rest);
-    const point = isSame ? addr.slice(0, addr.length - rest.length) : '';
-    return { name, point, isWired: !!addr || isHardware(device) };
+    const point = addr.slice(0, addr.length - rest.length);
+    const isWired = !!addr || isHardware(device);
+    return { name, point, isWired, tag: device.tag, obstacle: obstacleOf(part, rest) };
   };
   const wired = [...groupBy(parts.all.filter(knows).map(pointOf), ({ name }) => name)].filter(([, all]) =>
     all.some(({ isWired }) => isWired),
   );
-  if (wired.some(([, all]) => all.some(({ point }) => !point || point !== all[0].point))) return new Map();
-  return new Map([
-    ...numberPoints(project),
-    ...wired.map(([name, [{ point }]]): [string, string] => [name, point]),
-  ]);
+  const open = wired.flatMap(([, all]): [why: string, tag: string][] => {
+    const [{ tag, point }] = all;
+    const alone = all.flatMap(({ tag, obstacle }): [string, string][] => (obstacle ? [[obstacle, tag]] : []));
+    return alone.length || all.every(one => one.point === point)
+      ? alone
+      : [['more than one address', partsOfTag(tag)[0]]];
+  });
+  const because = [...groupBy(open, ([why]) => why)].map(
+    ([why, all]) => `${[...new Set(all.map(([, tag]) => tag))].join(', ')} (${why})`,
+  );
+  const connected = new Map(
+    open.length
+      ? []
+      : [...numberPoints(project), ...wired.map(([name, [{ point }]]): [string, string] => [name, point])],
+  );
+  return { connected, because: listInWords(because) };
 }
