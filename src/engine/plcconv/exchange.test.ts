@@ -323,6 +323,8 @@ test('module addresses work, and a long subroutine stays one', () => {
 
 test.each([
   ['XIC(A)OTE(B)XIC(C)OTE(D)', 'a condition comes after an output'],
+  ['XIC(A)[OTE(B),XIC(C)[OTE(D),OTL(E)]]', 'branches inside an output branch are not supported'],
+  ['XIC(A)[OTE(B),OTE(C)XIC(D)]', 'an output branch must end in outputs'],
   [`${'XIC(A)'.repeat(8)}OTE(B)`, 'the rung is wider than 7 instructions'],
   [
     '[XIC(A),XIC(B)]XIC(C)[XIC(D),XIC(E)]XIC(F)[XIC(G),XIC(H)]OTE(Y)',

@@ -19,13 +19,11 @@ function outputLines(item: RungItem): OutputLine[] {
     return [{ out: item, own: [] }];
   }
   return item.flatMap(alternative => {
+    if (alternative.some(one => Array.isArray(one) && instructionsIn([one]).some(isOutput)))
+      throw new Error('branches inside an output branch are not supported');
     const first = alternative.findIndex(one => !Array.isArray(one) && isOutput(one));
     const [own, outs] = [alternative.slice(0, first), alternative.slice(first)];
-    if (
-      first < 0 ||
-      instructionsIn(own).some(isOutput) ||
-      outs.some(one => Array.isArray(one) || !isOutput(one))
-    )
+    if (first < 0 || outs.some(one => Array.isArray(one) || !isOutput(one)))
       throw new Error('an output branch must end in outputs');
     return instructionsIn(outs).map(out => ({ out, own }));
   });
