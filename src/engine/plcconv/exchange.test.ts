@@ -200,10 +200,11 @@ test('an input that a program has several names for keeps one of them, and its d
   const alias = (name: string, of: string, desc = '') =>
     `<Tag Name="${name}" AliasFor="${of}">${desc && `<Description>${desc}</Description>`}</Tag>`;
   const file = `<Controller><Tags>${alias('Stop', 'PB_Stop')}${alias('PB_Stop', 'Local:1:I.Data.1', 'Stop (NC)')}
-    ${alias('Inputs', 'Rack:I.Data[2]')}${alias('Door', 'Rack:I.Data[2].6', 'Door shut')}</Tags>
+    ${alias('Inputs', 'Rack:I.Data[2]', 'Whole word')}${alias('Door', 'Rack:I.Data[2].6', 'Door shut')}</Tags>
     ${routine('R', 'XIC(PB_Stop)XIO(Stop)XIC(Local:1:I.Data.1)OTE(A)', 'XIC(Door)XIC(Rack:I.Data[2].7)MOV(Inputs,N)')}
     </Controller>`;
-  const { sheets } = importL5X(file, newProject());
+  const { sheets, tags } = importL5X(file, newProject());
+  expect([...tags.keys()]).toEqual(['PB_STOP', 'INPUTS.6']);
   expect(ioList(projectOf(...sheets)).map(({ addr, tag, desc }) => [addr, tag, desc].join())).toEqual([
     'Local:1:I.Data.1,PB_STOP,STOP (NC)',
     'Rack:I.Data[2].6,INPUTS.6,DOOR SHUT',

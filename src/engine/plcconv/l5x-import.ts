@@ -35,7 +35,7 @@ import { deviceIn } from './text-names';
 export interface L5XImportResult {
   sheets: (LadderSheet | StSheet)[];
   notes: string[];
-  /** Descriptions by tag. */
+  /** The descriptions that devices have taken over, by tag. */
   tags: Map<string, string>;
   /** By tag: what no device could carry. */
   addresses: Record<string, string>;
@@ -89,7 +89,10 @@ function draw(
     const drawn = [{ parts: layout.parts, comment: oneLine(comment).slice(0, KEPT) }];
     for (const e of devicesIn(drawn)) {
       const desc = file.descriptions.get(e.tag);
-      if (desc) e.desc = desc.toUpperCase().slice(0, 40);
+      if (desc) {
+        e.desc = desc.toUpperCase().slice(0, 40);
+        result.tags.set(e.tag, desc);
+      }
       const [name, rest] = partsOfTag(e.tag);
       const point = file.addresses.get(name);
       if (point && (isContact(e) || isOutput(e))) e.addr = point + rest;
@@ -235,7 +238,7 @@ export function importL5X(text: string, project: ControlProject): L5XImportResul
   const result: L5XImportResult = {
     sheets: [],
     notes: [],
-    tags: file.descriptions,
+    tags: new Map(),
     addresses: {},
     rungs: 0,
     skipped: 0,
