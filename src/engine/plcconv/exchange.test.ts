@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest';
 import { defaultsFor, TYPES } from '../controls/ladder/instructions';
-import { ioList, type LadderSheet, newFbSheet, newProject, newSheet, sampleStartStop } from '../controls';
+import {
+  devicesOf,
+  ioList,
+  type LadderSheet,
+  newFbSheet,
+  newProject,
+  newSheet,
+  sampleStartStop,
+  storeDevice,
+} from '../controls';
 import { ladder, projectOf, running, text } from '../controls/ladders.test-kit';
 import { newSfcSheet } from '../sfc';
 import {
@@ -210,6 +219,33 @@ test('an input that a program has several names for keeps one of them, and its d
     'Rack:I.Data[2].6,INPUTS.6,DOOR SHUT',
     'Rack:I.Data[2].7,INPUTS.7,',
   ]);
+});
+
+test('a START and a STOP from a file can be made to press, and are exported as they were', () => {
+  const alias = (name: string, of: string) => `<Tag Name="${name}" AliasFor="Local:${of}"/>`;
+  const tags = alias('Start', '1:I.Data.0') + alias('Stop', '1:I.Data.1') + alias('M1', '2:O.Data.0');
+  const rungs = ['[XIC(START),XIC(M1)]XIC(STOP)OTE(M1);', 'XIO(STOP)OTE(STOPPED);'];
+  const project = projectOf(
+    ...importL5X(`<File>${tags}${routine('R', ...rungs)}</File>`, newProject()).sheets,
+  );
+  for (const [tag, type] of Object.entries({ START: 'pbno', STOP: 'ss' })) {
+    const { e } = devicesOf(project).find(({ e }) => e.tag === tag)!;
+    storeDevice(project, e, { ...e, type });
+  }
+  const { scan, bit } = running(project);
+  const runs = [
+    [false, true],
+    [true, true],
+    [false, true],
+    [false, false],
+  ].map(([START, STOP]) => {
+    scan({ START, STOP });
+    return bit('M1') && !bit('STOPPED');
+  });
+  expect(runs).toEqual([false, true, true, false]);
+  const { text, differs } = writeL5X(project);
+  expect([text.match(/AliasFor/g)?.length, differs]).toEqual([3, []]);
+  for (const rung of rungs) expect(text).toContain(rung);
 });
 
 test('no START is connected to its input by a file that cannot connect the STOP, and the export says so', () => {

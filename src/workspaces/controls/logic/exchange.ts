@@ -69,6 +69,10 @@ export function ctImportL5X(ui: LogicHost, text: string) {
         <p><b>${rungs - skipped} of ${rungs} rungs drawn</b> on ${where}. ${tags.size} tag descriptions read.</p>
         ${notes.length ? listed(notes) : html`<p>Everything in the file was read.</p>`}
         <p class="dim">
+          Buttons come in as plain contacts. To press one in the simulator, choose a pushbutton as Instruction in its
+          properties; for a STOP that is closed at rest, a selector switch.
+        </p>
+        <p class="dim">
           Not all tags, timers and special instructions of the software that wrote the file have an equal here, and
           its Structured Text may need small edits before it runs.
         </p>
