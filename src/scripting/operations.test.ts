@@ -123,6 +123,31 @@ test('the sizes of a box are the same in its list and one by one', () => {
   expect(last()).toEqual({ ...box, size: [1, 2, 3], w: 1, d: 2, h: 3, exprs: {} });
 });
 
+const sides = { type: 'box', size: [20, 30, 10], w: 20, d: 30, h: 10 };
+const tapped = { type: 'hole', diameter: 3.3, thread: 'M4', minor: 3.3 };
+const spread = { type: 'pattern', nx: 5, dx: 20, ny: 1, dy: 0, span: { x: 80, y: 0 } };
+test.each([
+  ['size.0', sides, { size: [9, 30, 10], w: 9 }],
+  ['minor', tapped, { diameter: 9, minor: 9 }],
+  ['dx', spread, { dx: 9 }],
+  ['pitch', { type: 'coil', height: 30, pitch: 5, turns: 6, turnsWith: 'height' }, { height: 30, pitch: 9 }],
+])('a parameter drives %s, which the record keeps in two places', (key, f, wanted) => {
+  for (const [field, value] of [[key, 'len'], ['exprs', { [key]: 'len' }]]) {
+    kn.userParam('len', 7);
+    A.features = [structuredClone({ id: 'f', ...f })];
+    kn.setParam('f', field, value);
+    kn.userParam('len', 9);
+    expect(last()).toMatchObject(wanted);
+  }
+}); // biome-ignore format: a table
+
+test('a list that is set counts, whatever drove one of its numbers', () => {
+  A.features = [{ id: 'b', type: 'box', size: [20, 30, 10], exprs: { 'size.0': 'len' } }];
+  kn.setParam('b', 'size', [1, 2, 3]);
+  kn.userParam('len', 9);
+  expect(last().size).toEqual([1, 2, 3]);
+});
+
 test('a cut through all goes to the side that is set, which its dialog shows', () => {
   A.features = [{ id: 'e', type: 'extrude', sketch: 's', distance: 1000, extent: 'all', flip: false }];
   kn.setParam('e', 'flip', true);

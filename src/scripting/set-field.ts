@@ -2,7 +2,7 @@
 import { fieldsOf } from '../app/commands';
 import { evaluate } from '../base/expr';
 import { getAt, setAt } from '../base/path';
-import { deriveSizes, SIDES } from '../engine/kernel/derived-sizes';
+import { deriveSizes, leadingPlace, placesOf } from '../engine/kernel/derived-sizes';
 import { traitsOf } from '../engine/kernel/features/registry';
 import type { FeatureRecord } from '../engine/kernel/types';
 import { kindOf } from './arguments/arguments';
@@ -26,7 +26,9 @@ const BESIDE_DIALOGS: Record<string, string[]> = {
 
 /** A box has its sizes in one list until one of them is set by itself. */
 const valueAt = (f: FeatureRecord, key: string): unknown =>
-  getAt(f, key) ?? (f.type === 'box' ? f.size?.[SIDES.findIndex(side => side === key)] : undefined);
+  placesOf(f, key)
+    .map(place => getAt(f, place))
+    .find(value => value !== undefined);
 
 const ownFields = (f: FeatureRecord): string[] => [
   ...new Set([
@@ -54,8 +56,9 @@ function kindNow(f: FeatureRecord, key: string): Kind | undefined {
   return isPlace ? listOf(any, `a list of ${now.length} numbers`, now.length) : undefined;
 }
 
-export function setField({ featureId, key, value }: Given, { A, begin, mark, ...kit }: Kit): void {
+export function setField({ featureId, key: asked, value }: Given, { A, begin, mark, ...kit }: Kit): void {
   const f = A.features.find(({ id }) => id === featureId)!;
+  const key = leadingPlace(f, asked);
   const name = f.name ?? f.type;
   const place = {
     operation: 'set_param',
@@ -77,7 +80,7 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
     read = found;
     if (named) expression = value;
   }
-  if (key === 'exprs') checkExpressions(f, value);
+  if (key === 'exprs') read = readExpressions(f, value);
   else if (key === 'plane' && (typeof value === 'string' || value?.origin || value?.normal))
     read = f.type === 'sketch' ? kit.planeArg(value) : kit.planeRef(value);
   // "top" means the same edges as in the call that made the feature.
@@ -92,11 +95,12 @@ export function setField({ featureId, key, value }: Given, { A, begin, mark, ...
     const instead = insteadOf(key, others, '').replace('the design', 'it');
     kit.print(`Warning: set_param: ${name} had no field ${key}, so it is added — ${instead}`);
   }
+  const before = f.exprs;
   if (!setAt(f, key, read)) f[key] = read;
-  // An expression would bring the old value back.
-  delete f.exprs?.[key];
+  dropExpressions(f, key);
   if (expression) f.exprs = { ...f.exprs, [key]: expression };
-  deriveSizes(f, key);
+  const set = key === 'exprs' ? Object.keys(read).filter(path => read[path] !== before?.[path]) : [key];
+  for (const path of set) deriveSizes(f, path);
   if (key !== 'size' && typeof f.size === 'string') checkSize(f, { ...place, parameter: `${name}.size` });
   mark();
 }
@@ -110,12 +114,20 @@ function checkSize(f: FeatureRecord, place: Place): void {
   }
 }
 
-function checkExpressions(f: FeatureRecord, exprs: unknown): void {
-  for (const field of Object.keys(exprs ?? {})) {
+function readExpressions(f: FeatureRecord, exprs: Record<string, string> | null): Record<string, string> {
+  const all = Object.entries(exprs ?? {});
+  for (const [field] of all) {
     const now = valueAt(f, field);
     if (typeof now !== 'number')
       throw new Error(`set_param: ${f.name ?? f.type} has no number ${shown(field)}`);
     // An expression drives a field that is there.
     if (getAt(f, field) === undefined) f[field] = now;
   }
+  return Object.fromEntries(all.map(([field, text]) => [leadingPlace(f, field), text]));
+}
+
+/** They would bring the old value back. */
+function dropExpressions(f: FeatureRecord, key: string): void {
+  const isIn = (place: string) => place === key || place.startsWith(`${key}.`);
+  for (const path of Object.keys(f.exprs ?? {})) if (placesOf(f, path).some(isIn)) delete f.exprs![path];
 }

@@ -49,7 +49,7 @@ export function setModelParameter(row: ModelParameter, text: string): boolean {
   snapshot();
   feature.exprs = { ...feature.exprs, [field]: kept ?? String(value) };
   setAt(feature, field, value);
-  deriveSizes(feature);
+  deriveSizes(feature, field);
   rebuild();
   return true;
 }

@@ -137,6 +137,12 @@ test('the numbers of the features are listed with their units and typed as expre
   expect([A.features[0].distance, A.features[3].angle, A.history.length]).toEqual([50.8, 90, 2]);
 });
 
+test('the spacing of a pattern counts when it is typed, also where its whole extent was given', () => {
+  A.features = [{ id: 'n', type: 'pattern', nx: 5, dx: 20, ny: 1, dy: 0, span: { x: 80, y: 0 } }];
+  setModelParameter(paramRows()[1], '7');
+  expect(A.features[0].dx).toBe(7);
+});
+
 test('a feature whose parameter is gone says so, until it is back', () => {
   A.params = { d1: param('30') };
   A.features = [plane({ exprs: { offset: 'd1/3' } }), sketch('d1')];

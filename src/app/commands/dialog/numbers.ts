@@ -4,6 +4,7 @@ import { evaluate } from '../../../base/expr';
 import { getAt } from '../../../base/path';
 import type { NumberKind } from '../../../base/typed-number';
 import { showLength, showNumber, unitMm } from '../../../base/units';
+import { leadingPlace, placesOf } from '../../../engine/kernel/derived-sizes';
 import type { FeatureRecord } from '../../../engine/kernel/types';
 import { keepTyped, readTyped, showKept } from '../../../ui/number-field';
 import '../../document/state';
@@ -149,11 +150,16 @@ const converted = (text: string, times: number): string => (times === 1 ? text :
 const same = (a: unknown, b: unknown) =>
   typeof a === 'number' && typeof b === 'number' && Math.abs(a - b) <= 1e-9 * Math.max(1, Math.abs(a));
 
+const exprAt = (record: FeatureRecord, path: string): string | undefined =>
+  placesOf(record, path)
+    .map(at => record.exprs?.[at])
+    .find(text => text !== undefined);
+
 /** The expressions that the record being edited holds for these fields, as the dialog shows them. */
 export function readExprs(cmd: Command, fields: DialogField[]): void {
   for (const field of fields) {
     const { path, times } = place(field, cmd);
-    const text = cmd.record?.exprs?.[path];
+    const text = cmd.record ? exprAt(cmd.record, path) : undefined;
     if (field.type !== 'number' || text === undefined) continue;
     const end = `) * ${times}`;
     const multiple = text.endsWith(end) ? text.slice(1, -end.length) : `(${text}) * ${1 / times}`;
@@ -170,6 +176,8 @@ export function recordExprs(
   const exprs: Record<string, string> = {};
   const numbers = [...cmd.known.values()].filter(field => field.type === 'number');
   for (const [path, text] of Object.entries(old?.exprs ?? {})) {
+    // Its field has it, and puts it there.
+    if (leadingPlace(record as FeatureRecord, path) !== path) continue;
     const field = numbers.find(f => place(f, cmd).path === path);
     const dropped = field && cmd.exprs[field.key] === undefined;
     if (!dropped && getAt(record, path) === getAt(old, path)) exprs[path] = text;

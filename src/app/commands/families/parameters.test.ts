@@ -104,3 +104,11 @@ test('a changed parameter makes of each feature what the dialog would make with 
   A.cmd = null;
   expect(tried).toBeGreaterThan(1000);
 });
+
+test('a box that a script has tied to a parameter stays tied when its dialog changes another size', () => {
+  A.params = { p: { expr: '20' } };
+  const box = { id: 'x', type: 'box', size: [20, 20, 10], exprs: { 'size.0': 'p' } } as FeatureRecord;
+  const cmd = new LiveCommand(CMDS.get('box')!, box);
+  cmd.values.h = 30;
+  expect(driven(makeRecord(cmd)!, 25)).toMatchObject({ w: 25, d: 20, h: 30 });
+});
