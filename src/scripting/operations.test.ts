@@ -105,6 +105,14 @@ test('a standard part takes another size of its type', () => {
   expect(() => kn.setParam(screw, 'size', 'M7')).toThrow('"M7" is no Fastener.size — use "M2"');
 });
 
+test('a standard part belongs to the part that it sits on, and is driven with it', () => {
+  kn.box(20, 20, 5);
+  const arm = kn.component('Arm', [0], { activate: false });
+  kn.insertPart('shcs', 'M4', { at: [0, 0, 5] });
+  kn.bodies();
+  expect(A.result.bodies.map(({ comp }) => comp)).toEqual([arm, arm]);
+});
+
 test('another profile says that its size is to be chosen anew', () => {
   const bar = kn.structuralMember(null, { profile: 'sqtube', size: '40 x 40 x 3', segments: [[[0, 0, 0], [9, 0, 0]]] }); // biome-ignore format: a list
   kn.setParam(bar, 'rotate', 45);

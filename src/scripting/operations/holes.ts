@@ -52,6 +52,7 @@ operations('Holes, threads and standard parts', {
         return {
           ftype: p.type,
           p: p.at,
+          rides: true,
           body: p.body === undefined ? undefined : kit.bodyKey(p.body),
           ...(p.type === 'gear' && { teeth: p.teeth, width: p.width, bore: p.bore }),
           ...(p.type === 'rack' && { width: p.width }),
