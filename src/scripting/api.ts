@@ -5,7 +5,7 @@ import { capital } from '../base/words';
 import { fileNamed } from './file-named';
 import type { ScriptHooks } from './hooks';
 import { type Kit, makeKit } from './kit';
-import { plain } from './plain';
+import { plain, recordOf } from './plain';
 import './operations';
 import { readArguments } from './arguments/reading';
 import { settle, settleAll } from './arguments/signature';
@@ -17,6 +17,8 @@ export interface ScriptApi {
   _flush(): void;
   /** False while the script has only asked. */
   _touched(): boolean;
+  /** For dictionaries of Python. */
+  _record: typeof recordOf;
   [operation: string]: any;
 }
 
@@ -40,6 +42,7 @@ export function makeApi(
     print: kit.print,
     _flush: kit.flush,
     _touched: kit.touched,
+    _record: recordOf,
     FORM: { ...hooks.FORM },
   };
   for (const operation of OPERATIONS) {

@@ -82,8 +82,8 @@ export function references(A: AppState, ensure: () => void, say: (text: string) 
       return { ref: feature.id };
     }
     if (Array.isArray(axis) && axis.length === 2) return { a: axis[0], b: axis[1] };
-    const { direction, origin = [0, 0, 0] } = axis ?? {};
-    return direction ? { o: origin, d: direction } : 'z';
+    const { direction, origin } = axis ?? {};
+    return direction ? { o: origin ?? [0, 0, 0], d: direction } : 'z';
   }
 
   /** A body by name, key or position; the newest when none is named. */

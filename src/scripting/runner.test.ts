@@ -100,6 +100,19 @@ _kn.extrude(kn.sketch().rect(5, 5), 20)
   expect(result).toEqual([[[5, 0, 5]], [A.features[0].id], A.features[3].id]);
 });
 
+test('None in a dictionary is null in a record, and not given where an operation reads it', async () => {
+  const { result, errors } = await python(`import kelderon as kn
+s = kn.sketch({"origin": (0, 0, 5), "normal": None}).rect(10, 10)
+e = kn.extrude(s, 5)
+kn.set_param(e, "thin", {"t": 2, "loc": "side1", "chain": None})
+kn.joint(kn.component("Arm", [0]), (0, 0, 0), (0, 0, 5), kind="revolute", limits={"angle": True, "amin": None})
+{"thin": kn.features()[1]["thin"], "limits": kn.features()[-1]["limits"], "none": None}`);
+  expect([errors, result]).toEqual([
+    undefined,
+    { thin: { t: 2, loc: 'side1', chain: null }, limits: { angle: true }, none: null },
+  ]);
+});
+
 test('what a hole does to the part behind its own is told', async () => {
   const { log } = await javascript(
     'kn.box(40, 40, 5); kn.box(40, 40, 5, { z: 20 }); kn.hole(5, 5, 25, 4); kn.hole(-5, 5, 25, 4, { depth: 5 })',

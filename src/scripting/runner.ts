@@ -12,6 +12,7 @@ import { type During, makeApi, type ScriptApi } from './api';
 import type { ScriptHooks } from './hooks';
 import { dropInterpreter, type Interpreter, loadPy } from './python/interpreter';
 import { SKETCH_METHODS } from './operations/sketch';
+import { recordOf } from './plain';
 import { refuseRealPaths } from './python/python-files';
 import { PY_WRAPPER } from './python/python-module';
 import { camelCase, explainName } from './arguments/signature';
@@ -351,7 +352,7 @@ importlib.reload(known) if known else importlib.import_module('kelderon')
 function plainValue(python: Interpreter, value: any): unknown {
   if (!(value instanceof python.ffi.PyProxy)) return value;
   try {
-    return value.toJs({ dict_converter: Object.fromEntries, create_pyproxies: false });
+    return value.toJs({ dict_converter: recordOf, create_pyproxies: false });
   } catch {
     return String(value);
   } finally {

@@ -115,7 +115,7 @@ function checkSize(f: FeatureRecord, place: Place): void {
 }
 
 function readExpressions(f: FeatureRecord, exprs: Record<string, string> | null): Record<string, string> {
-  const all = Object.entries(exprs ?? {});
+  const all = Object.entries(exprs ?? {}).filter(([, text]) => text !== null);
   for (const [field] of all) {
     const now = valueAt(f, field);
     if (typeof now !== 'number')

@@ -260,7 +260,7 @@ export const record = (fields: Record<string, Kind>, says: string, least: string
   read(value, place) {
     if (!value || typeof value !== 'object' || Array.isArray(value)) throw refusal(place, says, value);
     const { operation, parameter } = place;
-    const known = Object.entries(value).filter(([key]) => Object.hasOwn(fields, key));
+    const known = Object.entries(value).filter(([key, one]) => Object.hasOwn(fields, key) && one !== null);
     const strangers = Object.keys(value).filter(key => !Object.hasOwn(fields, key));
     if ((strangers.length && !known.length) || least.some(key => value[key] == null))
       throw refusal(place, says, value);
@@ -269,10 +269,7 @@ export const record = (fields: Record<string, Kind>, says: string, least: string
         `Warning: ${operation}: ${parameter} has no ${strangers.join(', ')}, which is left out — it takes ${Object.keys(fields).join(', ')}`,
       );
     return Object.fromEntries(
-      known.map(([key, one]) => [
-        key,
-        one === null ? null : fields[key].read(one, { ...place, parameter: `${parameter}.${key}` }),
-      ]),
+      known.map(([key, one]) => [key, fields[key].read(one, { ...place, parameter: `${parameter}.${key}` })]),
     );
   },
 });

@@ -114,7 +114,7 @@ export const bodies = (least = 1, one = body): Kind => {
 const PLANE = '{"origin": point, "normal": direction}';
 
 function planeRecord(value: any, place: Place) {
-  const { n, normal = n, o, origin = o } = value;
+  const [normal, origin] = [value.normal ?? value.n, value.origin ?? value.o];
   const known = ['o', 'x', 'n', 'ref', 'offset', 'origin', 'normal', 'id', 'name', 'face'];
   const stranger = Object.keys(value).find(key => !known.includes(key));
   if (stranger !== undefined || (!normal && !origin))

@@ -2,6 +2,7 @@
 import { loadPyodide, type PyodideInterface } from 'pyodide';
 import { beforeAll, expect, test } from 'vitest';
 import { API_DOC } from '../api-doc';
+import { recordOf } from '../plain';
 import { PY_WRAPPER } from './python-module';
 import { OPERATIONS } from '../table';
 
@@ -16,7 +17,7 @@ const noted =
 
 beforeAll(async () => {
   python = await loadPyodide();
-  const api: Record<string, any> = { FORM: {} };
+  const api: Record<string, any> = { FORM: {}, _record: recordOf };
   for (const { js, waits } of OPERATIONS) {
     const [name, member] = js.split('.');
     if (member) api.FORM[member] = noted(js);
@@ -79,6 +80,11 @@ repr(s)`);
   expect(calls[3][1]).toMatchObject(['sk1', 10, { profiles: [[1, 2]] }]);
   expect(calls[4][1][0]).toEqual([1, 2, 3]);
   expect(answer).toBe('<Sketch sk1>');
+});
+
+test('None in a dictionary arrives as null, also within lists', async () => {
+  const { calls } = await run(`kn.set_param("f", "thin", {"t": 2, "chain": None, "on": [{"e": None}]})`);
+  expect(calls).toEqual([['setParam', ['f', 'thin', { t: 2, chain: null, on: [{ e: null }] }]]]);
 });
 
 test('moves corners of a cage without touching the cage', async () => {

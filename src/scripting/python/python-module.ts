@@ -16,19 +16,18 @@ import _kn
 import functools as _functools
 import inspect as _inspect
 import sys as _sys
-from js import Object as _Object
 from pyodide.ffi import to_js as _to_js
 
 
 def _js(value):
-    return _to_js(_plain(value), dict_converter=_Object.fromEntries)
+    return _to_js(_plain(value), dict_converter=_kn._record)
 
 
 def _plain(value):
     if isinstance(value, Sketch):
         return value.id
     if isinstance(value, dict):
-        return {key: _plain(entry) for key, entry in value.items() if entry is not None}
+        return {key: _plain(entry) for key, entry in value.items()}
     if isinstance(value, (list, tuple, range, set)) or hasattr(value, "__next__"):
         return [_plain(entry) for entry in value]
     return value
@@ -36,7 +35,8 @@ def _plain(value):
 
 def _call(operation, args, options=None):
     # Looked up last: with a function of the page at hand, the interpreter now and then loses an error.
-    values = [_js(value) for value in ([*args] if options is None else [*args, options])]
+    given = [] if options is None else [{key: value for key, value in options.items() if value is not None}]
+    values = [_js(value) for value in [*args, *given]]
     return operation()(*values)
 
 
