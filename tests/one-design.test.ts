@@ -54,6 +54,22 @@ test('looking at every workspace changes nothing', async () => {
   expect([await program.page.evaluate('__A.dirty'), await program.faults()]).toEqual([false, []]);
 });
 
+test('a script that starts another design takes nothing of this one: one undo brings it back', async () => {
+  await program.api('/run', {
+    lang: 'js',
+    code: 'kn.newDocument(); kn.box(5, 5, 5); kn.elecPart("R", 0, 0)',
+  });
+  for (const workspace of [...Object.keys(DOCUMENTS), 'design']) await enter(program, workspace);
+  const other = await saved('other.kelderon');
+  expect(other.features).toHaveLength(1);
+  await program.page.click('#undo');
+  expect(await saved('back.kelderon')).toEqual(first);
+  await program.page.click('#redo');
+  expect(await saved('forth.kelderon')).toEqual(other);
+  await program.page.click('#undo');
+  expect([await saved('back.kelderon'), await program.faults()]).toEqual([first, []]);
+});
+
 type Path = (string | number)[];
 const at = (doc: any, path: Path) => path.reduce((value, key) => value?.[key], doc);
 const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);

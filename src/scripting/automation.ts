@@ -69,7 +69,7 @@ const KINDS: Record<string, (payload: any) => unknown> = {
     return { saved, ...(kind === 'dxf' && { part: flatPatternPart() }) };
   },
   new() {
-    newDoc();
+    newDoc({ unasked: true });
     return done;
   },
   async open({ text, path }) {

@@ -29,7 +29,7 @@ export const apiHooks = () => ({
   rebuild,
   snapshot,
   tentativeStep,
-  newDoc,
+  newDoc: () => newDoc({ unasked: true }),
   exportAs,
   saveDoc,
   screenshotPNG,

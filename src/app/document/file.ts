@@ -8,9 +8,11 @@ import { toast } from '../../ui/messages';
 import { readOldTexts } from '../params/old-texts';
 import { provided } from '../shell/actions';
 import { user } from '../shell/user';
-import { A } from '../state';
+import { A, type AppState } from '../state';
 import { isReplaced, partName, readText, siftDesign } from './design-file/damage';
-import { designChanged, dropCommand, dropSketch, noteRecent, shareAttach, workElsewhere } from './hooks';
+import {
+  designChanged, dropCommand, dropSketch, keepDesign, noteRecent, shareAttach, workElsewhere,
+} from './hooks'; // biome-ignore format: a list
 import { reserveIds } from './ids';
 import { collectLosses, DamagedFile, showLosses } from './design-file/losses';
 import { documentParts, FILE_VERSION } from './design-file/parts';
@@ -18,7 +20,7 @@ import { rebuild, withoutRebuild } from './rebuild';
 import { timelineToSave } from './timeline';
 import { updateTitle } from './title';
 import type { RevisionStamp } from './types';
-import { snapshot, usedSketches } from './undo';
+import { snapshot, startAnotherDesign, usedSketches } from './undo';
 import { designUnsaved, noteSavedSketch } from './design-file/unsaved';
 
 /** Changes with every design that comes into this window. */
@@ -85,12 +87,16 @@ function sayWhereWorkIs(): void {
     );
 }
 
-/** Starts an empty design. Undo brings the timeline of the one before back, with the sketch that was open. */
-export function newDoc(): void {
+/**
+ * Starts an empty design. Undo brings the timeline of the one before back, with the sketch that was open; or all of
+ * it, where nobody was asked.
+ */
+export function newDoc({ unasked = false } = {}): void {
   const timeline = timelineToSave();
   closeDesign();
   Object.assign(A, timeline);
-  if (A.features.length) snapshot();
+  if (A.features.length || (unasked && A.dirty)) snapshot();
+  if (unasked) startAnotherDesign();
   takeParts({});
   A.docName = 'Untitled';
   A.path = null;
@@ -124,7 +130,7 @@ function closeDesign(): () => void {
     dropCommand();
   });
   const state = { ...A, ...open };
-  const hidden = Object.fromEntries(Object.entries(A.hidden).map(([kind, keys]) => [kind, [...keys]]));
+  const hidden = hiddenNow();
   return () => {
     takeParts(parts);
     Object.assign(A, state);
@@ -134,6 +140,37 @@ function closeDesign(): () => void {
     rebuild();
   };
 }
+
+/** What a new design begins without, beside all that the file holds. */
+const unseen = () =>
+  ({
+    isolated: null,
+    analyses: [],
+    sections: [],
+    drive: {},
+    flatPattern: null,
+    configOpen: false,
+    configMode: false,
+  }) satisfies Partial<AppState>;
+
+keepDesign.fill(() => {
+  const parts = withoutThumb();
+  const { docName, path } = A;
+  const seen = Object.fromEntries(Object.keys(unseen()).map(key => [key, A[key as keyof AppState]]));
+  const hidden = hiddenNow();
+  return () => {
+    withoutRebuild(() => {
+      dropSketch();
+      dropCommand();
+    });
+    takeParts(parts);
+    Object.assign(A, { docName, path });
+    showDesign(seen, hidden);
+  };
+});
+
+const hiddenNow = (): Record<string, string[]> =>
+  Object.fromEntries(Object.entries(A.hidden).map(([kind, keys]) => [kind, [...keys]]));
 
 /** The sets stay the same ones for the life of the page; scripts hold on to them. */
 function hideOnly(hidden: Record<string, string[]>): void {
@@ -163,20 +200,17 @@ function readParts(doc: Record<string, any>): string[] {
   });
 }
 
-function showDesign(): void {
+/** As the commands that built on them left them. */
+const hiddenAtFirst = (): Record<string, string[]> =>
+  A.autoHideSketch === false ? {} : { sketches: usedSketches(A.features) };
+
+function showDesign(seen: Partial<AppState> = unseen(), hidden = hiddenAtFirst()): void {
   designSession = newSession();
   A.selection = [];
   A.hover = null;
-  // As the commands that built on them left them.
-  hideOnly(A.autoHideSketch === false ? {} : { sketches: usedSketches(A.features) });
-  A.isolated = null;
+  hideOnly(hidden);
   A.unselectable.clear();
-  A.analyses = [];
-  A.sections = [];
-  A.drive = {};
-  A.flatPattern = null;
-  A.configOpen = false;
-  A.configMode = false;
+  Object.assign(A, seen);
   A.dirty = false;
   noteSavedSketch();
   for (const show of designChanged) show();

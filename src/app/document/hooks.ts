@@ -30,6 +30,9 @@ export const openSketch = hook<() => SketchFeature | null>(() => null);
 export const openForm = hook<() => FeatureRecord | null>(() => null);
 export const finishForm = silent();
 
+/** Notes all that New replaces; the answer puts it back. */
+export const keepDesign = hook<() => () => void>(() => () => undefined);
+
 /** Another design is in place: editors and panels show it. Runs before its first rebuild. */
 export const designChanged: (() => void)[] = [];
 /** Kept sections and analyses are to be seen, or no longer. */

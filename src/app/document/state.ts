@@ -101,6 +101,14 @@ export interface UndoSnapshot {
   m: number | null;
   /** What others have added, in the order of `besideTimeline`. */
   beside?: unknown[];
+  of: OpenDesign;
+  /** As they were before a script, for where it has started another design. */
+  params?: Record<string, D.UserParameter>;
+}
+
+/** The design that steps belong to. One that a script has replaced comes back as a whole. */
+export interface OpenDesign {
+  putBack?(): void;
 }
 
 export const noResult = (): RegenResult => ({

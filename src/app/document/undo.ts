@@ -1,13 +1,15 @@
 // Undo and redo. Editors with documents of their own answer first; otherwise the timeline is put
-// back. What is not on the timeline (looks, names, parameters) is not undone.
+// back. What is not on the timeline (looks, names, parameters) is not undone; but where a script has started
+// another design, all of the one before comes back.
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { UndoStack } from '../../base/undo-stack';
 import { someInWords } from '../../base/words';
 import { toast } from '../../ui/messages';
 import { A } from '../state';
 import { evaluateParams } from '../params/propagate';
+import { keepDesign } from './hooks';
 import { rebuild } from './rebuild';
-import { changeCount, type PackedFeature, type UndoSnapshot } from './state';
+import { changeCount, type OpenDesign, type PackedFeature, type UndoSnapshot } from './state';
 import { markChanged } from './title';
 
 const STEPS = 300;
@@ -90,12 +92,16 @@ export function snapshot(): void {
 export function tentativeStep(): (touched: boolean) => void {
   const [future, dirty, before] = [[...A.future], A.dirty, isAside()];
   snapshot();
-  const step = A.history.at(-1);
+  const step = A.history.at(-1)!;
+  step.params ??= structuredClone(A.params);
   return touched => {
     stepTaken();
     const now = take();
     const same =
-      now.m === step?.m && now.f.length === step.f.length && now.f.every((f, i) => f === step.f[i]);
+      now.of === step.of &&
+      now.m === step.m &&
+      now.f.length === step.f.length &&
+      now.f.every((f, i) => f === step.f[i]);
     if (!same || A.history.at(-1) !== step) return;
     A.history.pop();
     for (const tell of stepDropped) tell(step.n);
@@ -155,9 +161,32 @@ export function undoSteps(): [back: number, forth: number] {
   return other ? (other.steps?.() ?? [1, 1]) : timelineSteps().steps();
 }
 
-const timelineSteps = () => new UndoStack({ take, restore, limit: STEPS }, A.history, A.future);
+let steps: UndoStack<UndoSnapshot>;
+
+/** The same ones as long as the same design is open: they know what a script has changed. */
+function timelineSteps(): UndoStack<UndoSnapshot> {
+  if (steps?.history !== A.history || steps.future !== A.future)
+    steps = new UndoStack({ take, restore, limit: STEPS }, A.history, A.future);
+  return steps;
+}
+
+let design: OpenDesign = {};
+
+function leaveFor(next: OpenDesign): void {
+  design.putBack = keepDesign();
+  design = next;
+}
+
+/** What follows belongs to another design: undo beyond here brings all of this one back, and not its timeline alone. */
+export const startAnotherDesign = (): void => leaveFor({});
 
 function restore(shot: UndoSnapshot): void {
+  if (shot.of !== design) {
+    leaveFor(shot.of);
+    design.putBack!();
+    if (shot.params) A.params = structuredClone(shot.params);
+    parameter = '';
+  }
   const before = A.features;
   A.features = shot.f.map(unpack);
   hideUsed('sketches', usedSketches(before), usedSketches(A.features));
@@ -198,7 +227,7 @@ export function changeSnapshots(change: (f: FeatureRecord) => void): void {
     known.set(item, pack(f));
     return known.get(item)!;
   };
-  for (const shot of [...A.history, ...A.future])
+  for (const shot of [...A.history, ...A.future].filter(({ of }) => of === design))
     shot.f = shot.f.map(item => known.get(item) ?? changed(item));
 }
 
@@ -209,7 +238,13 @@ function take(): UndoSnapshot {
     const same = before.get(item.text);
     return same?.long.every((text, i) => text === item.long[i]) ? same : item;
   });
-  return { n: stepOfDesign() + 1, f, m: A.marker, beside: besideTimeline.map(part => part.take()) };
+  return {
+    n: stepOfDesign() + 1,
+    f,
+    m: A.marker,
+    beside: besideTimeline.map(part => part.take()),
+    of: design,
+  };
 }
 
 function pack(feature: FeatureRecord): PackedFeature {
