@@ -158,8 +158,6 @@ export interface FaceStand {
   high: Vec3;
   /** The flat faces up to which it does, from low to high along each of these; empty where there is none. */
   walls?: string[];
-  /** The middle of an outline without straight sides. */
-  middle?: Vec3;
   /** Of a curved face: the middles of its edges, by what lies beyond them. */
   marks?: Record<string, Vec3>;
   /** Of a curved face: the whole surface of which it is a part. */

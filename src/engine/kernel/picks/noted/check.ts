@@ -17,7 +17,6 @@ const isStand = having({
   n: isPoint(3),
   low: isPoint(3),
   high: isPoint(3),
-  middle: maybe(isPoint(3)),
   marks: maybe(recordOf(isPoint(3))),
   around: maybe(recordOf(listOf(isPoint(3)))),
   walls: texts,
