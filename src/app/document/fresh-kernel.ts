@@ -1,5 +1,6 @@
 // After a Stop, or a crash of the kernel: the work is kept, the feature at fault is marked, and the
 // design is built again in a fresh kernel.
+import { wait } from '../../base/wait';
 import { markStopped, workInHand } from '../../engine/kernel';
 import { giveUpKernel, onKernelCrash, replaceKernel } from '../../engine/kernel/occt';
 import type { FeatureRecord } from '../../engine/kernel/types';
@@ -110,7 +111,8 @@ function startAfresh(beforeBuilding?: () => Promise<void>): void {
 }
 
 async function replace(beforeBuilding?: () => Promise<void>): Promise<void> {
-  await null; // a call that has crashed is still on its way out
+  // A call that has crashed is still on its way out, and the host ends whatever runs until it has heard of the Stop.
+  await wait(0);
   // What lies under the pointer is found by the kernel.
   const page = globalThis.document?.body.style;
   page?.setProperty('pointer-events', 'none');
