@@ -8,7 +8,7 @@ import { report } from '../../ui/errlog';
 import { toast } from '../../ui/messages';
 import { drawNow } from '../display/draw-now';
 import { A } from '../state';
-import { isRebuilding, rebuild, resetRebuild } from './rebuild';
+import { isRebuilding, rebuild, resetRebuild, spareLongWork } from './rebuild';
 import { autosaveTick } from './design-file/recovery';
 import { noResult } from './state';
 
@@ -53,6 +53,7 @@ export function stopped({ reason, brokenOff }: { reason: string; brokenOff: bool
       kelderonHost!.afterStop(false);
       return;
     }
+    spareLongWork();
     startAfresh(async () => {
       await drawNow();
       kelderonHost!.afterStop(true);

@@ -1,12 +1,16 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { toBase64 } from '../../base/base64';
+import { loadImport } from '../../engine/kernel';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { FeatureRecord } from '../../engine/kernel/types';
+import { stlBytes } from '../../engine/meshops';
+import { ringMesh } from '../../engine/meshops/samples.test-kit';
 import { list } from '../../ui/errlog';
 import { notes } from '../../ui/messages';
 import { A } from '../state';
 import { hollowIsMeant } from './with-the-model/closed-in';
 import { drawTimeline } from './hooks';
-import { rebuild } from './rebuild';
+import { rebuild, spareLongWork } from './rebuild';
 
 beforeAll(loadKernel);
 afterEach(() => {
@@ -131,4 +135,23 @@ test('imported files are read once, and the design is built again when all are t
   rebuild();
   expect([A._importing, rebuilds.mock.calls.length]).toEqual([false, 4]);
   vi.restoreAllMocks();
+});
+
+test('on a fine mesh the tool is shown alone until OK, and after a Stop nothing is done unasked', async () => {
+  const { pos, idx } = ringMesh(120, 50);
+  const ring = { id: 'ring', type: 'import', format: 'stl', data: toBase64(stlBytes(pos, idx)) };
+  await loadImport(ring);
+  const pin = { id: 'p', type: 'cylinder', radius: 2, height: 30, at: [30, 0, -15], op: 'cut', name: 'Pin' };
+  A.features = [ring] as FeatureRecord[];
+  A.cmd = { preview: pin, editId: null } as any;
+  rebuild();
+  expect([A.result.bodies.map(({ name }) => name), A.result.errors]).toEqual([['Body1', 'Pin'], {}]);
+
+  A.cmd = null;
+  A.features = [ring, pin] as FeatureRecord[];
+  spareLongWork();
+  for (let times = 0; times < 2; times++) {
+    rebuild();
+    expect(A.result.errors).toEqual({ p: expect.stringMatching(/^Stopped .* use Compute All/) });
+  }
 });

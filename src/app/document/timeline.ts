@@ -6,9 +6,12 @@ import { openForm, openSketch } from './hooks';
 
 type Timeline = Pick<AppState, 'features' | 'marker'>;
 
-/** The features before the marker, with what the open command previews. */
+/** The features before the marker, as they were last confirmed. */
+export const confirmedFeatures = (): FeatureRecord[] => A.features.slice(0, A.marker ?? A.features.length);
+
+/** The same with what the open command previews. */
 export function activeFeatures(): FeatureRecord[] {
-  const list = A.features.slice(0, A.marker ?? A.features.length);
+  const list = confirmedFeatures();
   const preview = A.cmd?.preview;
   if (!preview) return list;
   const { editId } = A.cmd!;

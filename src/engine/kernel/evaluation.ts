@@ -2,7 +2,7 @@
 // need not know regeneration itself. One feature is evaluated at a time.
 import { roundTo } from '../../base/numbers';
 import type { Vec3 } from '../../base/vec';
-import type { BodyRecord, FeatureRecord, PickFingerprint, Ride } from './types';
+import type { BodyRecord, FeatureRecord, KernelShape, PickFingerprint, Ride } from './types';
 
 export interface CurrentFeature {
   f: FeatureRecord;
@@ -32,6 +32,8 @@ export interface CurrentFeature {
   toldLost?: boolean;
   /** By the keys of picked points, where the pieces of what was picked are. */
   pieces?: Record<string, Vec3[]>;
+  /** What it joins to other bodies, cuts from them or intersects with them. */
+  tools?: KernelShape[];
   /** Fields of the record that say where a pick lies now. */
   now?: Record<string, unknown>;
   warn?: string[];

@@ -458,6 +458,12 @@ export interface FeatureNotes {
   unasked?: boolean;
 }
 
+/** A feature that goes through thousands of faces, with the solids that it would join, cut or intersect. */
+export interface TooMuch {
+  id: string;
+  tools: KernelShape[];
+}
+
 export interface RegenResult {
   bodies: BodyRecord[];
   sketches: Record<string, BuiltSketch>;
@@ -484,6 +490,8 @@ export interface RegenResult {
   smRules: RuleTable | null;
   /** When set, this feature and those after it are not in the result yet. */
   waiting?: MeshWork;
+  /** The same of a preview, where it would take too long. */
+  tooMuch?: TooMuch;
 }
 
 /** What every feature case is given beside its record, the bodies and the sketches. */
@@ -538,6 +546,8 @@ export interface RegenOptions {
   noCache?: boolean;
   /** Stop at long mesh work that is not done yet, instead of doing it. */
   defer?: boolean;
+  /** Stop at work on thousands of faces. */
+  isPreview?: boolean;
   /** Of renamed bodies, by key. */
   names?: Record<string, string>;
 }

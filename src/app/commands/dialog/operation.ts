@@ -1,9 +1,9 @@
 // What a new solid does to the bodies that are there, beside what was asked for: dialogs tell of it.
-import type { FeatureRecord } from '../../../engine/kernel/types';
+import type { FeatureRecord, TooMuch } from '../../../engine/kernel/types';
 import { listInWords, someInWords } from '../../../base/words';
 import { cutAnew, cutting, howToSpare } from '../../document/cut-anew';
 import { joinedAnew, leftApart, madeOne } from '../../document/made-one';
-import { bodyKnownAs } from '../../document/names';
+import { bodyKnownAs, tellingName } from '../../document/names';
 import { A } from '../../state';
 
 /** Bodies that nobody sees may lie within the reach of a hole or a join. */
@@ -61,9 +61,20 @@ export function sideEffects(id: string, isNew = true, isAsked = false): string {
   return [isNew && joinedTo(id, isAsked), hiddenChanges(changed), behind].filter(Boolean).join(' · ');
 }
 
+/** Where a preview would take too long. */
+function comesWithOk({ id, tools }: TooMuch): string {
+  const f = id === A.cmd?.preview?.id ? undefined : A.features.find(one => one.id === id);
+  const shown = tools.length ? 'the tool alone' : 'the model as it was';
+  const why = f ? `${tellingName(f)} goes through so many faces that` : 'with so many faces';
+  return `The preview shows ${shown}: ${why} the result takes a while, and comes with OK`;
+}
+
 /** What the dialog says of its preview. */
-export const previewText = (id: string): string =>
-  A.result.errors[id] ??
-  [A.result.warnings[id], joinedAnew(), cutAnew(), sideEffects(id, !A.cmd?.editId)]
-    .filter(Boolean)
-    .join(' · ');
+export function previewText(id: string): string {
+  const { errors, warnings, tooMuch } = A.result;
+  if (tooMuch) return comesWithOk(tooMuch);
+  return (
+    errors[id] ??
+    [warnings[id], joinedAnew(), cutAnew(), sideEffects(id, !A.cmd?.editId)].filter(Boolean).join(' · ')
+  );
+}

@@ -49,6 +49,7 @@ export function applyOp(
   const removes = op === 'cut' || op === 'intersect';
   if (!bodies.length && removes) throw untouched(bodies, op);
   const { CUR } = evaluation;
+  if (CUR?.f.id === key) CUR.tools = [...(CUR.tools ?? []), shape];
   const met = op === 'join' && !options.targets ? touching(bodies, shape) : undefined;
   // What joins do within an inserted design is no news.
   if (met && CUR?.f.id === key) noteMet(CUR, met);

@@ -30,45 +30,77 @@ export type RegenState = Pick<
 export type Said = { [Key in 'refs' | 'remaps' | 'moved']?: RegenResult[Key][string] };
 
 interface Entry {
+  id: string;
   trail: Trail;
   state: RegenState;
   said: Said;
   counter: number;
+  /** It went through thousands of faces. */
+  isLong: boolean;
 }
 
 let cache: Entry[] = [];
+/**
+ * The timeline that the latest change has replaced, where building it takes long: Cancel and Undo bring it back. One alone,
+ * since it may hold some hundred megabytes.
+ */
+let replaced: Entry[] = [];
 
 /** Everything is computed again, also the features that were stopped. */
 export function clearRegenCache(): void {
   cache = [];
+  replaced = [];
   forgetHalts();
   forgetMeshWork();
 }
 onKernelReplaced(() => {
   cache = [];
+  replaced = [];
 });
 
-/** How many records from the start are known, with their state; `trail` leads on from there. */
+/**
+ * How many records from the start are known, with their state; `trail` leads on from there. `isBack`: others were built
+ * since.
+ */
 export function lookUp(head: Trail, features: FeatureRecord[], upto: number) {
+  const here = follow(cache, head, features, upto);
+  const before = follow(replaced, head, features, here.known < upto ? upto : 0);
+  const found = before.known > here.known ? before : here;
+  if (found.known < upto || found === before) {
+    const known = found.entries.slice(0, found.known);
+    replaced = [cache, replaced].find(entries => isWorthKeeping(entries, known, features)) ?? [];
+    cache = [...found.entries];
+  }
+  const { known, trail } = found;
+  if (known) evaluation.bodyCounter = cache[known - 1].counter;
+  return { known, trail, isBack: found === before, state: known ? copyState(cache[known - 1].state) : null };
+}
+
+/** Whether it holds long work that would have to be done again, and is of the same design. */
+function isWorthKeeping(entries: Entry[], known: Entry[], features: FeatureRecord[]): boolean {
+  const last = entries.findLast(({ isLong }) => isLong);
+  return !!last && !known.includes(last) && entries.some(({ id }) => features.some(f => f.id === id));
+}
+
+function follow(entries: Entry[], head: Trail, features: FeatureRecord[], upto: number) {
   let trail = head;
   let known = 0;
   for (; known < upto; known++) {
-    const entry = cache[known];
+    const entry = entries[known];
     if (!entry || !sameSignature(entry.trail, sigOf(features[known], features))) break;
-    if (!sameTrail(entry.trail.before, trail) || !isCalled(features[known], known)) break;
+    if (!sameTrail(entry.trail.before, trail) || !isCalled(features[known], entries, known)) break;
     // Linked to the new trail, so that the next comparison ends at once.
     entry.trail.before = trail;
     trail = entry.trail;
   }
-  if (known) evaluation.bodyCounter = cache[known - 1].counter;
-  return { known, trail, state: known ? copyState(cache[known - 1].state) : null };
+  return { entries, known, trail };
 }
 
 /** Whether the states from here on go by the name that a feature has now. */
-function isCalled({ id, name }: FeatureRecord, position: number): boolean {
-  const { trail } = cache[position];
+function isCalled({ id, name }: FeatureRecord, entries: Entry[], position: number): boolean {
+  const { trail } = entries[position];
   if (trail.name === name) return true;
-  const states = cache.slice(position).map(({ state }) => state);
+  const states = entries.slice(position).map(({ state }) => state);
   if (!callAnew(states, { id, from: trail.name, to: name })) return false;
   trail.name = name;
   return true;
@@ -77,10 +109,17 @@ function isCalled({ id, name }: FeatureRecord, position: number): boolean {
 /** For a record that is built for the first time, as when a design is opened again: it knows no names yet. */
 export const saidBefore = (position: number): Said => cache[position].said;
 
-export function store(position: number, trail: Trail, state: RegenState, said: Said): void {
+export function store(
+  position: number,
+  { id }: FeatureRecord,
+  trail: Trail,
+  state: RegenState,
+  said: Said,
+  isLong: boolean,
+): void {
   // What followed another record here can hardly be met again, and holds the shapes of a closed design.
   cache.length = position;
-  cache[position] = { trail, state: copyState(state), said, counter: evaluation.bodyCounter };
+  cache[position] = { id, trail, state: copyState(state), said, counter: evaluation.bodyCounter, isLong };
 }
 
 const copyState = (s: RegenState): RegenState => ({

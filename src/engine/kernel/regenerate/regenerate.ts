@@ -7,7 +7,7 @@ import { calledBody, type CurrentFeature, evaluation, warn } from '../evaluation
 import { componentsLeft } from '../features/assembly/components';
 import { unreadImports } from '../imports';
 import { Deferred } from '../mesh-work';
-import { kernelLost, madeWithin, partsOf, solidsOf } from '../occt';
+import { atWork, kernelLost, madeWithin, partsOf, solidsOf } from '../occt';
 import { lostPicks, noteBodies, tellLost } from '../picks';
 import { fontsReady } from '../profiles/fonts';
 import type {
@@ -43,7 +43,7 @@ export function regenerate(
   evaluation.bodyCounter = 0;
   evaluation.names = options.names ?? {};
   evaluation.features = features;
-  const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null };
+  const found = cached ? lookUp(head, features, upto) : { known: 0, trail: head, state: null, isBack: false };
   let { trail } = found;
   const state = found.state ?? emptyState(smRules, smActive);
   const { planes, axes, points, drilled, held, rides, comps, sm } = state;
@@ -57,7 +57,8 @@ export function regenerate(
   const result = emptyResult(state);
   for (const [i, f] of features.slice(0, found.known).entries()) {
     const said = saidBefore(i);
-    if (!f.refs || KNOWN_LATER.some(key => said.moved?.[key] && !f[key])) sayTo(f, said, result);
+    if (found.isBack || !f.refs || KNOWN_LATER.some(key => said.moved?.[key] && !f[key]))
+      sayTo(f, said, result);
   }
 
   let storing = cached;
@@ -68,17 +69,14 @@ export function regenerate(
     // A timeline that still waits for a file or for the fonts would be remembered without them.
     if (!f.suppressed && isPending(f, features)) storing = false;
     // Work that is done later is found again by its shape, which only the cache keeps.
-    if (!f.suppressed) evaluate(f, result, ctx, storing && !!options.defer);
-    else if (f.type === 'component' && f.activate !== false) comps.active = null;
-    if (result.waiting) break;
+    const isLong = !f.suppressed && evaluate(f, result, ctx, storing && !!options.defer, options.isPreview);
+    if (f.suppressed && f.type === 'component' && f.activate !== false) comps.active = null;
+    if (result.waiting || result.tooMuch) break;
     if (!storing) continue;
     const lost = !!state.notes[f.id]?.lost?.length;
     trail = { ...sigAfter(f, features, result.moved[f.id]), lost, before: trail };
-    store(i, trail, state, {
-      refs: result.refs[f.id],
-      remaps: result.remaps[f.id],
-      moved: result.moved[f.id],
-    });
+    const [refs, remaps, moved] = [result.refs[f.id], result.remaps[f.id], result.moved[f.id]];
+    store(i, f, trail, state, { refs, remaps, moved }, isLong);
   }
   noteBodies(result.bodies);
   result.comps = componentsLeft(comps, result.bodies);
@@ -145,12 +143,19 @@ const rigidGroups = (features: FeatureRecord[]): string[][] =>
 const isPending = (f: FeatureRecord, all: FeatureRecord[]): boolean =>
   unreadImports([f]).length > 0 || (!fontsReady && sigOf(f, all).text.includes('"t":"text"'));
 
-function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defer: boolean): void {
+function evaluate(
+  f: FeatureRecord,
+  result: RegenResult,
+  ctx: RegenContext,
+  defer: boolean,
+  isPreview = false,
+): boolean {
   const outer = evaluation.CUR;
   const current: CurrentFeature = { f, refs: {}, remap: [], since: performance.now() };
   const before = result.bodies.map(body => ({ ...body }));
   evaluation.CUR = current;
   evaluation.defer = defer;
+  Object.assign(atWork, { isPreview, isLong: false });
   try {
     const halted = kernelLost() ? 'The geometry kernel is starting again' : haltText(f);
     if (halted) throw new Error(halted);
@@ -160,25 +165,28 @@ function evaluate(f: FeatureRecord, result: RegenResult, ctx: RegenContext, defe
     runWithSheets(f, result.bodies, result.sketches, ctx);
     tellLost(current);
     checkBodies(result.bodies, putBack);
-    if (!f.id) return;
+    if (!f.id) return atWork.isLong;
     if (Object.keys(current.refs).length) result.refs[f.id] = current.refs;
     if (current.remap.length) result.remaps[f.id] = current.remap;
     if (current.now) result.moved[f.id] = current.now;
     if (current.warn) result.warnings[f.id] = [...new Set(current.warn)].join(' · ');
   } catch (error) {
-    if (error instanceof Deferred) {
-      result.waiting = { id: f.id, ...error.work };
-      return;
+    if (error instanceof Deferred) result.waiting = { id: f.id, ...error.work };
+    else {
+      const { text, raw } = describeFailure(error, f.type);
+      result.errors[f.id] = text;
+      result.rawErrors[f.id] = raw;
     }
-    const { text, raw } = describeFailure(error, f.type);
-    result.errors[f.id] = text;
-    result.rawErrors[f.id] = raw;
   } finally {
     result.notes[f.id] = notesOf(current, before, result.bodies);
     evaluation.CUR = outer;
     noteMaker(f, result.bodies);
     evaluation.defer = false;
+    atWork.isPreview = false;
   }
+  // Some features go on without what is refused, and come out as something else.
+  if (isPreview && atWork.isLong) result.tooMuch = { id: f.id, tools: current.tools ?? [] };
+  return atWork.isLong;
 }
 
 function notesOf(current: CurrentFeature, before: BodyRecord[], bodies: BodyRecord[]): FeatureNotes {

@@ -3,7 +3,7 @@ import { m4I, type Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { oc, scoped } from '../runtime';
 import { carryMoved } from '../names';
-import { type matrix, pnt, wrap } from '../shape';
+import { goThrough, type matrix, pnt, wrap } from '../shape';
 
 /** Larger or smaller by a factor, seen from `centre`. */
 export const scaled = (shape: KernelShape, factor: number, centre: Vec3): KernelShape =>
@@ -25,6 +25,7 @@ export const rebuilt = (
     const t = transformation(keep);
     const m = m4I().map((v, i) => (i < 12 ? t.Value(1 + (i >> 2), 1 + (i & 3)) : v));
     if (shape.faceted) return shape.faceted.transformed(m);
+    goThrough(shape);
     const copy = wrap(keep(new (oc().BRepBuilderAPI_Transform)(shape.wrapped, t, true, false)).Shape());
     carryMoved(copy, shape, m);
     return copy;

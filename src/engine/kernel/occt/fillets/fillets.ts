@@ -33,6 +33,7 @@ import {
   facesByEdge,
   facesOf,
   finder,
+  goThrough,
   isFlatOrCylinder,
   isKind,
   isValid,
@@ -61,8 +62,10 @@ import { lostCorner, swallowedCorner } from './swallowed';
  * Where rounds do not fit, the kernel may look for them for ever, or find something that it can never check.
  * What succeeds needs half of this patience at the most, and mostly far less.
  */
-const patiently = <T>(shape: KernelShape, count: number, work: (keep: Keep) => T): T =>
-  withPatience(patienceFor(shape, count), () => scoped(work), true);
+function patiently<T>(shape: KernelShape, count: number, work: (keep: Keep) => T): T {
+  goThrough(shape);
+  return withPatience(patienceFor(shape, count), () => scoped(work), true);
+}
 
 /** Each of the edges that are worked on is compared with each other one: 256 rims take up to a million calls. */
 export const patienceFor = (shape: KernelShape, count: number): number =>

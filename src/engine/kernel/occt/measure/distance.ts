@@ -2,7 +2,7 @@ import type { Vec3 } from '../../../../base/vec';
 import type { KernelShape } from '../../types';
 import { lasting, oc, scoped } from '../runtime';
 import { type Bounds, boxesMeet, isInBox, roughBounds } from './sizes';
-import { isKind, pnt, solidsOf, take } from '../shape';
+import { goThrough, isKind, pnt, solidsOf, take } from '../shape';
 
 interface Nearest {
   distance: number;
@@ -15,6 +15,7 @@ export const distance = (a: KernelShape, b: KernelShape): number => nearest(a, b
 
 /** The shortest distance between two shapes, and the points between which it lies. */
 export function nearest(a: KernelShape, b: KernelShape): Nearest {
+  goThrough(a, b);
   const found = measured(a.wrapped, b.wrapped);
   if (!found.distance) return found;
   const inA = touched(solidsAbout(a, b), one => measured(one, b.wrapped));

@@ -20,7 +20,7 @@ import {
 import type { Faceted, KernelShape } from '../../types';
 import { oc, scoped } from '../runtime';
 import { isClosed, shellOf, solidOf } from '../build';
-import { compound, wrap } from '../shape';
+import { compound, goThrough, wrap } from '../shape';
 
 const DENSE = 20_000; // triangles
 /** With more, the kernel takes many minutes. Of 150,000 faces it can make a solid, and then has no memory left to show it. */
@@ -67,6 +67,7 @@ class MeshShape implements KernelShape, Faceted {
     return this.lumps.every(lump => lump.closed);
   }
   get wrapped(): TopoDS_Shape {
+    if (!this.#solid) goThrough(this);
     return (this.#solid ??= inKernel(this.mesh, this.lumps)).wrapped;
   }
 

@@ -3,7 +3,7 @@
 import type { KernelShape } from '../../types';
 import { fuse } from '../boolean';
 import { attempt } from '../runtime';
-import { facesOf, solidsOf } from '../shape';
+import { facesOf, goThrough, solidsOf } from '../shape';
 import { hollowQuilt, isQuilt } from './carved/patch-wall';
 import type { Reach } from './proof/proof';
 import { provenWall } from './rebuilt/rebuilt';
@@ -31,6 +31,7 @@ export interface WallTask {
 /** The same in any way there is, also for several solids, and for walls that grow both ways. */
 export function walled(task: WallTask): KernelShape {
   const { solid, open, reach } = task;
+  goThrough(solid);
   const solids = solidsOf(solid);
   if (solids.length > 1)
     return fuse(

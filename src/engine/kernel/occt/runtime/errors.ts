@@ -20,12 +20,15 @@ export function kernelFailure(error: unknown): string | null {
 /** A crash leaves the kernel's memory in disorder: what it is asked next may never end. */
 export const isCrash = (error: unknown): boolean => error instanceof WebAssembly.RuntimeError;
 
+/** Refused in a preview, which has no time for it. Another way would take as long. */
+export class TooMuchForPreview extends Error {}
+
 /** Another way where the first one fails. */
 export function orElse<T>(ask: () => T, otherwise: (failure: unknown) => T): T {
   try {
     return ask();
   } catch (failure) {
-    if (isCrash(failure)) throw failure;
+    if (isCrash(failure) || failure instanceof TooMuchForPreview) throw failure;
     return otherwise(failure);
   }
 }

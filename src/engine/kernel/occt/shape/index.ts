@@ -3,6 +3,7 @@
 // Others call `facesOf` and `edgesOf`, `pointOnEdge`, `surfaceType` and `normalAt`, `isInner` and `isSmooth` at an edge, `isValid` for the kernel's own opinion.
 export { intoFace, isInner, isSeamless, isSmooth, rise, SMOOTH, turnAt } from './between-faces';
 export { curveOnFace } from './curve-on-face';
+export { atWork, goThrough } from './many-faces';
 export {
   arcOf,
   centreOf,

@@ -6,7 +6,7 @@ import { mergeFaces } from './merge-seams';
 import { attempt } from '../../runtime';
 import { exactSolid } from '../../meshing';
 import { forgetNames, isNamed } from '../../names';
-import { facesOf, isValid } from '../../shape';
+import { facesOf, goThrough, isValid } from '../../shape';
 
 const known = new WeakMap<KernelShape, KernelShape>();
 
@@ -40,6 +40,8 @@ export const meshOf = (shape: KernelShape): TriMesh | undefined => shape.faceted
 
 function flattened(shape: KernelShape): KernelShape | null {
   const exact = withExactSides(shape.faceted!.mesh);
-  const whole = exact && attempt(() => mergeFaces(exactSolid(shape, exact)));
+  if (!exact) return null;
+  goThrough(shape);
+  const whole = attempt(() => mergeFaces(exactSolid(shape, exact)));
   return whole && isValid(whole) ? whole : null;
 }

@@ -9,7 +9,7 @@ import { carry } from '../../names';
 import { allLookOutward } from '../../check';
 import { toleranceFor } from './near-misses';
 import { KernelFailure, oc, scoped } from '../../runtime';
-import { copyOf, facesOf, hashOf, listOf, solidsOf, unpack, wrap } from '../../shape';
+import { copyOf, facesOf, goThrough, hashOf, listOf, solidsOf, unpack, wrap } from '../../shape';
 import { separated, withoutInnerWalls } from './touching';
 
 export type BooleanOperation = 'BRepAlgoAPI_Fuse' | 'BRepAlgoAPI_Cut' | 'BRepAlgoAPI_Common';
@@ -72,6 +72,7 @@ export const operate = (
   tolerance = toleranceFor([...shapes, ...tools]),
 ): KernelShape =>
   scoped(keep => {
+    goThrough(...shapes, ...tools);
     const k = oc();
     const builder: BRepAlgoAPI_BuilderAlgo & { SetTools: BRepAlgoAPI_BooleanOperation['SetTools'] } = keep(
       new k[operation](),
