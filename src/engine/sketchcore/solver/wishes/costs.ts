@@ -12,7 +12,6 @@ export interface Wish {
 export const COST = {
   square: 200,
   level: 120,
-  smooth: 120,
   radius: 80,
   /** The corner about which an angle turns, and the middle of a hub that gets another radius. */
   pivot: 10,
@@ -20,7 +19,6 @@ export const COST = {
   turned: 1.5,
   /** Of what is alike on both sides. */
   middle: 3,
-  pairOfCorners: 10,
   equal: 1.5,
   aboutOrigin: 0.5,
   heading: 2,
@@ -44,6 +42,4 @@ export const SHARE = {
   copy: 0.05,
   /** The radii of a bend: one follows the other sooner than the wall gets thinner. */
   bend: 0.25,
-  /** Ends that happen to lie level with something. */
-  byChance: 0.0125,
 };

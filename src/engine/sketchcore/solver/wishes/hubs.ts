@@ -33,11 +33,7 @@ export function isHub(round: Round, ents: SketchEntity[]): boolean {
   });
   if (!sides.every(({ e, k }) => runsInto(e, k, round))) return false;
   const isBored = ents.some(e => e.t === 'circle' && dist(e.c, round.c) < SAME);
-  // The nose of a cam: both of its sides come from one other round.
-  const isNose = roundsOf(ents).some(
-    other => other !== round && sides.every(({ e, k }) => runsInto(e, k === 'a' ? 'b' : 'a', other)),
-  );
-  return sides.length < 2 || isNose || sweep > Math.PI - (isBored ? BORED : LEVER) - SAME;
+  return sides.length < 2 || sweep > Math.PI - (isBored ? BORED : LEVER) - SAME;
 }
 
 /** The middle of a flange between its ears has one arc above and one below. */
