@@ -21,15 +21,25 @@ const MOST = 2;
 /** `subject`: "That dimension" or "That constraint"; `to`: the size that it was to have. */
 export function tellConflict(s: EditedSketch, subject: string, wanted: SketchConstraint, to?: number): void {
   const against = blame(s, wanted, to);
-  const names = new Set(
-    against.map(c => (isDimension(c) ? `the ${dimensionInWords(c)}` : (NAMES[c.t] ?? `a ${c.t} constraint`))),
-  );
-  const said = [...names].slice(0, MOST);
-  if (names.size > MOST) said.push(counted(names.size - MOST, 'other constraint'));
+  const names = namesOf(against);
+  const said = names.slice(0, MOST);
+  if (names.length > MOST) said.push(counted(names.length - MOST, 'other constraint'));
   toast(`${subject} conflicts with ${listInWords(said) || 'other constraints'}`, 'err');
   if (!against.length) return;
   s.sel.clear();
   for (const c of against) s.sel.add(`C:${c.id}`);
+}
+
+/** Each dimension counts: both walls of a channel may be 8 mm thick. */
+function namesOf(against: SketchConstraint[]): string[] {
+  const names = against.map(c =>
+    isDimension(c) ? dimensionInWords(c) : (NAMES[c.t] ?? `a ${c.t} constraint`),
+  );
+  return names.flatMap((name, i) => {
+    const isFirst = names.indexOf(name) === i;
+    if (isDimension(against[i])) return `${isFirst ? 'the' : 'another'} ${name}`;
+    return isFirst ? name : [];
+  });
 }
 
 function blame(s: EditedSketch, wanted: SketchConstraint, to?: number): SketchConstraint[] {

@@ -6,7 +6,7 @@ import type { SketchFeature } from '../../../engine/kernel/types';
 import type { SketchEntity } from '../../../engine/sketchcore';
 import { notes } from '../../../ui/messages';
 import { openSketch } from '../open-sketch.test-kit';
-import { arc, circle, line } from '../shapes';
+import { arc, circle, joined, line, ref, sidesOf, tie } from '../shapes';
 import type { Sketcher2 } from '../sketcher';
 import { dimClick, distMode, setDimension } from '.';
 
@@ -178,4 +178,18 @@ test('a value that cannot be met changes nothing and takes no undo step', () => 
     'Enter a value above 0',
     'Enter a value above 0',
   ]);
+});
+
+test('of two dimensions alike that refuse a size together, both are named', () => {
+  const sides = sidesOf([[0, 0], [80, 0], [80, 10], [46, 10], [46, 60], [34, 60], [34, 10], [0, 10]]); // biome-ignore format: a tee
+  const size = (i: number, v: number) => tie('len', [ref(sides[i])], { v });
+  const ties = [
+    ...joined(sides),
+    ...sides.map((e, i) => tie(i % 2 ? 'vertical' : 'horizontal', [ref(e)])),
+    ...[size(2, 34), size(6, 34), size(0, 80)],
+  ];
+  const s = openSketch(sides, ties.map((c, i) => ({ ...c, id: `k${i}` }))); // biome-ignore format: a call
+  setDimension(s, 'k18', 24, '24');
+  expect(notes).toEqual(['That dimension conflicts with the length of 34 mm and another length of 34 mm']);
+  expect([...s.sel].sort()).toEqual(['C:k16', 'C:k17']);
 });
