@@ -1,8 +1,6 @@
 // Which constraints refuse another one, or a new size: those without which it could be.
 import { toRadians } from '../../../base/numbers';
 import { plainCopy } from '../../../base/plain-copy';
-import { polyArea } from '../../../base/polygon';
-import { buildChains } from '../chains';
 import { eachParam } from '../points';
 import { tiedTo } from '../tied';
 import type { SketchConstraint, SketchEntity } from '../types';
@@ -80,16 +78,7 @@ function withSize(
 ): SketchEntity[] | null {
   const [shape, dim] = [plainCopy(part), { ...wanted }];
   const all = cons.map(c => (c === wanted ? dim : c));
-  const fits = resize(shape, all, new Map([[dim, to]])).ok;
-  return fits && !insideOut(part, shape) ? shape : null;
-}
-
-/** An outline that runs the other way round has the same sizes. */
-function insideOut(before: SketchEntity[], after: SketchEntity[]): boolean {
-  const [were, are] = [before, after].map(ents =>
-    buildChains(ents).flatMap(({ closed, pts }) => (closed ? polyArea(pts) : [])),
-  );
-  return were.some((area, i) => area * are[i] < 0);
+  return resize(shape, all, new Map([[dim, to]])).ok ? shape : null;
 }
 
 /** Those without which the wanted one no longer follows from the rest. */
