@@ -19,7 +19,7 @@ import {
   unite,
 } from '../geometry/regions';
 import { pickedFaces } from '../picked';
-import { toolRadius } from '../tools';
+import { millShape, riseAt, toolRadius } from '../tools';
 import type { CamFace, CamTool, Loop, MachiningContext, Region } from '../types';
 import { keepOut, RIM, Zone } from '../geometry/zone';
 import { type Floor, isDrilled, narrowParts, roundOf, slackOf, tooNarrow } from './narrow-floors';
@@ -34,6 +34,13 @@ const BESIDE = 0.2;
 const LEAST_PITCH = 0.05;
 /** A ramp starts this far above what the level before it left. */
 const CLEAR = 0.5;
+
+/**
+ * How high ridges stand that a rounded tool leaves, which it meets wherever it comes down beside its earlier
+ * passes. One of those is always nearer than a step, and than the tool's rim.
+ */
+const ridgeOf = (tool: CamTool, step: number): number =>
+  riseAt(millShape(tool), Math.min(step, toolRadius(tool)));
 
 export const opFace: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
@@ -151,7 +158,7 @@ interface Clearing {
 
 /** All of a region, from the inside out, one level after the other. */
 function clearRegion(path: Path3, free: Region, { r, step, top, levels }: Clearing): void {
-  const { op } = path;
+  const { op, tool } = path;
   const zone = new Zone(offsetRegion(free, RIM));
   const slope = slopeOf(path);
   const rings = passesOf(free, step, r)
@@ -174,7 +181,7 @@ function clearRegion(path: Path3, free: Region, { r, step, top, levels }: Cleari
       goRound(path, ring, z);
     });
     path.retract();
-    above = z + CLEAR;
+    above = Math.min(above, z + ridgeOf(tool, step) + CLEAR);
   }
 }
 
@@ -261,7 +268,11 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
   for (const z of withFloors(levels, floors)) {
     const part = ctx.shadow(z - axial + ABOVE);
     const key = JSON.stringify(part);
-    if (key !== plannedFor) [planned, plannedFor] = [plan(part), key];
+    if (key !== plannedFor) {
+      [planned, plannedFor] = [plan(part), key];
+      // On the lines of the level before, the tool comes down where it has been.
+      above = Math.min(h.feed, above + ridgeOf(tool, step));
+    }
     const { rings, zone, aboveAll } = planned;
     rings.forEach((given, i) => {
       const ring = i ? startNear(given, path.xy!) : given;

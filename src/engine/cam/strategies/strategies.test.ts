@@ -54,6 +54,7 @@ test.each<[CamOperation['type'], number, Partial<CamOperation>]>([
   ['contour3d', 7, { stockToLeave: 0.2, stepdown: 2 }],
   ['contour2d', 3, { direction: 'conventional' }],
   ['contour2d', 1, { bottomRef: 'value', bottom: 12 }],
+  ['adaptive', 5, { stepover: 0.9 }],
 ])('%s with tool %i and %o spares the part', (kind, tool, more) => {
   expect(check(part, machined(part, kind, tool, more))).toMatchObject({ gouge: 0, collisions: 0 });
 });
