@@ -7,7 +7,7 @@ import { type MillShape, riseAt } from '../tools';
 import type { Box } from '../types';
 
 /** Three corners, the upward normal, and the box: x0, y0, x1, y1, top. */
-const STRIDE = 17;
+export const STRIDE = 17;
 
 export class DropCutter {
   private readonly data: Float64Array;
@@ -43,11 +43,11 @@ export class DropCutter {
     const i = Math.floor((x - this.x0) / this.size);
     const j = Math.floor((y - this.y0) / this.size);
     if (i < 0 || j < 0 || i >= this.nx || j >= this.ny) return least;
-    const { data, last } = this;
-    let best = last < 0 ? least : this.onTriangle(last, x, y, least);
+    const { data, shape, last } = this;
+    let best = last < 0 ? least : restsOn(data, last, shape, x, y, least);
     for (const t of this.bins[j * this.nx + i]) {
       if (data[t + 16] <= best) break;
-      const z = t === last ? best : this.onTriangle(t, x, y, best);
+      const z = t === last ? best : restsOn(data, t, shape, x, y, best);
       if (z > best) {
         best = z;
         this.last = t;
@@ -72,63 +72,77 @@ export class DropCutter {
       for (let i = i0; i <= i1; i++)
         if (!large || near(x0 + (i + 0.5) * size, y0 + (j + 0.5) * size)) this.bins[j * this.nx + i].push(t);
   }
+}
 
-  private onTriangle(t: number, x: number, y: number, best: number): number {
-    const { data: d, shape } = this;
-    const dx = Math.max(d[t + 12] - x, 0, x - d[t + 14]);
-    const dy = Math.max(d[t + 13] - y, 0, y - d[t + 15]);
-    const away = Math.sqrt(dx * dx + dy * dy);
-    if (away > shape.radius || d[t + 16] - riseAt(shape, away) <= best) return best;
+/** The height of the tip where the tool rests on the triangle at `t`; `best` where that is higher. */
+export function restsOn(
+  d: Float64Array,
+  t: number,
+  shape: MillShape,
+  x: number,
+  y: number,
+  best: number,
+): number {
+  const dx = Math.max(d[t + 12] - x, 0, x - d[t + 14]);
+  const dy = Math.max(d[t + 13] - y, 0, y - d[t + 15]);
+  const away = Math.sqrt(dx * dx + dy * dy);
+  if (away > shape.radius || d[t + 16] - riseAt(shape, away) <= best) return best;
 
-    // Where the tool would touch the triangle's plane: no part of the triangle holds it higher.
-    const nx = d[t + 9];
-    const ny = d[t + 10];
-    const nz = d[t + 11];
-    const lean = Math.sqrt(nx * nx + ny * ny);
-    const out = shape.corner + (lean > 1e-9 ? (shape.radius - shape.corner) / lean : 0);
-    const px = x - out * nx;
-    const py = y - out * ny;
-    const onPlane = d[t + 2] - (nx * (px - d[t]) + ny * (py - d[t + 1])) / nz - shape.corner * (1 - nz);
-    if (onPlane <= best) return best;
-    if (covers(d, t, px, py)) return onPlane;
-    return Math.max(
-      best,
-      this.onEdge(t, t + 3, x, y, best),
-      this.onEdge(t + 3, t + 6, x, y, best),
-      this.onEdge(t + 6, t, x, y, best),
-    );
-  }
+  // Where the tool would touch the triangle's plane: no part of the triangle holds it higher.
+  const nx = d[t + 9];
+  const ny = d[t + 10];
+  const nz = d[t + 11];
+  const lean = Math.sqrt(nx * nx + ny * ny);
+  const out = shape.corner + (lean > 1e-9 ? (shape.radius - shape.corner) / lean : 0);
+  const px = x - out * nx;
+  const py = y - out * ny;
+  const onPlane = d[t + 2] - (nx * (px - d[t]) + ny * (py - d[t + 1])) / nz - shape.corner * (1 - nz);
+  if (onPlane <= best) return best;
+  if (covers(d, t, px, py)) return onPlane;
+  return Math.max(
+    best,
+    restsOnEdge(d, t, t + 3, shape, x, y, best),
+    restsOnEdge(d, t + 3, t + 6, shape, x, y, best),
+    restsOnEdge(d, t + 6, t, shape, x, y, best),
+  );
+}
 
-  private onEdge(a: number, b: number, x: number, y: number, best: number): number {
-    const { data: d, shape } = this;
-    const { radius, corner } = shape;
-    const ux = d[b] - d[a];
-    const uy = d[b + 1] - d[a + 1];
-    const length = Math.sqrt(ux * ux + uy * uy);
-    const aside = Math.abs((x - d[a]) * uy - (y - d[a + 1]) * ux) / length;
-    if (!(aside <= radius) || Math.max(d[a + 2], d[b + 2]) - riseAt(shape, aside) <= best) return best;
-    // Places on the edge count from the one nearest to the tool's axis.
-    const foot = ((x - d[a]) * ux + (y - d[a + 1]) * uy) / length;
-    const half = Math.sqrt(radius * radius - aside * aside);
-    let from = Math.max(-half, -foot);
-    let to = Math.min(half, length - foot);
-    if (from > to) return best;
-    const slope = (d[b + 2] - d[a + 2]) / length;
-    let s = slope > 0 ? to : from;
-    if (corner === radius) s = Math.max(from, Math.min(to, (half * slope) / Math.sqrt(1 + slope * slope)));
-    else if (corner > 0)
-      // The tip's height is concave along the edge: bisection on its derivative.
-      for (let i = 0; i < 24; i++) {
-        s = (from + to) / 2;
-        const far = Math.sqrt(aside * aside + s * s);
-        const out = far - radius + corner;
-        const rising =
-          out <= 0 ? 0 : ((out / Math.sqrt(Math.max(1e-18, corner * corner - out * out))) * s) / far;
-        if (slope > rising) from = s;
-        else to = s;
-      }
-    return d[a + 2] + slope * (foot + s) - riseAt(shape, Math.sqrt(aside * aside + s * s));
-  }
+function restsOnEdge(
+  d: Float64Array,
+  a: number,
+  b: number,
+  shape: MillShape,
+  x: number,
+  y: number,
+  best: number,
+): number {
+  const { radius, corner } = shape;
+  const ux = d[b] - d[a];
+  const uy = d[b + 1] - d[a + 1];
+  const length = Math.sqrt(ux * ux + uy * uy);
+  const aside = Math.abs((x - d[a]) * uy - (y - d[a + 1]) * ux) / length;
+  if (!(aside <= radius) || Math.max(d[a + 2], d[b + 2]) - riseAt(shape, aside) <= best) return best;
+  // Places on the edge count from the one nearest to the tool's axis.
+  const foot = ((x - d[a]) * ux + (y - d[a + 1]) * uy) / length;
+  const half = Math.sqrt(radius * radius - aside * aside);
+  let from = Math.max(-half, -foot);
+  let to = Math.min(half, length - foot);
+  if (from > to) return best;
+  const slope = (d[b + 2] - d[a + 2]) / length;
+  let s = slope > 0 ? to : from;
+  if (corner === radius) s = Math.max(from, Math.min(to, (half * slope) / Math.sqrt(1 + slope * slope)));
+  else if (corner > 0)
+    // The tip's height is concave along the edge: bisection on its derivative.
+    for (let i = 0; i < 24; i++) {
+      s = (from + to) / 2;
+      const far = Math.sqrt(aside * aside + s * s);
+      const out = far - radius + corner;
+      const rising =
+        out <= 0 ? 0 : ((out / Math.sqrt(Math.max(1e-18, corner * corner - out * out))) * s) / far;
+      if (slope > rising) from = s;
+      else to = s;
+    }
+  return d[a + 2] + slope * (foot + s) - riseAt(shape, Math.sqrt(aside * aside + s * s));
 }
 
 function covers(d: ArrayLike<number>, t: number, x: number, y: number): boolean {

@@ -5,12 +5,12 @@ import { polar, TAU } from '../../../base/vec2';
 import { fieldAt } from '../geometry/fields';
 import { ToolGuard } from '../geometry/guard';
 import { centreAbout } from '../recognition/lathe-profile';
-import { sectionsOf } from '../geometry/outlines';
 import { heights, Path3 } from '../path';
 import { boxSize } from '../records';
-import { closed, densify } from '../geometry/regions';
+import { simplifyLine } from '../geometry/regions';
+import { TurnedCutter } from '../geometry/turned-cutter';
 import { millShape, toolRadius } from '../tools';
-import type { HeightField, MachiningContext, ToolpathMove } from '../types';
+import type { HeightField, ToolpathMove } from '../types';
 import { opAdaptive } from './clearing';
 import { opContour3d, opFlow } from './finishing';
 import { addStrategies, type Strategy } from './table';
@@ -18,7 +18,6 @@ import { sizeOf } from '../usual';
 
 const UP: Vec3 = [0, 0, 1];
 const NEARLY_UP = Math.cos(toRadians(4));
-const ABOVE = 1e-3;
 
 /** The surface's normal, at most `most` radians from upright. */
 function normalAt(field: HeightField, { x, y }: ToolpathMove, most: number): Vec3 {
@@ -92,67 +91,45 @@ const tilted =
     return { ...path, moves, multiAxis: true, warning };
   };
 
-/** Points of the surface in sections across X, each as angle and distance about the rotary axis. */
-function surfaceAbout(ctx: MachiningContext, [cy, cz]: Vec2, rings: number[], spacing: number) {
-  const { min, max } = ctx.modelBox;
-  const steps = ctx.bodies.flatMap(({ faces }) =>
-    faces.flatMap(({ normal, box }) =>
-      normal && Math.abs(normal[0]) > 0.999 ? [box.min[0] - ABOVE * normal[0]] : [],
-    ),
-  );
-  const between = Array.from(
-    { length: Math.ceil((max[0] - min[0]) / spacing) },
-    (_, i) => min[0] + i * spacing,
-  );
-  const places = [...rings, ...steps, ...between].map(x => clamp(x, min[0] + ABOVE, max[0] - ABOVE));
-  const xs = [...new Set(places)].sort((a, b) => a - b);
-  const stood = ctx.bodies.map(({ mesh: { pos, idx } }) => ({
-    pos: pos.map((_, i) => pos[i % 3 === 2 ? i - 2 : i + 1]),
-    idx,
-  }));
-  return sectionsOf(stood, xs).map((section, i) => ({
-    x: xs[i],
-    points: section
-      .flatMap(loop => densify(closed(loop), spacing / 3))
-      .map(([y, z]) => [Math.atan2(z - cz, y - cy), Math.hypot(y - cy, z - cz)]),
-  }));
+/** How far a straight move about the rotary axis may lie from the way on which the ball rests on the part. */
+const CHORD = 0.01;
+
+/** An angle in radians, and the distance of the ball's centre from the rotary axis. */
+type Place = [angle: number, ry: number];
+
+interface Ring {
+  restsAt: (angle: number) => number;
+  /** Of the ball. */
+  r: number;
+  /** How far out the shank may still touch the part. */
+  reach: number;
 }
 
-/** For each angle, how near the axis a ball at `x` gets before it touches the part. */
-function restingRadii(
-  surface: ReturnType<typeof surfaceAbout>,
-  x: number,
-  r: number,
-  angles: number,
-): Float64Array {
-  const radii = new Float64Array(angles).fill(r);
-  const step = TAU / angles;
-  for (const section of surface) {
-    const squared = r * r - (section.x - x) ** 2;
-    if (squared <= 0) continue;
-    for (const [angle, far] of section.points) {
-      const seen = Math.asin(Math.min(1, Math.sqrt(squared) / far));
-      for (let k = Math.ceil((angle - seen) / step); k * step <= angle + seen; k++) {
-        const off = k * step - angle;
-        const rests = far * Math.cos(off) + Math.sqrt(Math.max(0, squared - (far * Math.sin(off)) ** 2));
-        const at = (k + angles) % angles;
-        if (rests > radii[at]) radii[at] = rests;
-      }
-    }
-  }
-  return radii;
-}
-
-/** Of a ring that is known at every place: each `every`th, and those between where a chord would cut a corner. */
-function placesOn(radii: Float64Array, every: number): number[] {
-  const places = [0];
-  for (let from = 0; from < radii.length; from += every) {
-    const [first, last] = [radii[from], radii[(from + every) % radii.length]];
-    const between = Array.from({ length: every - 1 }, (_, i) => from + i + 1);
-    const cutsCorner = between.some(k => radii[k] > first + ((last - first) * (k - from)) / every + 0.02);
-    places.push(...(cutsCorner ? between : []), from + every);
-  }
-  return places;
+/** The places between two of a ring, as many as the ball needs to rest on the part all the way. */
+function placesBetween(from: Place, to: Place, { restsAt, r, reach }: Ring): Place[] {
+  // Of what is so thin that it stands between two places, no more than a chord's error reaches into the ball.
+  const spacing = Math.sqrt(8 * r * CHORD);
+  const places = [from];
+  const refine = (a: Place, b: Place): void => {
+    const [turn, rise] = [b[0] - a[0], b[1] - a[1]];
+    const way = turn * reach;
+    if (way < CHORD / 2) return;
+    const placeAt = (share: number): Place => [a[0] + share * turn, restsAt(a[0] + share * turn)];
+    const isStraight = ([angle, ry]: Place) =>
+      Math.abs(ry - a[1] - (rise * (angle - a[0])) / turn) * way < (CHORD / 2) * Math.hypot(way, rise);
+    const middle = placeAt(0.5);
+    // Up the side of a pin, the middle may lie on the straight line by chance.
+    const isClose = isStraight(middle) && (Math.abs(rise) < CHORD || isStraight(placeAt(0.25)));
+    if (isClose && turn * Math.max(a[1], b[1]) <= 2 * spacing) return;
+    refine(a, middle);
+    places.push(middle);
+    refine(middle, b);
+  };
+  refine(from, to);
+  const unrolled = [...places, to].map(([angle, ry]): Vec2 => [angle * reach, ry]);
+  return simplifyLine(unrolled, CHORD / 2)
+    .slice(1, -1)
+    .map(([way, ry]) => [way / reach, ry]);
 }
 
 /** The path is that of the ball's centre. */
@@ -163,17 +140,26 @@ const opRotary: Strategy = (op, tool, ctx) => {
   const [length, depth, height] = boxSize(ctx.modelBox);
   const reach = Math.hypot(depth, height) / 2 + r + 1;
   const angles = clamp(Math.round((TAU * reach) / step), 8, 720);
+  const cutter = new TurnedCutter(
+    ctx.bodies.map(({ mesh }) => mesh),
+    ctx.modelBox,
+    centre,
+    r,
+  );
   const rings = Array.from(
     { length: Math.floor(length / step + 1e-9) + 1 },
     (_, i) => ctx.modelBox.min[0] + i * step,
   );
-  const surface = surfaceAbout(ctx, centre, rings, Math.max(0.2, r / 4));
-  const every = clamp(Math.ceil((TAU * reach) / angles / 0.25), 1, Math.floor(2880 / angles));
   rings.forEach((x, ring) => {
-    const radii = restingRadii(surface, x, r, angles * every);
-    const places = placesOn(radii, every);
-    (ring % 2 ? places.reverse() : places).forEach((k, n) => {
-      const [angle, ry] = [(k * TAU) / radii.length, radii[k % radii.length]];
+    const restsAt = (angle: number) => cutter.at(x, angle);
+    const places = Array.from({ length: angles + 1 }, (_, k): Place => {
+      const angle = (k * TAU) / angles;
+      return [angle, restsAt(k < angles ? angle : 0)];
+    }).flatMap((place, k, all) => [
+      ...(k ? placesBetween(all[k - 1], place, { restsAt, r, reach }) : []),
+      place,
+    ]);
+    (ring % 2 ? places.reverse() : places).forEach(([angle, ry], n) => {
       const [y, z] = polar(centre, ry, angle);
       Object.assign((n ? path.cut(x, y, z) : path.plungeTo(x, y, z)) ?? {}, { a: toDegrees(angle), ry });
     });

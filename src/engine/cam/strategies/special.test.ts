@@ -224,3 +224,21 @@ test('rotary rings keep the ball on a bar, and off a collar beside it', () => {
   const collared = machined(contextOf(fuse([bar, cylinder(15, 10, [20, 5, 8], [1, 0, 0])])), 'rotary', 5);
   expect(movesOf(collared).find(({ x }) => x === 18)!.ry).toBeCloseTo(15 + Math.sqrt(5), 1);
 });
+
+test('between its places too, a rotary ring keeps the ball off an upright pin', () => {
+  const bar = fuse([cylinder(9, 9, [0, 0, 0], [1, 0, 0]), post(3, 5.37, 0, 0, 15)]);
+  const op = machined(contextOf(bar), 'rotary', 5);
+  const { cy, cz } = op.toolpath!.rotary!;
+  const moves = movesOf(op);
+  const gaps = moves.slice(1).flatMap((b, n) => {
+    const from = moves[n];
+    return [0, 0.2, 0.4, 0.6, 0.8].map(share => {
+      const a = ((from.a! + share * (b.a! - from.a!)) * Math.PI) / 180;
+      const ry = from.ry! + share * (b.ry! - from.ry!);
+      const [y, z] = [cy + ry * Math.cos(a), cz + ry * Math.sin(a)];
+      const aside = Math.max(0, Math.hypot(b.x - 5.37, y) - 1.5);
+      return b.k === 'c' && z > 0 ? Math.hypot(aside, Math.max(0, z - 15)) : 3;
+    });
+  });
+  expect(Math.min(...gaps)).toBeGreaterThan(2.98);
+});
