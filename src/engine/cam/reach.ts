@@ -4,7 +4,7 @@ import { polar, TAU } from '../../base/vec2';
 import { inBore } from '../turning';
 import { isTurning, LEVELLED } from './kinds';
 import { before } from './order';
-import { lowest, removes, StockSim } from './stock';
+import { cutsFromAbove, lowest, StockSim } from './stock';
 import { holderRadius, tipHeight, toolOf, toolRadius } from './tools';
 import type { CamOperation, CamTool, MachiningContext, Toolpath, ToolpathMove } from './types';
 
@@ -42,7 +42,7 @@ function cutWith(
 ): void {
   const { moves } = op.toolpath!;
   done.push(op.toolpath!);
-  if (!removes({ op, tool })) return;
+  if (!cutsFromAbove({ op, tool })) return;
   for (let i = 1; i < moves.length; i++) {
     sim.cutSegment(lowest(moves[i - 1], tool), lowest(moves[i], tool), tool, moves[i].k === 'r');
     each?.(moves[i - 1], moves[i]);
@@ -84,7 +84,7 @@ export function reachWarning(op: CamOperation, ctx: MachiningContext): string | 
     const sunk = inBore(op) ? (path.lathe?.zFront ?? top) - lowestTip - tool.length : 0;
     return tool.length > 0 ? tooShort(op, { ...tool, fluteLength: 0 }, 0, sunk) : undefined;
   }
-  if (!removes({ op, tool }) || !mayBeShort(tool, top - lowestTip)) return undefined;
+  if (!cutsFromAbove({ op, tool }) || !mayBeShort(tool, top - lowestTip)) return undefined;
   const standing = standingBefore(op, ctx);
   const { sim } = standing;
   const holes = deepestHole(sim, path, tool);

@@ -2,6 +2,7 @@
 import { toRadians } from '../../base/numbers';
 import { isTurning } from './kinds';
 import { BEAM_TOOLS, millShape, riseAt, tipHeight, toolOf } from './tools';
+import { TurnedStock } from './turned-stock';
 import type { Box, CamOperation, CamTool, ToolpathMove } from './types';
 
 type Point = Pick<ToolpathMove, 'x' | 'y' | 'z'>;
@@ -117,12 +118,12 @@ export interface SimSegment {
 }
 
 /** What a grid of heights cannot show is played without touching it. */
-export const removes = ({ tool: { type }, op }: Pick<SimSegment, 'tool' | 'op'>): boolean =>
-  !op.toolpath?.rotary &&
-  !isTurning(type) &&
-  !BEAM_TOOLS.includes(type) &&
-  type !== 'probe' &&
-  type !== 'extruder';
+export const removes = ({ tool: { type } }: Pick<SimSegment, 'tool'>): boolean =>
+  !isTurning(type) && !BEAM_TOOLS.includes(type) && type !== 'probe' && type !== 'extruder';
+
+/** Not while the part turns under the tool. */
+export const cutsFromAbove = (run: Pick<SimSegment, 'tool' | 'op'>): boolean =>
+  removes(run) && !run.op.toolpath?.rotary;
 
 /** The tip of a tilted ball is not its lowest point. */
 export function lowest(move: ToolpathMove, tool: CamTool): Point {
@@ -138,7 +139,8 @@ export class Replay {
   /** The next segment to apply. */
   i = 0;
   /** Copies of the grid, so that stepping back need not start over. */
-  private readonly kept: { h: Float32Array; collisions: number }[] = [];
+  private readonly kept: { h: Float32Array; hollows?: Float32Array; collisions: number }[] = [];
+  private readonly turned?: TurnedStock;
   private readonly every: number;
 
   constructor(ops: CamOperation[], tools: CamTool[], stock: Box) {
@@ -146,6 +148,7 @@ export class Replay {
       stock,
       Math.max(0.15, Math.max(stock.max[0] - stock.min[0], stock.max[1] - stock.min[1]) / 260),
     );
+    if (ops.some(({ toolpath }) => toolpath?.rotary)) this.turned = new TurnedStock(this.sim);
     let done = 0;
     for (const op of ops) {
       const [moves, tool] = [op.toolpath?.moves ?? [], toolOf(op, tools)!];
@@ -167,18 +170,22 @@ export class Replay {
   }
 
   seek(wanted: number): void {
-    const { sim, segs, kept, every } = this;
+    const { sim, turned, segs, kept, every } = this;
     const to = Math.max(0, Math.min(segs.length, wanted));
     const copy = Math.min(kept.length - 1, Math.floor(to / every));
     if (copy >= 0 && (to < this.i || copy * every > this.i)) {
       sim.h.set(kept[copy].h);
+      turned?.hollows.set(kept[copy].hollows!);
       [sim.collisions, this.i] = [kept[copy].collisions, copy * every];
     }
     for (; this.i < to; this.i++) {
-      if (this.i === kept.length * every) kept.push({ h: sim.h.slice(), collisions: sim.collisions });
+      if (this.i === kept.length * every)
+        kept.push({ h: sim.h.slice(), hollows: turned?.hollows.slice(), collisions: sim.collisions });
       const segment = segs[this.i];
-      const { a, b, tool } = segment;
-      if (removes(segment)) sim.cutSegment(lowest(a, tool), lowest(b, tool), tool, b.k === 'r');
+      const { a, b, tool, op } = segment;
+      if (!removes(segment)) continue;
+      if (op.toolpath?.rotary) turned!.cut(a, b, tool, op.toolpath.rotary);
+      else sim.cutSegment(lowest(a, tool), lowest(b, tool), tool, b.k === 'r');
     }
   }
 }

@@ -1,10 +1,10 @@
-// The drop-cutter for a part that turns about X: how near to the axis a ball comes, at any place and angle,
-// before it or its shank touches the part's triangles.
+// The drop-cutter for a part that turns about X: how near to the axis an end mill comes, at any place and
+// angle, before it touches the part's triangles.
 import { clamp } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { TAU } from '../../../base/vec2';
-import { cornersOf, type TriMesh } from '../../meshops/mesh';
-import type { MillShape } from '../tools';
+import type { TriMesh } from '../../meshops/mesh';
+import { type MillShape, riseAt } from '../tools';
 import type { Box } from '../types';
 import { restsOn, STRIDE as TURNED } from './drop-cutter';
 import { triangleNormal } from './outlines';
@@ -21,7 +21,6 @@ export class TurnedCutter {
   private readonly bins: number[][];
   private readonly size: number;
   private readonly sectors: number;
-  private readonly shape: MillShape;
   /** The triangle of the last contact is likely that of the next, and rules most others out. */
   private last = 0;
   /** A triangle as it lies when an angle is up. */
@@ -31,39 +30,43 @@ export class TurnedCutter {
     meshes: TriMesh[],
     private readonly box: Box,
     centre: Vec2,
-    private readonly r: number,
+    private readonly shape: MillShape,
   ) {
-    this.shape = { radius: r, corner: r };
-    const triangles = meshes.flatMap(mesh => trianglesAbout(mesh, centre)).sort((a, b) => b[FAR] - a[FAR]);
+    const count = meshes.reduce((sum, { idx }) => sum + idx.length / 3, 0);
+    const data = new Float64Array(STRIDE * count);
+    let end = 0;
+    for (const mesh of meshes)
+      for (let t = 0; t < mesh.idx.length / 3; t++, end += STRIDE) writeTriangle(data, end, mesh, t, centre);
+    this.data = data;
+    const order = Uint32Array.from({ length: count }, (_, t) => STRIDE * t);
+    order.sort((a, b) => data[b + FAR] - data[a + FAR]);
     const length = box.max[0] - box.min[0];
-    this.size = Math.max(r / 2, length / 500);
-    this.sectors = clamp(Math.round((TAU * triangles[0][FAR]) / r), 8, 120);
+    this.size = Math.max(shape.radius / 2, length / 500);
+    this.sectors = clamp(Math.round((TAU * data[order[0] + FAR]) / shape.radius), 8, 120);
     const slices = Math.floor(length / this.size) + 1;
     this.bins = Array.from({ length: slices * this.sectors }, () => []);
-    this.data = new Float64Array(STRIDE * triangles.length);
-    triangles.forEach((triangle, t) => {
-      this.data.set(triangle, STRIDE * t);
-      this.file(triangle, STRIDE * t);
-    });
+    for (const t of order) this.file(t);
   }
 
-  /** The distance of the ball's centre from the axis; the ball's radius where it touches nothing. */
+  /** The distance of the tip from the axis; 0 where the tool touches nothing. */
   at(x: number, angle: number): number {
-    const { data, r } = this;
+    const { data, shape } = this;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
     let tip = this.rests(this.last, x, cos, sin, 0);
     for (const t of this.bins[this.slice(x) * this.sectors + this.sector(angle)]) {
       if (data[t + FAR] <= tip) break;
-      const round = data[t + BALL + 3];
+      const [y, z, round] = [data[t + BALL + 1], data[t + BALL + 2], data[t + BALL + 3]];
+      const top = y * cos + z * sin + round;
+      if (top <= tip) continue;
       const along = data[t + BALL] - x;
-      const aside = data[t + BALL + 1] * sin - data[t + BALL + 2] * cos;
-      const off = Math.max(0, Math.sqrt(along * along + aside * aside) - round);
-      const top = data[t + BALL + 1] * cos + data[t + BALL + 2] * sin + round;
-      if (off > r || top - (off * off) / (2 * r) <= tip) continue;
+      const aside = y * sin - z * cos;
+      const off = along * along + aside * aside;
+      if (off > (shape.radius + round) ** 2) continue;
+      if (top - riseAt(shape, Math.sqrt(off) - round) <= tip) continue;
       const higher = this.rests(t, x, cos, sin, tip);
       if (higher > tip) [tip, this.last] = [higher, t];
     }
-    return tip + r;
+    return tip;
   }
 
   private slice(x: number): number {
@@ -76,14 +79,15 @@ export class TurnedCutter {
     return k < 0 ? k + this.sectors : k;
   }
 
-  /** Into every bin from which the ball can reach it; the farthest come first. */
-  private file(d: number[], t: number): void {
-    const { r, sectors } = this;
-    const [from, reach] = anglesOf(d, r);
+  /** Into every bin from which the tool can reach it; the farthest come first. */
+  private file(t: number): void {
+    const { data: d, sectors } = this;
+    const r = this.shape.radius;
+    const [from, reach] = anglesOf(d, t, r);
     const first = this.sector(from);
     const count = Math.min(sectors, Math.floor((reach / TAU) * sectors) + 2);
-    const last = this.slice(Math.max(d[0], d[3], d[6]) + r);
-    for (let slice = this.slice(Math.min(d[0], d[3], d[6]) - r); slice <= last; slice++)
+    const last = this.slice(Math.max(d[t], d[t + 3], d[t + 6]) + r);
+    for (let slice = this.slice(Math.min(d[t], d[t + 3], d[t + 6]) - r); slice <= last; slice++)
       for (let k = 0; k < count; k++) this.bins[slice * sectors + ((first + k) % sectors)].push(t);
   }
 
@@ -107,19 +111,27 @@ export class TurnedCutter {
   }
 }
 
-function trianglesAbout(mesh: TriMesh, [cy, cz]: Vec2): number[][] {
-  return Array.from({ length: mesh.idx.length / 3 }, (_, t) => {
-    const corners = cornersOf(mesh, t).map(([x, y, z]) => [x, y - cy, z - cz]);
-    const middle = [0, 1, 2].map(i => (corners[0][i] + corners[1][i] + corners[2][i]) / 3);
-    const round = Math.max(...corners.map(p => Math.hypot(...p.map((at, i) => at - middle[i]))));
-    const far = Math.max(...corners.map(([, y, z]) => Math.hypot(y, z)));
-    return [...corners.flat(), ...triangleNormal(mesh, t), ...middle, round, far];
-  });
+function writeTriangle(d: Float64Array, at: number, mesh: TriMesh, t: number, [cy, cz]: Vec2): void {
+  const { pos, idx } = mesh;
+  const ball = at + BALL;
+  for (let k = 0; k < 3; k++) {
+    const [v, corner] = [3 * idx[3 * t + k], at + 3 * k];
+    d[corner] = pos[v];
+    d[corner + 1] = pos[v + 1] - cy;
+    d[corner + 2] = pos[v + 2] - cz;
+    for (let i = 0; i < 3; i++) d[ball + i] += d[corner + i] / 3;
+    d[at + FAR] = Math.max(d[at + FAR], Math.sqrt(d[corner + 1] ** 2 + d[corner + 2] ** 2));
+  }
+  for (let corner = at; corner < at + 9; corner += 3) {
+    const [x, y, z] = [d[corner] - d[ball], d[corner + 1] - d[ball + 1], d[corner + 2] - d[ball + 2]];
+    d[ball + 3] = Math.max(d[ball + 3], Math.sqrt(x * x + y * y + z * z));
+  }
+  d.set(triangleNormal(mesh, t), at + 9);
 }
 
-/** The first angle at which a ball can touch a triangle, and how far it can turn from there. */
-function anglesOf(d: number[], r: number): [from: number, reach: number] {
-  const corners = [0, 3, 6].map((k): Vec2 => [d[k + 1], d[k + 2]]);
+/** The first angle at which a tool can touch a triangle, and how far it can turn from there. */
+function anglesOf(d: Float64Array, t: number, r: number): [from: number, reach: number] {
+  const corners = [t, t + 3, t + 6].map((k): Vec2 => [d[k + 1], d[k + 2]]);
   const near = Math.min(...corners.map((p, k) => segmentDistance(0, 0, p, corners[(k + 1) % 3])));
   const first = Math.atan2(corners[0][1], corners[0][0]);
   const angles = corners.map(([y, z]) => {

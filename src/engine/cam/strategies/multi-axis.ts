@@ -144,14 +144,14 @@ const opRotary: Strategy = (op, tool, ctx) => {
     ctx.bodies.map(({ mesh }) => mesh),
     ctx.modelBox,
     centre,
-    r,
+    { radius: r, corner: r },
   );
   const rings = Array.from(
     { length: Math.floor(length / step + 1e-9) + 1 },
     (_, i) => ctx.modelBox.min[0] + i * step,
   );
   rings.forEach((x, ring) => {
-    const restsAt = (angle: number) => cutter.at(x, angle);
+    const restsAt = (angle: number) => cutter.at(x, angle) + r;
     const places = Array.from({ length: angles + 1 }, (_, k): Place => {
       const angle = (k * TAU) / angles;
       return [angle, restsAt(k < angles ? angle : 0)];
