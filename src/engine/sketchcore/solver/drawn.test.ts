@@ -156,3 +156,35 @@ test.each([
   const moved = corners.map(([x, y]) => [x, y > 5 ? y + to - 25 : y]);
   expect(places(s)).toEqual(moved.map(p => p.map(v => expect.closeTo(v, 3))));
 });
+
+test.each([[['round', 'wide']], [['wide', 'round']]])(
+  'a plate with round corners stays in the middle: %s',
+  order => {
+    const [x, y, r] = [40, 25, 6];
+    const turn = (k: number, [u, v]: Vec2): Vec2 => [[u, v], [-v, u], [-u, -v], [v, -u]][k] as Vec2; // biome-ignore format: short
+    const entities = [0, 1, 2, 3].flatMap((k): SketchEntity[] => {
+      const [w, h] = k % 2 ? [y, x] : [x, y];
+      const c = turn(k, [w - r, r - h]);
+      const a0 = (k - 1) * (Math.PI / 2);
+      return [
+        { id: `side${k}`, t: 'line', a: turn(k, [r - w, -h]), b: turn(k, [w - r, -h]) },
+        { id: `corner${k}`, t: 'arc', c, r, a0, a1: a0 + Math.PI / 2 },
+      ];
+    });
+    const level = (k: number): SketchConstraint => ({ id: `level${k}`, t: k % 2 ? 'vertical' : 'horizontal', refs: [{ e: `side${k}` }] }); // biome-ignore format: short
+    const s: SizedSketch = {
+      entities,
+      constraints: [
+        ...[0, 1, 2, 3].map(level),
+        { id: 'round', t: 'rad', refs: [{ e: 'corner1' }], v: r },
+        { id: 'wide', t: 'pldist', refs: [{ e: 'side1', k: 'a' }, { e: 'side3' }], v: 2 * x },
+      ],
+    };
+    for (const id of order)
+      sizeDrawn(s, new Map([[s.constraints.find(c => c.id === id)!, id === 'wide' ? 100 : 9]]));
+    const sides = s.entities.flatMap(e => (e.t === 'line' ? [[e.a, e.b]] : []));
+    expect(sides.map(([a, b], k) => [a, b].map(p => p[1 - (k % 2)]))).toEqual(
+      [-25, 50, 25, -50].map(at => [at, at].map(v => expect.closeTo(v, 4))),
+    );
+  },
+);

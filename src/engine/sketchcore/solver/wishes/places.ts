@@ -1,5 +1,5 @@
 import { entPt, pointKeys } from '../../points';
-import type { SketchEntity, SketchPointRef } from '../../types';
+import type { LineEntity, SketchEntity, SketchPointRef } from '../../types';
 import { COST, SHARE, type Wish } from './costs';
 import { roundsOf, runsInto } from './hubs';
 import type { Outline } from './outline';
@@ -20,15 +20,16 @@ interface Place {
   isEnd: boolean;
 }
 
-/** `hold`: how firmly it stays, beside others. `turns`: something does. */
+/** `hold`: how firmly it stays, beside others. `turns`: something does. `middles`: lines that others are measured from. */
 export function placesIn(
   outline: Outline,
   axis: number,
   hold: number,
   isMoved: boolean,
   turns: boolean,
+  middles: Set<LineEntity>,
 ): Wish[] {
-  const rows = rowsOf(placesOf(outline, axis));
+  const rows = rowsOf(placesOf(outline, axis, middles));
   const firsts = rows.map(([first]) => first);
   const anchors = anchorsOf(rows.flat());
   const placed = firsts.map((place): Wish => {
@@ -67,7 +68,7 @@ const levelIn = (row: Place[], axis: number): Wish[] =>
     }));
   });
 
-function placesOf({ ents, hubs }: Outline, axis: number): Place[] {
+function placesOf({ ents, hubs }: Outline, axis: number, middles: Set<LineEntity>): Place[] {
   const rounds = roundsOf(ents);
   const place = (e: SketchEntity, k: string, isSide: boolean, weight = 1): Place => {
     const p = entPt(e, k)!;
@@ -75,7 +76,7 @@ function placesOf({ ents, hubs }: Outline, axis: number): Place[] {
   };
   return ents.flatMap((e): Place[] => {
     if (e.t === 'line') {
-      const weight = e.cons ? SHARE.construction : 1;
+      const weight = middles.has(e) ? SHARE.hub : e.cons ? SHARE.construction : 1;
       if (Math.abs(e.a[axis] - e.b[axis]) < SAME) return [place(e, 'a', true, weight)];
       const ends = (['a', 'b'] as const).filter(k => !rounds.some(round => runsInto(e, k, round)));
       const isSquare = staysSquare(e).length > 0;
