@@ -12,7 +12,12 @@ const command = (id: string) => run(`runCommand('${id}'); 0`);
 const values = (...ids: string[]) => run(`[${ids.map(id => `document.getElementById('${id}').value`)}]`);
 
 async function type(selector: string, text: string) {
-  await page.click(selector, { count: 3 });
+  const hasFocus = () => page.$eval(selector, field => field.matches(':focus'));
+  // On a busy machine the window may still be laid out while the pointer is on its way.
+  for (let i = 0; i < 5; i++) {
+    await page.click(selector, { count: 3 });
+    if (await hasFocus()) break;
+  }
   await page.keyboard.type(text);
 }
 
