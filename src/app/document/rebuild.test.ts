@@ -1,6 +1,8 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { toBase64 } from '../../base/base64';
-import { loadImport } from '../../engine/kernel';
+import { loadImport, markStopped } from '../../engine/kernel';
+import { feature } from '../../engine/kernel/features/registry';
+import { goThrough } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
 import type { FeatureRecord } from '../../engine/kernel/types';
 import { stlBytes } from '../../engine/meshops';
@@ -137,9 +139,10 @@ test('imported files are read once, and the design is built again when all are t
   vi.restoreAllMocks();
 });
 
+const { pos, idx } = ringMesh(120, 50);
+const ring = { id: 'ring', type: 'import', format: 'stl', data: toBase64(stlBytes(pos, idx)) };
+
 test('on a fine mesh the tool is shown alone until OK, and after a Stop nothing is done unasked', async () => {
-  const { pos, idx } = ringMesh(120, 50);
-  const ring = { id: 'ring', type: 'import', format: 'stl', data: toBase64(stlBytes(pos, idx)) };
   await loadImport(ring);
   const pin = { id: 'p', type: 'cylinder', radius: 2, height: 30, at: [30, 0, -15], op: 'cut', name: 'Pin' };
   A.features = [ring] as FeatureRecord[];
@@ -152,6 +155,25 @@ test('on a fine mesh the tool is shown alone until OK, and after a Stop nothing 
   spareLongWork();
   for (let times = 0; times < 2; times++) {
     rebuild();
-    expect(A.result.errors).toEqual({ p: expect.stringMatching(/^Stopped .* use Compute All/) });
+    expect(A.result.errors).toEqual({ p: expect.stringMatching(/^Left out since the Stop.* Compute All/) });
   }
+});
+
+test('after a Stop the next long work also brings back what was finished before, but not what was stopped', async () => {
+  await loadImport(ring);
+  feature('test long', (_, bodies) => goThrough(bodies[0].shape));
+  const long = (id: string, size = 1): FeatureRecord => ({ id, type: 'test long', size });
+  const failed = (...features: object[]) => {
+    A.features = [ring, ...features] as FeatureRecord[];
+    rebuild();
+    return Object.entries(A.result.errors).map(([id, text]) => `${id}: ${text.split(' ')[0]}`);
+  };
+  const before = [long('a'), long('b')];
+  markStopped(long('c'), before);
+  spareLongWork();
+  const block = { id: 'd', type: 'box', w: 5, d: 5, h: 5, at: [90, 0, 0], op: 'new' };
+  expect(failed(...before, long('c'))).toEqual(['a: Left', 'b: Left', 'c: Stopped']);
+  expect(failed(...before, long('c'), block)).toEqual(['a: Left', 'b: Left', 'c: Stopped']);
+  expect(failed(...before, long('c'), long('d'))).toEqual(['c: Stopped']);
+  expect(failed(...before, long('c', 2))).toEqual([]);
 });

@@ -1,5 +1,5 @@
 // The way from the timeline to what the user sees. Every change to the design ends here.
-import { markStopped, regenerate, workInHand } from '../../engine/kernel';
+import { buildSpared, regenerate, spare, workInHand } from '../../engine/kernel';
 import { kernelLost } from '../../engine/kernel/occt';
 import { addTo } from '../../base/maps';
 import { someInWords } from '../../base/words';
@@ -152,9 +152,16 @@ function evaluate(features: FeatureRecord[]): void {
     ...{ smRules: A.smRules, smActive: A.smActive, names: A.names },
     isPreview: isAsked && !!A.cmd?.preview,
   };
+  const build = (isPreview: boolean) =>
+    regenerate(features, features.length, { ...options, isPreview, defer: isAsked });
   try {
-    if (isSparing) isSparing = !stopLongWork(options) || A._importing;
-    const result = regenerate(features, features.length, { ...options, defer: isAsked });
+    if (isSparing) isSparing = !putOffLongWork(options) || A._importing;
+    let result = build(true);
+    if (result.tooMuch && !options.isPreview) {
+      // Who waits for long work wants the whole part.
+      buildSpared();
+      result = build(false);
+    }
     A.result = result.tooMuch ? withoutPreview(result.tooMuch, { ...options, defer: isAsked }) : result;
     if (kernelLost()) return;
     healPicks(A.result);
@@ -171,13 +178,13 @@ function evaluate(features: FeatureRecord[]): void {
 }
 
 /** False where some of the timeline still waits for other work. */
-function stopLongWork(options: RegenOptions): boolean {
+function putOffLongWork(options: RegenOptions): boolean {
   const features = confirmedFeatures();
   for (;;) {
     const own = { ...options, defer: true, isPreview: true };
     const { tooMuch, waiting } = regenerate(features, features.length, own);
     if (!tooMuch) return !waiting;
-    markStopped(features.find(({ id }) => id === tooMuch.id)!, features);
+    spare(features.find(({ id }) => id === tooMuch.id)!, features);
   }
 }
 

@@ -8,11 +8,15 @@ import { sigOf } from './signature';
 interface Halt {
   /** A crash is over in a moment, so it is also tried again when anything before it has changed. */
   crash: boolean;
+  /** Nothing was wrong with it, but what it had built went with the kernel. */
+  isSpared: boolean;
   /** The records that it was seen with. */
   records: string;
 }
 
 const STOPPED = 'Stopped because it took too long — change its values, or use Compute All to try it again';
+export const SPARED =
+  'Left out since the Stop, as it takes a while — it comes back with the next long work, or with Compute All';
 
 const halts = new Map<string, Halt[]>();
 const makers = new WeakMap<KernelShape, FeatureRecord>();
@@ -26,8 +30,8 @@ function recordsOf(f: FeatureRecord, crash: boolean): string {
 }
 
 /** Undo may bring back values that were halted before, so all of them are kept. */
-function halt(f: FeatureRecord, crash: boolean): void {
-  halts.set(f.id, [...(halts.get(f.id) ?? []), { crash, records: recordsOf(f, crash) }]);
+function halt(f: FeatureRecord, crash: boolean, isSpared = false): void {
+  halts.set(f.id, [...(halts.get(f.id) ?? []), { crash, isSpared, records: recordsOf(f, crash) }]);
 }
 
 const haltOf = (f: FeatureRecord) =>
@@ -48,6 +52,7 @@ export function noteMaker(f: FeatureRecord, bodies: readonly BodyRecord[]): void
 /** Why the feature is not tried, if it is not. */
 export function haltText(f: FeatureRecord): string | undefined {
   const found = haltOf(f);
+  if (found?.isSpared) return SPARED;
   return found && (found.crash ? kernelText(f.type) : STOPPED);
 }
 
@@ -69,6 +74,20 @@ export function workInHand(): Work | null {
 export function markStopped(f: FeatureRecord, features = timeline): void {
   timeline = features;
   halt(f, false);
+}
+
+/** After a Stop of other work: it waits until somebody asks for work that takes long. */
+export function spare(f: FeatureRecord, features: readonly FeatureRecord[]): void {
+  timeline = features;
+  halt(f, false, true);
+}
+
+export function forgetSpared(): void {
+  for (const [id, list] of halts)
+    halts.set(
+      id,
+      list.filter(({ isSpared }) => !isSpared),
+    );
 }
 
 export function stoppedAmong(features: readonly FeatureRecord[]): FeatureRecord[] {

@@ -1,5 +1,5 @@
 export * from './body-info';
-export { haltText, markStopped, stoppedAmong, workInHand } from './halted';
-export { clearRegenCache } from './prefix-cache';
+export { haltText, markStopped, spare, stoppedAmong, workInHand } from './halted';
+export { buildSpared, clearRegenCache } from './prefix-cache';
 export { regenerate, regenerateIsolated } from './regenerate';
 export { runFeature } from './run-feature';

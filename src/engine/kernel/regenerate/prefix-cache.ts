@@ -5,7 +5,7 @@ import { evaluation } from '../evaluation';
 import { forgetMeshWork } from '../mesh-work';
 import { onKernelReplaced } from '../occt';
 import type { BodyRecord, FeatureRecord, RegenResult } from '../types';
-import { forgetHalts } from './halted';
+import { forgetHalts, forgetSpared, SPARED } from './halted';
 import { callAnew } from './renamed';
 import { sameSignature, sameTrail, sigOf, type Trail } from './signature';
 
@@ -53,6 +53,16 @@ export function clearRegenCache(): void {
   forgetHalts();
   forgetMeshWork();
 }
+
+/** The next regeneration also builds what was left out after a Stop. */
+export function buildSpared(): void {
+  forgetSpared();
+  for (const entries of [cache, replaced]) {
+    const at = entries.findIndex(({ id, state }) => state.errors[id] === SPARED);
+    if (at >= 0) entries.length = at;
+  }
+}
+
 onKernelReplaced(() => {
   cache = [];
   replaced = [];
