@@ -1,5 +1,6 @@
 // What a rebuild does not wait for: fonts and files that are read, and long work on meshes. Each rebuilds the
 // design again when it is done.
+import { wait } from '../../base/wait';
 import { readMeshFile } from '../../engine/importers/read-mesh.job';
 import {
   haltText,
@@ -12,6 +13,7 @@ import {
 import type { FeatureRecord, KernelShape, MeshWork } from '../../engine/kernel/types';
 import { meshTaskJob } from '../../engine/meshops/mesh-task.job';
 import { runJob } from '../jobs';
+import { setHeldUp } from '../../ui/status';
 import { A } from '../state';
 import { stillOpen } from './still-open';
 
@@ -28,6 +30,10 @@ let fonts: Promise<void> | undefined;
 let reading: Promise<void> | null = null;
 let working: { work: MeshWork; stop: AbortController; ended: Promise<void> } | null = null;
 
+/** Time for the status line to reach the screen. */
+const PAINT_MS = 80;
+let announced: Promise<void> | null = null;
+
 /** How much work the user has stopped. */
 let stopped = 0;
 
@@ -40,7 +46,7 @@ export async function modelSettled(lost?: string): Promise<boolean> {
   const before = stopped;
   const isOpen = stillOpen();
   if (fonts) await fonts;
-  while (reading || working) await (reading ?? working?.ended);
+  while (reading || working || announced) await (reading ?? working?.ended ?? announced);
   return isOpen(lost) && stopped === before;
 }
 
@@ -72,6 +78,19 @@ export function loadImports(features: FeatureRecord[], rebuild: () => void): voi
   reading = Promise.all(loads).then(() => {
     reading = null;
     A._importing = false;
+    rebuild();
+  });
+}
+
+export const sayLongWork = (): void => setHeldUp('Working on thousands of faces — this takes a while…');
+
+/** The kernel holds the window up while it works, so that is said before. */
+export function announceLongWork(rebuild: () => void): void {
+  sayLongWork();
+  announced ??= wait(PAINT_MS).then(() => {
+    announced = null;
+    // It stays on the screen until the window draws again.
+    setHeldUp(null);
     rebuild();
   });
 }

@@ -9,10 +9,14 @@ import { stlBytes } from '../../engine/meshops';
 import { ringMesh } from '../../engine/meshops/samples.test-kit';
 import { list } from '../../ui/errlog';
 import { notes } from '../../ui/messages';
+import { setHeldUp } from '../../ui/status';
 import { A } from '../state';
+import { modelSettled } from './background';
 import { hollowIsMeant } from './with-the-model/closed-in';
 import { drawTimeline } from './hooks';
 import { rebuild, spareLongWork } from './rebuild';
+
+vi.mock(import('../../ui/status'), async original => ({ ...(await original()), setHeldUp: vi.fn() }));
 
 beforeAll(loadKernel);
 afterEach(() => {
@@ -141,6 +145,9 @@ test('imported files are read once, and the design is built again when all are t
 
 const { pos, idx } = ringMesh(120, 50);
 const ring = { id: 'ring', type: 'import', format: 'stl', data: toBase64(stlBytes(pos, idx)) };
+const long = (id: string, size = 1): FeatureRecord => ({ id, type: 'test long', size });
+feature('test long', (_, bodies) => goThrough(bodies[0].shape));
+const block = { id: 'd', type: 'box', w: 5, d: 5, h: 5, at: [90, 0, 0], op: 'new' };
 
 test('on a fine mesh the tool is shown alone until OK, and after a Stop nothing is done unasked', async () => {
   await loadImport(ring);
@@ -161,19 +168,35 @@ test('on a fine mesh the tool is shown alone until OK, and after a Stop nothing 
 
 test('after a Stop the next long work also brings back what was finished before, but not what was stopped', async () => {
   await loadImport(ring);
-  feature('test long', (_, bodies) => goThrough(bodies[0].shape));
-  const long = (id: string, size = 1): FeatureRecord => ({ id, type: 'test long', size });
-  const failed = (...features: object[]) => {
+  const failed = async (...features: object[]) => {
     A.features = [ring, ...features] as FeatureRecord[];
     rebuild();
+    await modelSettled();
     return Object.entries(A.result.errors).map(([id, text]) => `${id}: ${text.split(' ')[0]}`);
   };
   const before = [long('a'), long('b')];
   markStopped(long('c'), before);
   spareLongWork();
-  const block = { id: 'd', type: 'box', w: 5, d: 5, h: 5, at: [90, 0, 0], op: 'new' };
-  expect(failed(...before, long('c'))).toEqual(['a: Left', 'b: Left', 'c: Stopped']);
-  expect(failed(...before, long('c'), block)).toEqual(['a: Left', 'b: Left', 'c: Stopped']);
-  expect(failed(...before, long('c'), long('d'))).toEqual(['c: Stopped']);
-  expect(failed(...before, long('c', 2))).toEqual([]);
+  expect(await failed(...before, long('c'))).toEqual(['a: Left', 'b: Left', 'c: Stopped']);
+  expect(await failed(...before, long('c'), block)).toEqual(['a: Left', 'b: Left', 'c: Stopped']);
+  expect(await failed(...before, long('c'), long('d'))).toEqual(['c: Stopped']);
+  expect(await failed(...before, long('c', 2))).toEqual([]);
+});
+
+test('long work is announced before it begins, and a dialog that opens meanwhile finds the whole model', async () => {
+  await loadImport(ring);
+  vi.mocked(setHeldUp).mockClear();
+  A.features = [ring, long('e')] as FeatureRecord[];
+  rebuild();
+  expect(A.result.errors).toEqual({});
+  A.cmd = { preview: block, editId: null } as any;
+  rebuild();
+  expect(vi.mocked(setHeldUp).mock.calls).toEqual([
+    [expect.stringMatching(/^Working on thousands of faces/)],
+  ]);
+  await modelSettled();
+  expect([A.result.tooMuch, A.result.errors, A.result.bodies.length]).toEqual([undefined, {}, 2]);
+  A.cmd = null;
+  rebuild();
+  expect(vi.mocked(setHeldUp).mock.calls.slice(1)).toEqual([[null]]);
 });

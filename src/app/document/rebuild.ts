@@ -15,7 +15,7 @@ import { paramWarning } from '../params/warnings';
 import { A } from '../state';
 import { lostAreas } from './with-the-model/areas';
 import { closedIn } from './with-the-model/closed-in';
-import { followMeshWork, loadImports } from './background';
+import { announceLongWork, followMeshWork, loadImports } from './background';
 import { tellCuts } from './cut-anew';
 import { followModel } from './with-the-model/followers';
 import { healPicks } from './with-the-model/heal';
@@ -40,7 +40,7 @@ export const isRebuilding = (): boolean => rebuilding > 0;
 
 /** After a rebuild that was broken off, in which no `finally` has run. */
 export function resetRebuild(): void {
-  held = atOnce = passing = false;
+  held = atOnce = passing = isExpected = false;
   rebuilding = 0;
 }
 
@@ -61,6 +61,18 @@ export function rebuildAtOnce(): void {
     rebuild();
   } finally {
     atOnce = false;
+  }
+}
+
+let isExpected = false;
+
+/** For a caller that has said that it may take long, or reads the result right after. */
+export function rebuildUnannounced(): void {
+  isExpected = true;
+  try {
+    rebuild();
+  } finally {
+    isExpected = false;
   }
 }
 
@@ -106,6 +118,11 @@ function buildAndShow(): void {
   loadImports(features, rebuild);
   evaluate(features);
   if (kernelLost()) return;
+  // The window shows the model as it was until the long work is done.
+  if (A.result.tooMuch && !A.cmd?.preview) {
+    announceLongWork(rebuildUnannounced);
+    return;
+  }
   if (!A.cmd && !passing) dressCopies();
   followMeshWork(A.result.waiting, rebuild);
   // What waits for a file has not failed.
@@ -156,8 +173,15 @@ function evaluate(features: FeatureRecord[]): void {
     regenerate(features, features.length, { ...options, isPreview, defer: isAsked });
   try {
     if (isSparing) isSparing = !putOffLongWork(options) || A._importing;
+    // Its dialog was opened while the long work was announced, and stands on the whole model.
+    if (isExpected && options.isPreview)
+      regenerate(confirmedFeatures(), undefined, { ...options, isPreview: false, defer: true });
     let result = build(true);
     if (result.tooMuch && !options.isPreview) {
+      if (isAsked && !isExpected && !A.cmd) {
+        A.result = result;
+        return;
+      }
       // Who waits for long work wants the whole part.
       buildSpared();
       result = build(false);

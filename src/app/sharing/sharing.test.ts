@@ -28,6 +28,7 @@ vi.mock('../../ui/messages', () => ({
 }));
 vi.mock('../document/rebuild', () => ({
   rebuild: () => undefined,
+  rebuildUnannounced: () => undefined,
   withoutRebuild: (steps: () => void) => steps(),
 }));
 

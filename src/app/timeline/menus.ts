@@ -4,6 +4,7 @@ import type { FeatureRecord } from '../../engine/kernel/types';
 import type { MenuEntry, MenuItem } from '../../ui/menu';
 import { toast } from '../../ui/messages';
 import { editFeature } from '../commands/dialog/open';
+import { modelSettled } from '../document/background';
 import { deleteFeature, renameFeature, switchSuppressed } from '../document/features';
 import { drawBrowser } from '../document/hooks';
 import { rebuild } from '../document/rebuild';
@@ -98,9 +99,10 @@ export function timelineMenu(x: number, y: number): void {
   openAboveBar(items, x, y);
 }
 
-const compute = (done: () => string) => () => {
+const compute = (done: () => string) => async () => {
   clearRegenCache();
   rebuild();
+  if (!(await modelSettled())) return;
   const failed = Object.keys(A.result.errors).length;
   const trouble = failed ? ` — ${failed} with errors` : '';
   toast(`${done()} in ${A.lastRebuildMs} ms${trouble}`, failed ? 'err' : '');

@@ -185,7 +185,10 @@ function evaluate(
     atWork.isPreview = false;
   }
   // Some features go on without what is refused, and come out as something else.
-  if (isPreview && atWork.isLong) result.tooMuch = { id: f.id, tools: current.tools ?? [] };
+  if (isPreview && atWork.isLong) {
+    result.tooMuch = { id: f.id, tools: current.tools ?? [] };
+    delete result.errors[f.id];
+  }
   return atWork.isLong;
 }
 
