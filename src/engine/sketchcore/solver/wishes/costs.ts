@@ -32,7 +32,7 @@ export const COST = {
 /** Times the usual cost. */
 export const SHARE = {
   /** A part stands on the axes, else its side or corner next to the origin stays. */
-  onAxis: 15,
+  onAxis: 75,
   nearest: 4,
   hub: 15,
   construction: 0.1,

@@ -1,5 +1,6 @@
 // Round curves whose middle means something, as that of a hole or of the end of a lever, and those that only round a
 // corner or close an arch: these go where their neighbours go.
+import type { Vec2 } from '../../../../base/vec';
 import { dist } from '../../../../base/vec2';
 import { arcSweep, distPtLine } from '../../curves';
 import { entPt } from '../../points';
@@ -11,9 +12,11 @@ export type Round = ArcEntity | CircleEntity;
 export const roundsOf = (ents: SketchEntity[]): Round[] =>
   ents.filter(e => e.t === 'arc' || e.t === 'circle') as Round[];
 
+export const endsOn = (p: Vec2, { c, r }: Round): boolean => Math.abs(dist(c, p) - r) < SAME;
+
 /** Whether the line goes on smoothly there, so that its end moves with the radius. */
-export const runsInto = (e: LineEntity, k: 'a' | 'b', { c, r }: Round): boolean =>
-  Math.abs(Math.abs(distPtLine(c, e)) - r) < SAME && Math.abs(dist(c, e[k]) - r) < SAME;
+export const runsInto = (e: LineEntity, k: 'a' | 'b', round: Round): boolean =>
+  Math.abs(Math.abs(distPtLine(round.c, e)) - round.r) < SAME && endsOn(e[k], round);
 
 /**
  * Between sides that meet beyond at a sharper angle than this lies the end of a lever. With a bore in its middle it need

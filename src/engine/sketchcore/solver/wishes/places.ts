@@ -1,7 +1,8 @@
+import type { Vec2 } from '../../../../base/vec';
 import { entPt, pointKeys } from '../../points';
 import type { LineEntity, SketchEntity, SketchPointRef } from '../../types';
 import { COST, SHARE, type Wish } from './costs';
-import { roundsOf, runsInto } from './hubs';
+import { endsOn, roundsOf, runsInto } from './hubs';
 import type { Outline } from './outline';
 import { inLevel, stays, staysSquare } from './unchanged';
 
@@ -18,6 +19,8 @@ interface Place {
   isSide: boolean;
   /** No more than the end of a side: another may lie level with it by chance. */
   isEnd: boolean;
+  /** It goes where its round one goes. */
+  isOnRim: boolean;
 }
 
 /** `hold`: how firmly it stays, beside others. `turns`: something does. `middles`: lines that others are measured from. */
@@ -30,8 +33,9 @@ export function placesIn(
   middles: Set<LineEntity>,
 ): Wish[] {
   const rows = rowsOf(placesOf(outline, axis, middles));
-  const firsts = rows.map(([first]) => first);
-  const anchors = anchorsOf(rows.flat());
+  const own = rows.map(row => row.filter(({ isOnRim }) => !isOnRim));
+  const firsts = own.flatMap(([first]) => first ?? []);
+  const anchors = anchorsOf(own.flat());
   const placed = firsts.map((place): Wish => {
     const { ref, at, weight } = place;
     const anchor = anchors.get(place) ?? 1;
@@ -72,7 +76,7 @@ function placesOf({ ents, hubs }: Outline, axis: number, middles: Set<LineEntity
   const rounds = roundsOf(ents);
   const place = (e: SketchEntity, k: string, isSide: boolean, weight = 1): Place => {
     const p = entPt(e, k)!;
-    return { ref: { e: e.id, k }, at: p[axis], weight, isSide, isEnd: false };
+    return { ref: { e: e.id, k }, at: p[axis], weight, isSide, isEnd: false, isOnRim: false };
   };
   return ents.flatMap((e): Place[] => {
     if (e.t === 'line') {
@@ -80,7 +84,8 @@ function placesOf({ ents, hubs }: Outline, axis: number, middles: Set<LineEntity
       if (Math.abs(e.a[axis] - e.b[axis]) < SAME) return [place(e, 'a', true, weight)];
       const ends = (['a', 'b'] as const).filter(k => !rounds.some(round => runsInto(e, k, round)));
       const isSquare = staysSquare(e).length > 0;
-      return ends.map(k => ({ ...place(e, k, isSquare, weight), isEnd: true }));
+      const isOnRim = (p: Vec2) => rounds.some(round => endsOn(p, round));
+      return ends.map(k => ({ ...place(e, k, isSquare, weight), isEnd: true, isOnRim: isOnRim(e[k]) }));
     }
     if (e.t !== 'circle' && e.t !== 'arc') return pointKeys(e).map(k => place(e, k, false));
     return hubs.includes(e) ? [place(e, 'c', true, ents.length > 1 ? SHARE.hub : 1)] : [];
