@@ -16,4 +16,6 @@ function whenReady() {
 export async function passHome(page: Page): Promise<void> {
   await page.evaluateOnNewDocument(whenReady);
   await page.evaluate(whenReady);
+  // A font that arrives late moves what is about to be clicked.
+  await page.evaluate(async () => void (await Promise.all([...document.fonts].map(font => font.load()))));
 }

@@ -33,6 +33,15 @@ export const inWindow = (page: () => Page) => ({
   frames: () =>
     page().evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))),
   tool: (id: string) => page().click(`#panels .tool[data-id=${id}]`),
+  /** Types over what a field holds. On a busy machine the window may still be laid out while the pointer is on its way. */
+  async type(selector: string, text: string) {
+    const hasFocus = () => page().$eval(selector, field => field.matches(':focus'));
+    for (let i = 0; i < 5; i++) {
+      await page().click(selector, { count: 3 });
+      if (await hasFocus()) break;
+    }
+    await page().keyboard.type(text);
+  },
   press: async (...keys: string[]) => {
     for (const key of keys) await page().keyboard.press(key as KeyInput);
   },

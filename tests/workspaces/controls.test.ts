@@ -7,7 +7,7 @@ import { inWindow, openWindow } from '../window';
 import { windowBeside } from '../window-beside';
 
 let page: Page;
-const { run, press } = inWindow(() => page);
+const { run, press, type } = inWindow(() => page);
 const { see, click } = onScreen(() => page);
 const status = () => run('document.querySelector("#modal [role=status]").textContent');
 const ok = () => page.click('#modal .primary');
@@ -98,8 +98,7 @@ test('Erase takes the branch wire that is aimed at, not the device beside it; a 
 test('the meter reads the control voltage of the drawing, and an input is switched in the tag window', async () => {
   await run(`ui.sheet.cells = { '0:0': { type: 'pbno', tag: 'GO' }, '0:7': { type: 'coil', tag: 'K1' } }; 0`);
   await command('ct_props');
-  await page.click('#ct-voltage', { count: 3 });
-  await page.keyboard.type('24 VDC\n');
+  await type('#ct-voltage', '24 VDC\n');
   for (const id of ['ct_meter', 'ct_tags']) await command(id);
   for (const x of [518, 582]) await page.mouse.click(...(await at(x, 70)));
   await see('#ctMeter output', '0 V DC');

@@ -6,20 +6,10 @@ import { onScreen } from '../screen';
 import { inWindow, openWindow } from '../window';
 
 let page: Page;
-const { run, press } = inWindow(() => page);
+const { run, press, type } = inWindow(() => page);
 const { see, click } = onScreen(() => page);
 const command = (id: string) => run(`runCommand('${id}'); 0`);
 const values = (...ids: string[]) => run(`[${ids.map(id => `document.getElementById('${id}').value`)}]`);
-
-async function type(selector: string, text: string) {
-  const hasFocus = () => page.$eval(selector, field => field.matches(':focus'));
-  // On a busy machine the window may still be laid out while the pointer is on its way.
-  for (let i = 0; i < 5; i++) {
-    await page.click(selector, { count: 3 });
-    if (await hasFocus()) break;
-  }
-  await page.keyboard.type(text);
-}
 
 beforeAll(async () => {
   page = await openWindow(
