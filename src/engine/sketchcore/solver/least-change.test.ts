@@ -563,3 +563,12 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     ]);
   }
 });
+
+test('a bore that is wider than the outside beside it is refused, and moves no middle line', () => {
+  const ents = [...outline(HUB), { id: 'axis', t: 'line', a: [-5, 0], b: [55, 0], cons: true } as const];
+  const drawn = structuredClone(ents);
+  const [bore, flange] = [con('pldist l0.a axis 8'), con('pldist l4.a axis 24')];
+  const ties = [...square(outline(HUB)), 'horizontal axis'].map(con);
+  expect(resize(ents as SketchEntity[], [...ties, bore, flange], new Map([[bore, 17]])).ok).toBe(false);
+  expect(ents).toEqual(drawn);
+});
