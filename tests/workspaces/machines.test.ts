@@ -6,15 +6,10 @@ import { onScreen } from '../screen';
 import { inWindow, openWindow } from '../window';
 
 let page: Page;
-const { run, press } = inWindow(() => page);
+const { run, press, type } = inWindow(() => page);
 const { see, click } = onScreen(() => page);
 const command = (id: string) => run(`runCommand('${id}')`);
 const until = (code: string) => page.waitForFunction(code, { polling: 30 });
-
-async function type(selector: string, text: string) {
-  await page.click(selector, { count: 3 });
-  await page.keyboard.type(text);
-}
 
 beforeAll(async () => {
   page = await openWindow('app/shell/run', 'ui/messages', 'engine/controls/index', 'engine/machine/index');
