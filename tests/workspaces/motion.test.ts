@@ -335,6 +335,7 @@ test('an explosion is published as pictures and as a video, and ends with the wo
   await said('Video saved, but only as far as');
 
   // Left before the recorder has started, the parts stay at home.
+  await run(`document.getElementById('toasts').replaceChildren()`); // what the first video said
   await command('anim_publish');
   await press('OK');
   await said('Recording the storyboard');
