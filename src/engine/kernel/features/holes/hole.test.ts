@@ -59,6 +59,15 @@ test.each([1.27, 1])(
   },
 );
 
+test('from below into what stands on another part, also the copies of a hole have their thread', () => {
+  const thread = { diameter: 5, through: true, tapped: true, modeled: true, pitch: 1, minor: 4 };
+  const hole = { id: 'h', type: 'hole', points: [[-5, 0, 10]], n: [0, 0, -1], ...thread };
+  const upper = (...more: object[]) => built(plate, block('u', [-9, -5], [9, 5], 3, 10), ...more).volumes[1];
+  const one = upper() - upper(hole);
+  const copied = { id: 'p', type: 'pattern', feature: 'h', nx: 2, dx: 10, ny: 1, dy: 0 };
+  expect([one > bore(2, 3) + 1, upper() - upper(hole, copied)]).toEqual([true, expect.closeTo(2 * one, 2)]);
+});
+
 test('what rests on the drilled face keeps its own, and what stands in the hole is cut', () => {
   const lid = block('l', [-5, -5], [5, 5], 8, 10);
   const drill = { id: 'h', type: 'hole', ...hole, depth: 4 };
