@@ -4,7 +4,7 @@ import type { Vec2 } from '../../../../base/vec';
 import { dist } from '../../../../base/vec2';
 import { arcSweep, distPtLine } from '../../curves';
 import { entPt } from '../../points';
-import type { ArcEntity, CircleEntity, LineEntity, SketchEntity } from '../../types';
+import type { ArcEntity, CircleEntity, LineEntity, SketchConstraint, SketchEntity } from '../../types';
 
 const SAME = 1e-4;
 
@@ -44,6 +44,12 @@ export const isMiddle = (round: Round, ents: SketchEntity[]): boolean =>
   roundsOf(ents).some(
     e => e !== round && e.t === 'arc' && Math.abs(e.r - round.r) < SAME && dist(e.c, round.c) < SAME,
   );
+
+/** An arc that closes a side. The ends of others turn with what they run into, or leave a gap in a ring. */
+export const isCap = (round: Round, smooth: SketchConstraint[]): round is ArcEntity =>
+  round.t === 'arc' &&
+  arcSweep(round) < Math.PI + SAME &&
+  !smooth.some(({ refs }) => refs.some(({ e }) => e === round.id));
 
 /** A wall that goes round a corner has an arc inside and one outside, about one middle. */
 export const isInBend = (round: Round, ents: SketchEntity[]): boolean =>
