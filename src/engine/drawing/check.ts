@@ -80,6 +80,7 @@ export const isView = kinds(
     origin: maybe(xyz),
     reach: maybe(having({ first: reach, now: reach, by: xyz })),
     without: maybe(listOf(isText)),
+    only: maybe(listOf(isText)),
     absent: maybe(listOf(isText)),
     stood: maybe(having({ body: isText, at: several(isNumber, 16) })),
     landmarks,

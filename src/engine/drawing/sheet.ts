@@ -81,15 +81,14 @@ export class Sheet {
   sight(v: DrawingView): Sight {
     const { shown } = this.source(v);
     const root = this.rootOf(v);
-    const without = this.engine.leftOut(root);
-    const named =
-      shown.dir === 'flat' ? this.engine.flatPattern({ without })?.basis : VIEW_DIRS.get(shown.dir);
+    const bodies = { without: this.engine.leftOut(root), only: this.engine.stillThere(root) };
+    const named = shown.dir === 'flat' ? this.engine.flatPattern(bodies)?.basis : VIEW_DIRS.get(shown.dir);
     return {
       basis: named ?? shown.dirSpec ?? VIEW_DIRS.get('front')!,
       origin: shown.origin,
       plane: shown.section?.plane,
       flat: root.dir === 'flat',
-      without,
+      ...bodies,
       absent: root.absent,
       stood: root.stood,
       short: v.tangent && (v.tangent === 'off' ? Infinity : TANGENT_GAP / this.viewScale(v)),

@@ -181,6 +181,7 @@ export function reorient(sheet: Sheet, v: DrawingView, dir: string): void {
   const otherBodies = dir === 'flat' || v.dir === 'flat';
   v.dir = dir;
   if (otherBodies) {
+    delete v.only;
     v.origin = sheet.centreOf(v);
     delete v.reach;
   }

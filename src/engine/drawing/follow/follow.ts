@@ -147,7 +147,9 @@ export function followModel(sheet: Sheet): void {
   for (const v of views) {
     const parent = sheet.view(v.parent);
     const without = sheet.engine.leftOut(v);
-    if (without && v.without) v.stood ??= sheet.engine.standing({ without, absent: v.absent });
+    if (without) v.stood ??= sheet.engine.standing({ without, absent: v.absent });
+    if (v.dir === 'flat' && !parent)
+      v.only ??= sheet.engine.flatPattern({ without })?.bodies.map(({ key }) => key);
     if (!v.detail) v.origin ??= parent?.origin ?? sheet.centreOf(v);
     const successor = successors(v.landmarks, sheet.bodies(v));
     const detail = parent && v.detail && dueIn(sheet, parent)(v);
