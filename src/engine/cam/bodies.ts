@@ -2,11 +2,12 @@
 import { addTo } from '../../base/maps';
 import type { Vec3 } from '../../base/vec';
 import { axisOfFace, closedMesh, facesOf, namesOf, orElse, planeOfFace, surfaceType } from '../kernel/occt';
-import type { KernelShape } from '../kernel/types';
+import { findKept, pickKey, placeNow } from '../kernel/picks';
+import type { FeatureRecord, KernelShape } from '../kernel/types';
 import type { TriMesh } from '../meshops/mesh';
 import { coverOf, triangleNormal } from './geometry/outlines';
 import { loopArea } from './geometry/regions';
-import type { Box, CamBody, CamFace } from './types';
+import type { Box, CamBody, CamFace, ShaftThread } from './types';
 
 /** Half of what a finished wall may be off. */
 const TOLERANCE = 0.005;
@@ -30,6 +31,26 @@ function describe(shape: KernelShape): Omit<CamBody, 'key'> {
     : levelFaces(mesh);
   faces.sort((a, b) => a.index - b.index);
   return { mesh, faces, box: boxAround(pos, idx), signature: signatureOf(pos) };
+}
+
+/** The threads on a shaft, also where it is a copy of the one that was threaded. */
+export function threadsOn(shape: KernelShape, features: FeatureRecord[]): ShaftThread[] {
+  return features.flatMap(f => {
+    if (f.type !== 'thread' || f.suppressed || f.internal) return [];
+    const { face, pitch = 1.5, length = 0, lefthand } = f;
+    const noted = f.refs?.[pickKey(face.o)];
+    if (!noted?.w) return [];
+    const copies = camBody({ key: '', shape })
+      .faces.map(({ names = [] }) => names.join('+'))
+      .filter(name => name.replace(/@[^+]*/g, '') === noted.w![0]);
+    for (const name of [noted.w[0], ...copies]) {
+      const kept = { ...noted, w: [name] };
+      if (!findKept(shape, 'face', face.o, kept)) continue;
+      // A modelled thread may have cut that place away.
+      return [{ at: placeNow([{ key: '', name: '', shape }], face.o, kept), pitch, length, lefthand }];
+    }
+    return [];
+  });
 }
 
 type Facts = Pick<CamFace, 'surface' | 'normal' | 'axis' | 'names'>;

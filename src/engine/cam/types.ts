@@ -330,6 +330,17 @@ export interface CamBody {
   signature: string;
   /** The name of a sheet that is not flat. */
   bent?: string;
+  /** Those of the design on its outside. */
+  threads?: ShaftThread[];
+}
+
+export interface ShaftThread {
+  /** Where its wall was picked: it begins at the end that is nearer. */
+  at: Vec3;
+  pitch: number;
+  /** 0 for that of the wall. */
+  length: number;
+  lefthand?: boolean;
 }
 
 export interface RecognizedHole {
