@@ -8,7 +8,7 @@ import type { ConfigColumn } from '../document/types';
 import { APPEARANCES } from '../looks/appearances';
 import { A } from '../state';
 import { featureIcon } from '../timeline/icons';
-import { column, ensureTable, isOn, noteApplied, SWITCHES } from './table';
+import { column, ensureTable, isOn, noteApplied, SWITCHES, valueNow } from './table';
 
 type Kind = ConfigColumn['kind'];
 
@@ -18,14 +18,6 @@ interface Candidate {
   caption?: string;
   icon: string;
 }
-
-/** What a column would change, as the design has it now. */
-export const valueNow: Record<Kind, (ref: string) => string> = {
-  param: name => A.params[name].expr,
-  suppress: id => (A.features.find(f => f.id === id)?.suppressed ? 'Suppressed' : 'Unsuppressed'),
-  appearance: key => A.looks[key]?.appearance || 'Steel - Satin',
-  visible: key => (A.hidden.bodies.has(key) ? 'Hidden' : 'Visible'),
-};
 
 const bodies = (kind: 'appearance' | 'visible') => (): Candidate[] =>
   A.result.bodies.map(body => ({

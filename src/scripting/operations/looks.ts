@@ -1,7 +1,7 @@
 // Looks, the render scene, configurations and reports.
 import { bodyCalled, bodyName } from '../../app/document/names';
 import type { ConfigColumn, ConfigRow } from '../../app/document/types';
-import { valueNow } from '../../app/configurations/columns';
+import { valueNow } from '../../app/configurations/table';
 import { APPEARANCES } from '../../app/looks/appearances';
 import { changeLook } from '../../app/looks/inherited';
 import { kindOf } from '../arguments/arguments';
