@@ -8,7 +8,7 @@ export const fileBase = (project: ControlProject): string =>
   (project.name || 'control').replace(/[^\w-]+/g, '_');
 
 export function exportTagsCSV(project: ControlProject): string {
-  const rows = tagList(project).map(tag => [tag.name, tag.kind, tag.addr, tag.desc, tag.lines.join(' ')]);
+  const rows = tagList(project).map(tag => [tag.name, tag.kind, tag.addr, tag.given, tag.lines.join(' ')]);
   return `Name,Type,Address,Description,Lines\n${csvText(rows)}\n`;
 }
 

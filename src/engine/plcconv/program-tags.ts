@@ -18,8 +18,9 @@ export interface ProgramTags {
   renamed: string[];
 }
 
-/** Texts in quotes, calls and members are no tags, nor is the routine that a rung calls. */
-const NAMES = /'[^']*'|(?<![\w.:#])(?<!\bJSR\()[a-z_]\w*(?![\w:]|\s*\()/gi;
+/** Texts in quotes, calls, their pins and members are no tags, nor is the routine that a rung calls. */
+export const NAMES =
+  /'[^']*'|(?<![\w.:#])(?<!\bJSR\()[a-z_]\w*(?!\w|:(?!=)|\s*\()(?!(?<=[(,]\s*\w+)\s*(?::=|=>))/gi;
 
 export function programTags(tags: FileTag[], programs: Map<number, string>): ProgramTags {
   const owners = new Map<string, Set<number>>();

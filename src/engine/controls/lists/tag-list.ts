@@ -38,7 +38,10 @@ export interface TagInfo {
   name: string;
   kind: TagKind;
   addr: string;
+  /** Where nobody has described the tag, the name of a sheet that uses it. */
   desc?: string;
+  /** The description alone. */
+  given?: string;
   lines: number[];
 }
 
@@ -90,7 +93,11 @@ class Gatherer {
     private readonly names: TagNames,
   ) {}
 
-  add(text: Operand | undefined, kind: TagKind, { desc, line }: { desc?: string; line?: number }): void {
+  add(
+    text: Operand | undefined,
+    kind: TagKind,
+    { desc, sheet, line }: { desc?: string; sheet?: string; line?: number },
+  ): void {
     const ref = this.names.refOf(text);
     if (!ref || isSystem(ref.b)) return;
     if (ref.idx !== null) {
@@ -105,7 +112,8 @@ class Gatherer {
           : 'timer';
     const tag = entryOf(this.tags, ref.b, () => ({ name: ref.b, kind, addr: '', lines: [] }));
     if (RANK[kind] > RANK[tag.kind]) tag.kind = kind;
-    if (desc) tag.desc ??= desc;
+    if (desc) tag.given ??= desc;
+    tag.desc ??= desc || sheet;
     if (line !== undefined) tag.lines.push(line);
   }
 
@@ -129,16 +137,16 @@ class Gatherer {
   }
 
   diagrams(sheets: FbdSheet[]): void {
-    const uses = sheets.flatMap(sheet => fbdTags(sheet).map(use => ({ ...use, desc: sheet.name })));
-    for (const { name, kind, desc } of uses) if (kind) this.add(name, kind, { desc });
+    const uses = sheets.flatMap(sheet => fbdTags(sheet).map(use => ({ ...use, sheet: sheet.name })));
+    for (const { name, kind, sheet } of uses) if (kind) this.add(name, kind, { sheet });
     // What nothing tells of is what it gets from another tag, which may get that from a third.
     const copies = uses.filter(({ name, copies }) => copies && !this.knows(name));
     for (const _ of copies)
-      for (const { name, copies: source, desc } of copies) {
+      for (const { name, copies: source, sheet } of copies) {
         const kind = this.knows(name) ? undefined : this.kindOf(source!);
-        if (kind) this.add(name, kind, { desc });
+        if (kind) this.add(name, kind, { sheet });
       }
-    for (const { name, desc } of uses) if (!this.knows(name)) this.add(name, 'bit', { desc });
+    for (const { name, sheet } of uses) if (!this.knows(name)) this.add(name, 'bit', { sheet });
   }
 
   device({ e, line }: PlacedDevice): void {
@@ -171,7 +179,7 @@ class Gatherer {
     } else if (box !== 'lbl') numbers(e.a, e.b, e.low, e.high, e.dest);
   }
 
-  text(desc: string, written: Statement[]): void {
+  text(sheet: string, written: Statement[]): void {
     const ast = renamed(written, name => this.names.baseOf(name));
     const named = (fits: (kind: TagKind) => boolean) =>
       [...this.tags.values()].filter(tag => fits(tag.kind)).map(tag => tag.name);
@@ -186,7 +194,7 @@ class Gatherer {
     for (const use of tagsOf(ast)) {
       if ('call' in use) {
         const kind = ST_BLOCKS.get(use.call);
-        if (kind && use.first && !this.data.vars.get(use.call)?.fb) this.add(use.first, kind, { desc });
+        if (kind && use.first && !this.data.vars.get(use.call)?.fb) this.add(use.first, kind, { sheet });
       } else if (use.array) {
         if (use.mem === null || this.tags.has(use.name)) this.add(use.name, 'array', {});
       } else if (use.mem === null && use.name !== FIRED)
@@ -213,7 +221,7 @@ export function tagList(project: ControlProject): TagInfo[] {
     usesOf: (sheet: Sheet) => { name: string; kind: TagKind }[],
   ) => {
     for (const sheet of sheets)
-      for (const use of usesOf(sheet)) found.add(use.name, use.kind, { desc: sheet.name });
+      for (const use of usesOf(sheet)) found.add(use.name, use.kind, { sheet: sheet.name });
   };
   const screensOf = (showing: boolean) =>
     sheetsOf(project, 'hmi').map(sheet => ({
