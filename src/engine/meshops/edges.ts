@@ -1,5 +1,5 @@
 // Which triangles meet at which edge. A side of a triangle is named by the entry of `idx` where it begins.
-import { nextCorner } from './mesh';
+import { nextCorner, triangleOf } from './mesh';
 
 export interface EdgeMap {
   count: number;
@@ -49,3 +49,12 @@ export function edgeMap(idx: Uint32Array): EdgeMap {
 /** The sides that have no triangle beyond them. */
 export const openSides = ({ first, uses }: EdgeMap): Int32Array =>
   first.filter((_, edge) => uses[edge] === 1);
+
+/** The triangle beyond every side; -1 where there is none, or more than one. */
+export function neighboursOf(idx: Uint32Array): Int32Array {
+  const { edgeOf, first, next, uses } = edgeMap(idx);
+  return edgeOf.map((edge, side) => {
+    if (uses[edge] !== 2) return -1;
+    return triangleOf(first[edge] === side ? next[side] : first[edge]);
+  });
+}

@@ -1,10 +1,8 @@
 // Single-precision corners lie a hair beside the flat sides that they bound. Here they are put right into them.
 import { add, cross, dot, len, norm, scale, sub, type Vec3 } from '../../base/vec';
-import { segmentMesh } from './groups';
+import { sidesOf } from './whole-sides';
 import { type TriMesh, triangleCount, triNormal } from './mesh';
 
-/** Degrees between neighbours on one side. */
-const LEVEL = 0.01;
 /** Farther apart, in millimetres, corners are no rounding errors: the side is slightly round. */
 const OFF = 1e-3;
 /** The sine below which two planes hardly tell where they meet. */
@@ -24,7 +22,7 @@ interface Plane {
 /** Null for a ball or a scan, which have next to no triangles in one plane. */
 export function withExactSides(mesh: TriMesh): TriMesh | null {
   const { pos, idx } = mesh;
-  const { gid, count } = segmentMesh(pos, idx, LEVEL);
+  const { gid, count } = sidesOf(mesh);
   if (count > 0.8 * triangleCount(mesh)) return null;
   const corner = (i: number): Vec3 => [pos[3 * i], pos[3 * i + 1], pos[3 * i + 2]];
 

@@ -1,7 +1,7 @@
 // Face groups: the triangles that make one smooth face to the eye.
 import { toRadians } from '../../base/numbers';
 import { Sets } from '../../base/sets';
-import { edgeMap } from './edges';
+import { neighboursOf } from './edges';
 import { triangleOf, triNormal } from './mesh';
 
 export interface Segmentation {
@@ -13,11 +13,7 @@ export interface Segmentation {
 /** Neighbours that meet at `angle` degrees or less are of one group. Groups below `minTris` join a larger one. */
 export function segmentMesh(pos: Float64Array, idx: Uint32Array, angle = 20, minTris = 1): Segmentation {
   const triangles = idx.length / 3;
-  const { edgeOf, first, next, uses } = edgeMap(idx);
-  const beyond = edgeOf.map((edge, side) => {
-    if (uses[edge] !== 2) return -1;
-    return triangleOf(first[edge] === side ? next[side] : first[edge]);
-  });
+  const beyond = neighboursOf(idx);
   const normals = new Float64Array(4 * triangles);
   for (let t = 0; t < triangles; t++) normals.set(triNormal(pos, idx, t), 4 * t);
   const limit = Math.cos(toRadians(angle));

@@ -16,3 +16,4 @@ export * from './smooth';
 export * from './stl';
 export * from './tasks';
 export * from './weld';
+export * from './whole-sides';
