@@ -32,6 +32,8 @@ export interface ProgramOptions {
   home?: string;
   /** What `crash` or `stop` answered: the program starts again with the same home and profile. */
   folder?: string;
+  /** Where its browser keeps its files: `profile-2` while the program already runs with the same folder. */
+  profile?: string;
 }
 
 export interface Program {
@@ -97,7 +99,8 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   });
 
   // The browser writes down where it listens for debuggers.
-  const [port, path] = readFileSync(join(folder, 'user/profile/DevToolsActivePort'), 'utf8').split('\n');
+  const profile = join(folder, 'user', options.profile ?? 'profile');
+  const [port, path] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n');
   const browser = await puppeteer.connect({
     browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
     defaultViewport: null,
