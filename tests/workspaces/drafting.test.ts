@@ -5,9 +5,9 @@ import { type Program, startProgram } from '../program';
 import { onScreen } from '../screen';
 import { asUser } from '../user';
 
-/** An arc without a radius, a solid, and a line. */
+/** An arc without a radius, a solid, a wall and a line. */
 const WORN =
-  '0 SECTION 2 ENTITIES 0 ARC 40 0 0 3DSOLID 8 0 0 LINE 10 0 20 0 11 1 21 1 0 ENDSEC 0 EOF'.replaceAll(
+  '0 SECTION 2 ENTITIES 0 ARC 40 0 0 3DSOLID 8 0 0 MLINE 11 0 21 0 11 5 21 0 0 LINE 10 0 20 0 11 1 21 1 0 ENDSEC 0 EOF'.replaceAll(
     ' ',
     '\n',
   );
@@ -42,9 +42,11 @@ test('an entry switches to the board, and a typed hatch leaves its hole unfilled
 test('files come and go through the worker, and a damaged one leaves drawing and undo steps', async () => {
   const path = (name: string) => JSON.stringify(join(program.home, name));
   expect(await script(`return await kn.draftingOpen(${path('worn.dxf')})`)).toMatchObject({
-    objects: 1,
+    objects: 2,
     skipped: { ARC: 1, '3DSOLID': 1 },
+    simpler: { MLINE: 1 },
   });
+  await said('Came in simpler: 1 MLINE (one thin line each)');
   await script(`kn.draftingClear(); await kn.drafting('UN in C 0,0 1 DLI 0,0 1,0 0,5')`);
   await expect(script(`await kn.draftingOpen(${path('broken.dwg')})`)).rejects.toThrow('broken.dwg');
   expect(await run('[__A.draft.ents.length, __DRAFT.hist.length]')).toEqual([2, 1]);

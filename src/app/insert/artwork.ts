@@ -80,7 +80,7 @@ async function curvesIn(file: PickedFile, kind: string, leftOut: LeftOut): Promi
   if (own.length) return own;
   const cadToSketch = await serviceOf('drafting', 'cadToSketch');
   leftOut.clear();
-  return cadToSketch(file.base64, isDwg);
+  return cadToSketch(file.base64, isDwg, leftOut);
 }
 
 /** On the plane that is chosen in the open window. */

@@ -1,5 +1,6 @@
 // What the design asks of workspaces that are loaded on first use. Each answers in its editor's `services`.
 import type { LibraryFile } from '../../../contract/parts';
+import type { LeftOut } from '../../engine/importers';
 import type { SketchEntity } from '../../engine/sketchcore/types';
 import { type ScriptServices, scriptServices } from '../script-services';
 import { loadEditor } from './editors';
@@ -12,9 +13,8 @@ export interface WireListRow {
 
 declare module '../script-services' {
   interface ScriptServices {
-    /** Drafting: the curves of a DWG or DXF file, in millimetres. */
-    /** Null when it was stopped. */
-    cadToSketch(base64: string, isDwg: boolean): Promise<SketchEntity[] | null>;
+    /** Drafting: the curves of a DWG or DXF file, in millimetres. Null when it was stopped. */
+    cadToSketch(base64: string, isDwg: boolean, leftOut: LeftOut): Promise<SketchEntity[] | null>;
     /** Drafting: opens a DWG or DXF file as the drafting document. */
     draftOpenData(path: string, base64: string): unknown;
     /** Electronics: takes KiCad files into the user's parts. */

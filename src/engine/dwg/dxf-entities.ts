@@ -217,7 +217,11 @@ const KINDS: Record<string, Make> = {
   LARGE_RADIAL_DIMENSION: dimension,
   LEADER: r => filled(new cad.Leader(), { vertices: r.points(10), arrowHeadEnabled: r.number(71, 1) !== 0 }),
   MULTILEADER: multiLeader,
-  MLINE: r => Object.assign(new cad.MLine(), { vertices: r.points(11).map(position => ({ position })) }),
+  MLINE: r =>
+    Object.assign(new cad.MLine(), {
+      vertices: r.points(11).map(position => ({ position })),
+      flags: r.number(71),
+    }),
   RAY: r => filled(new cad.Ray(), { startPoint: r.point(10), direction: r.point(11) }),
   XLINE: r => filled(new cad.XLine(), { firstPoint: r.point(10), direction: r.point(11) }),
 };

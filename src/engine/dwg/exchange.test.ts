@@ -222,6 +222,13 @@ test('what has no place is counted, what is invisible is not', () => {
   expect([draft.ents, skipped]).toEqual([[], { '3DSOLID': 2 }]);
 });
 
+test('a multiline is one line, closed where it was, and is counted', () => {
+  const corners = '11 0 21 0 11 4 21 0 11 4 21 3';
+  const { draft, simpler } = readDxf(entities(`0 MLINE 71 3 ${corners} 0 MLINE 71 1 ${corners}`));
+  expect(draft.ents.map(e => measure(e, draft).length)).toEqual([12, 7]);
+  expect(simpler).toEqual({ MLINE: 2 });
+});
+
 test('what is damaged is counted, and costs nothing else', () => {
   const odd = '0 ARC 10 0 20 0 40 0 50 0 51 90 0 CIRCLE 10 0 20 0 40 -1 0 LINE 10 0 20 0 11 1 21 1';
   const { draft, damaged } = readDxf(entities(odd));

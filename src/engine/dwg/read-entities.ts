@@ -229,7 +229,7 @@ function shapesOf(e: cad.Entity, context: ImportContext): Made {
     return (
       polyline(
         e.vertices.map(v => straight(xyOf(v.position))),
-        false,
+        !!(e.flags & cad.MLineFlags.Closed),
       ) ?? undefined
     );
   if (e instanceof cad.Ray) return endless(e.startPoint, e.direction, true);

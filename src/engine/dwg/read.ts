@@ -20,7 +20,7 @@ import { dwgFile } from './read-dwg';
 import { dxfFile } from './read-dxf';
 import { entIn, isInherited } from './read-entities';
 import { xyOf } from './read-hatch';
-import { type DraftReadResult, OWN_APP } from './types';
+import { type DraftReadResult, OWN_APP, SIMPLER } from './types';
 
 const unitIn = ({ units }: CadFile) =>
   (Object.keys(UNITS) as DraftUnit[]).find(unit => UNITS[unit] === units);
@@ -56,23 +56,24 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
   };
   const skipped = new Map<string, number>();
   const damaged = new Map<string, number>();
+  const simpler = new Map<string, number>();
   const convert = (e: FileEntity): DraftEntity[] => {
     const kind = typeof e === 'string' ? e : e instanceof Damaged ? e.kind : e.objectName;
-    const leaveOut = (why: Map<string, number>): DraftEntity[] => {
+    const counted = (as: Map<string, number>, made: DraftEntity[] = []): DraftEntity[] => {
       const name = kind?.toUpperCase() || '?';
-      why.set(name, (why.get(name) ?? 0) + 1);
-      return [];
+      as.set(name, (as.get(name) ?? 0) + 1);
+      return made;
     };
-    if (typeof e === 'string') return leaveOut(skipped);
-    if (e instanceof Damaged) return leaveOut(damaged);
+    if (typeof e === 'string') return counted(skipped);
+    if (e instanceof Damaged) return counted(damaged);
     try {
-      const made = entIn(e, context);
-      if (!made) return leaveOut(skipped);
-      if (made.every(isShape)) return made as DraftEntity[];
+      const made = entIn(e, context) as DraftEntity[] | undefined;
+      if (!made) return counted(skipped);
+      if (made.every(isShape)) return made.length && SIMPLER[kind] ? counted(simpler, made) : made;
     } catch (error) {
       notes.push(`${e}: ${error}`);
     }
-    return leaveOut(damaged);
+    return counted(damaged);
   };
   const blocks = file.blocks.map(({ name, base, entities }) => {
     const block = { base: xyOf(base), ents: entities.filter(e => !isBlank(e)).flatMap(convert) };
@@ -93,6 +94,7 @@ function draftOf(file: CadFile, inDxf: boolean, notes: string[] = []): DraftRead
     foreignUnit: unitIn(file) ? undefined : fileUnit(file.units),
     skipped: Object.fromEntries(skipped),
     damaged: Object.fromEntries(damaged),
+    simpler: Object.fromEntries(simpler),
     paper,
     attributes: context.attributes,
     notes,

@@ -25,6 +25,12 @@ export interface WriteOptions {
   dims?: 'real' | 'lines';
 }
 
+/** What a drawing has in a simpler form only, and how that looks. */
+export const SIMPLER: Record<string, string> = {
+  MLINE: 'one thin line each',
+  MULTILEADER: 'leaders and texts',
+};
+
 export interface DraftReadResult {
   draft: Draft;
   /** That of the file's numbers, where no drawing can have it: there they count as millimetres. */
@@ -33,6 +39,8 @@ export interface DraftReadResult {
   skipped: Record<string, number>;
   /** How many of each kind could not be read. */
   damaged: Record<string, number>;
+  /** How many of each kind came in simpler than they were. */
+  simpler: Record<string, number>;
   /** How many entities lie on its paper sheets, which are left out. */
   paper: number;
   /** How many attributes of blocks have become texts of their own. */

@@ -24,7 +24,7 @@ import { svg } from '../../engine/draft/svg';
 import { draftSketchEnts } from '../../engine/draft/to-sketch';
 import type { Draft } from '../../engine/draft/types';
 import { readCad } from '../../engine/dwg/read-cad.job';
-import { type CadFormat, DWG_VERSIONS, type WriteOptions } from '../../engine/dwg/types';
+import { type CadFormat, DWG_VERSIONS, SIMPLER, type WriteOptions } from '../../engine/dwg/types';
 import { writeCad } from '../../engine/dwg/write-cad.job';
 import { missingSignsWords } from '../../engine/sketchcore';
 import { choice, field, form, typed } from '../../ui/form';
@@ -43,6 +43,8 @@ export interface DraftOpenSummary {
   blocks: number;
   /** How many of each kind were left out. */
   skipped: Record<string, number>;
+  /** How many of each kind came in simpler than they were. */
+  simpler: Record<string, number>;
 }
 
 /** What drafters call the American sizes. */
@@ -112,10 +114,12 @@ export async function draftOpenData(
   if (!read || !onBoard()) return null;
   // A large file takes a while, and the board can be drawn on.
   if (ui.revision !== before && !(await mayReplace())) return null;
-  const { draft, foreignUnit, skipped, damaged, paper, attributes } = read;
+  const { draft, foreignUnit, skipped, damaged, simpler, paper, attributes } = read;
   load(ui, draft, name.replace(/\.(dwg|dxf)$/i, ''));
   const kinds = Object.entries(skipped).map(([kind, count]) => `${count} ${kind}`);
   const leftOut = kinds.length ? ` (left out, no place in a 2D drawing: ${kinds.join(', ')})` : '';
+  const plain = Object.entries(simpler).map(([kind, count]) => `${count} ${kind} (${SIMPLER[kind]})`);
+  const simplified = plain.length ? `. Came in simpler: ${plain.join(', ')}` : '';
   const pictures = draft.ents.filter(e => e.t === 'insert' && e.isDim && !e.dim).length;
   const unmeasured = pictures
     ? `. ${counted(pictures, 'dimension')} of a kind that is kept as a picture`
@@ -126,7 +130,7 @@ export async function draftOpenData(
   const filledIn = attributes
     ? `. ${counted(attributes, 'attribute')} of blocks became ${attributes > 1 ? 'texts' : 'a text'} of ${attributes > 1 ? 'their' : 'its'} own`
     : '';
-  toast(`Opened ${name}: ${contents(draft)}${leftOut}${unmeasured}${filledIn}${onPaper}`);
+  toast(`Opened ${name}: ${contents(draft)}${leftOut}${simplified}${unmeasured}${filledIn}${onPaper}`);
   if (foreignUnit)
     toast(
       `${name} is in ${foreignUnit.name}, which 2D drafting does not have: its numbers stay, and count as millimetres. SCALE all of it by ${foreignUnit.mm} for its true size`,
@@ -139,6 +143,7 @@ export async function draftOpenData(
     layers: draft.layers.length,
     blocks: Object.keys(draft.blocks).length,
     skipped: addedUp(skipped, damaged),
+    simpler,
   };
 }
 

@@ -99,8 +99,9 @@ const forScripts = (ui: DraftUI) => ({
 export const servicesOf = (ui: DraftUI): Partial<ScriptServices> => ({
   draft: forScripts(ui),
   draftOpenData: (path, base64) => draftOpenData(ui, path, base64),
-  async cadToSketch(base64, isDwg) {
+  async cadToSketch(base64, isDwg, leftOut) {
     const read = await readData(base64, isDwg ? 'dwg' : 'dxf', 'Reading the drawing');
+    if (read?.simpler.MLINE) leftOut.set('multiline width', read.simpler.MLINE);
     const unit = read?.foreignUnit?.mm ?? 1;
     return read && draftSketchEnts(read.draft).map(e => scaledEnt(e, unit));
   },
