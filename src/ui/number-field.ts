@@ -98,8 +98,10 @@ function checkedBox(
     const value = kind && valueIn(input);
     // 0, or nothing, may have been taken for something else.
     if (kind && (value === kind.zero || !input.value.trim())) input.value = shownNumber(value, kind);
+    // In a form it stays typed text, which the next drawing of the window leaves there.
+    if (!store) return;
     input.given = { ...input.given!, value, text: input.value };
-    store?.(input);
+    store(input);
   };
   return html`
     <span class="well">

@@ -73,7 +73,9 @@ const FINEST = 4;
 
 /** In the units of the drawing, as they are written. */
 function deviationsOf(tol: Tolerance, value: number, units: string): number[] {
-  const { type, plus = 0, fit } = tol;
+  const { type, fit } = tol;
+  // Some files have null for a number that was never typed.
+  const plus = tol.plus ?? 0;
   if (type === 'sym') return [Math.abs(plus)];
   if (type === 'dev' || type === 'limits') return [plus, -subtracted(tol)];
   const f = unitFactor(units);

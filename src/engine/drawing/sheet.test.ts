@@ -39,6 +39,7 @@ test.each<[Tolerance, object, string, size?: number]>([
   [{ type: 'dev', plus: 0.025, minus: 0.004 }, {}, '⌀20 +0.025/−0.004'],
   [{ type: 'dev', plus: 0.04, minus: -0.02 }, {}, '⌀20 +0.04/+0.02'],
   [{ type: 'dev', plus: 0, minus: -0.25 }, {}, '⌀20 0/−0.25'],
+  [{ type: 'dev', plus: null as never, minus: 0.1 }, {}, '⌀20 0/−0.1'],
   [{ type: 'limits', plus: 0.00254, minus: 0.1 }, { precision: 1 }, '⌀20.0025/19.9'],
   [{ type: 'sym', plus: -0.05 }, { precision: 0 }, '⌀20 ±0.05'],
 ])('a diameter with %o reads as the book has it', (tol, style, text, size = 20) => {

@@ -57,8 +57,9 @@ export function dimTolerance(
   done: (tol: Tolerance | null) => void,
 ): void {
   const amount = { unit, fixed: true };
-  const { type: first = 'none', plus = 0.1, fit = 'H7', prec = 2 } = old ?? {};
-  const minus = old?.minus === undefined ? 0.1 : subtracted(old);
+  const { type: first = 'none', fit = 'H7', prec = 2 } = old ?? {};
+  const plus = old?.plus ?? 0.1;
+  const minus = old?.minus == null ? 0.1 : subtracted(old);
   const lower = checkedField(
     { id: 'tolMinus', unit },
     lowerText(minus, amount),
@@ -75,7 +76,13 @@ export function dimTolerance(
     const type = typed('tolType') as Tolerance['type'];
     const text = typed('tolMinus');
     const below = text === lowerText(minus, amount) ? minus : lowerIn(text, amount);
-    const amounts = { plus: numberIn('tolPlus'), minus: below, fit: typed('tolFit') };
+    // A type that does not show an amount leaves it as it was, whatever is in its box.
+    const kept = (amount: number, before: number) => (Number.isFinite(amount) ? amount : before);
+    const amounts = {
+      plus: kept(numberIn('tolPlus'), plus),
+      minus: kept(below, minus),
+      fit: typed('tolFit'),
+    };
     if (['dev', 'limits'].includes(type) && amounts.plus < -below) {
       toast('The upper limit lies below the lower one', 'err');
       return false;

@@ -61,13 +61,16 @@ function kindOf(key: string, label: string): NumberKind {
   return { unit, fixed: true, least: 0 };
 }
 
-function read(part: MachinePart): void {
+/** As it is typed. The part itself waits for an OK that is not refused, or the window would take it for what it came with. */
+function read(given: MachinePart): MachinePart {
+  const part = structuredClone(given);
   const [{ tags, num }, fields] = [PARTS2[part.type], fieldsOf(part)];
   for (const [key] of tags) fields[key] = typedName(typed(idOf(part, key)));
   for (const [key] of num) fields[key] = numberIn(idOf(part, key));
   if (hasColour(part)) part.color = typed(idOf(part, 'color'));
   if (isOperator(part))
     Object.assign(part, { text: typed(idOf(part, 'text')), inv: ticked(idOf(part, 'inv')) });
+  return part;
 }
 
 export function editParts(sheet: MachineSheet): void {
@@ -83,15 +86,15 @@ export function editParts(sheet: MachineSheet): void {
     draw();
   };
   const ok = () => {
-    parts.forEach(read);
-    const problem = parts
+    const made = parts.map(read);
+    const problem = made
       .flatMap(slotsOf)
       .map(({ name }) => nameProblem(name))
       .find(Boolean);
     if (problem) return refuse(problem);
     ui.snap();
     const [before, names] = [tagsOf(sheet), namesOf(ui.proj)];
-    Object.assign(sheet, { parts, task: typed('mc-task') });
+    Object.assign(sheet, { parts: made, task: typed('mc-task') });
     ui.refresh();
     const now = tagsOf(sheet);
     for (const tag of before) {

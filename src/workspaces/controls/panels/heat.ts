@@ -4,13 +4,17 @@ import { row, table } from '../../../ui/table';
 import { roundTo } from '../../../base/numbers';
 import { HEAT_OPTIONS, type HeatOptions, sheetsOf } from '../../../engine/controls';
 import { ENC_MATERIALS, type HeatLoadResult, heatLoad, inches } from '../../../engine/panel';
-import { CLOSE, choice, field, form, typed } from '../../../ui/form';
-import { fieldsReady, numberField, numberIn } from '../../../ui/number-field';
+import { CLOSE, choice, field, form } from '../../../ui/form';
+import { numberField } from '../../../ui/number-field';
 import { ui } from '../core';
 import { bold } from './parts';
 
 /** Below this rise, in K, outside air is too warm for a fan to help. */
 const FAN_RISE = 5;
+
+const MATERIALS = ENC_MATERIALS.map(([key, name]) => [key, name]);
+const MOUNTS = Object.entries({ wall: 'On a wall', free: 'Free standing' });
+const UNITS = Object.entries({ F: '°F', C: '°C' });
 
 const scaleOf = ({ units }: HeatOptions) => {
   const [factor, zero] = units === 'C' ? [1, 0] : [1.8, 32];
@@ -22,25 +26,6 @@ const scaleOf = ({ units }: HeatOptions) => {
     celsius: (shown: number) => (shown - zero) / factor,
   };
 };
-
-function update(before: HeatOptions): void {
-  const { exact, celsius } = scaleOf(before);
-  const temperature = (key: 'ambient' | 'maxInside') => {
-    const entered = numberIn(`ht-${key}`);
-    // It must not creep as the unit is switched to and fro.
-    return entered === exact(before[key]) ? before[key] : celsius(entered);
-  };
-  ui.proj.heatOpts = {
-    ambient: temperature('ambient'),
-    maxInside: temperature('maxInside'),
-    depthIn: numberIn('ht-depth'),
-    material: typed('ht-material'),
-    mount: typed('ht-mount'),
-    units: typed('ht-units'),
-  };
-  ui.changed();
-  ctHeat();
-}
 
 function verdict({ total, canShed, dT, inside, extra, cfm }: HeatLoadResult, options: HeatOptions) {
   const { unit, rise, shown } = scaleOf(options);
@@ -67,14 +52,32 @@ function verdict({ total, canShed, dT, inside, extra, cfm }: HeatLoadResult, opt
 }
 
 export function ctHeat(): void {
-  ui.proj.heatOpts ??= { ...HEAT_OPTIONS };
-  const [options, [sheet]] = [ui.proj.heatOpts, sheetsOf(ui.proj, 'layout')];
+  const options = (ui.proj.heatOpts ??= { ...HEAT_OPTIONS });
+  const [sheet] = sheetsOf(ui.proj, 'layout');
   const result = heatLoad(ui.proj, sheet, { ...options, depthMM: options.depthIn * 25.4 });
-  const { unit, exact } = scaleOf(options);
+  const { unit, exact, celsius } = scaleOf(options);
   const source = sheet ? '' : ' (from the parts — add a Panel Layout sheet to pick the size)';
-  const apply = () => {
-    if (fieldsReady(document.querySelector('.heat')!)) update(options);
+  const update = () => {
+    ctHeat();
     return false;
+  };
+  const set = (change: Partial<HeatOptions>) => {
+    Object.assign(options, change);
+    ui.changed();
+  };
+  // Close keeps what was typed. What comes of it waits for Update: drawn as the field is left, it would push Close away
+  // from under the pointer.
+  const temperature = (label: string, key: 'ambient' | 'maxInside') =>
+    field(
+      `${label} (${unit})`,
+      numberField(`ht-${key}`, exact(options[key]), { unit }, typed => set({ [key]: celsius(typed) })),
+    );
+  const list = (label: string, key: 'material' | 'mount' | 'units', entries: string[][]) => {
+    const choose = (chosen: string) => {
+      set({ [key]: chosen });
+      ctHeat();
+    };
+    return field(label, choice(`ht-${key}`, entries, options[key], choose));
   };
   const losses = result.rows.map(({ tag, label, kind, watts, how }) =>
     row([bold(tag), label || kind, watts, how]),
@@ -83,42 +86,12 @@ export function ctHeat(): void {
     <div class="stack">
       <p class="dim">Enclosure ${result.enclosure.map(inches).join('×')} in${source}.</p>
       <div>
-        ${field(`Outside air, max (${unit})`, numberField('ht-ambient', exact(options.ambient), { unit }))}
-        ${field(`Hottest allowed inside (${unit})`, numberField('ht-maxInside', exact(options.maxInside), { unit }))}
-        ${field('Enclosure depth (in)', numberField('ht-depth', options.depthIn, { unit: 'in', above: 0 }))}
+        ${temperature('Outside air, max', 'ambient')} ${temperature('Hottest allowed inside', 'maxInside')}
         ${field(
-          'Material',
-          choice(
-            'ht-material',
-            ENC_MATERIALS.map(([key, name]) => [key, name]),
-            options.material,
-            apply,
-          ),
+          'Enclosure depth (in)',
+          numberField('ht-depth', options.depthIn, { unit: 'in', above: 0 }, depthIn => set({ depthIn })),
         )}
-        ${field(
-          'Mounting',
-          choice(
-            'ht-mount',
-            [
-              ['wall', 'On a wall'],
-              ['free', 'Free standing'],
-            ],
-            options.mount,
-            apply,
-          ),
-        )}
-        ${field(
-          'Units',
-          choice(
-            'ht-units',
-            [
-              ['F', '°F'],
-              ['C', '°C'],
-            ],
-            options.units,
-            apply,
-          ),
-        )}
+        ${list('Material', 'material', MATERIALS)} ${list('Mounting', 'mount', MOUNTS)} ${list('Units', 'units', UNITS)}
       </div>
       ${verdict(result, options)}
       <p class="dim">Estimate only, for planning. Typical part losses are used unless you put real watts in the Parts Catalog.</p>
@@ -126,5 +99,8 @@ export function ctHeat(): void {
     <div class="scroll">
       ${table(['Tag', 'Part', 'Watts', 'From'], [...losses, row([bold('Total'), '', bold(result.total.toFixed(1)), ''])])}
     </div>`;
-  form('PANEL HEAT LOAD', body, apply, 'Update', { style: 'scroll electrical halves heat', others: [CLOSE] });
+  form('PANEL HEAT LOAD', body, update, 'Update', {
+    style: 'scroll electrical halves heat',
+    others: [CLOSE],
+  });
 }

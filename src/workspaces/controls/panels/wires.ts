@@ -14,7 +14,7 @@ import {
   wiringTables,
 } from '../../../engine/panel';
 import { CLOSE, field, form, liveWindow } from '../../../ui/form';
-import { fieldsReady, numberField, numberIn } from '../../../ui/number-field';
+import { fieldsReady, numberField } from '../../../ui/number-field';
 import { toast } from '../../../ui/messages';
 import { on, ui } from '../core';
 import { bold, dim, red } from './parts';
@@ -52,29 +52,35 @@ function cableRow(cable: CableScheduleRow, limit: number) {
     cable.from,
     to,
     size,
-    numberField(`run-${cable.id}`, cable.feet || undefined, RUN),
+    numberField(`run-${cable.id}`, cable.feet || undefined, RUN, feet => setRun(cable.id, feet)),
     cable.amps || '',
     loss,
     dim(note),
   ]);
 }
 
-function updateCables(): boolean {
-  if (!fieldsReady(document.querySelector('.cables')!)) return false;
-  ui.proj.vdMax = numberIn('vd-limit');
-  for (const motor of motorsOf(ui.proj)) motor.runFt = numberIn(`run-${motor.id}`) || '';
+/** Each field is stored when it is left, so that Close keeps it; Update shows what comes of it. */
+function setRun(id: string, feet: number): void {
+  motorsOf(ui.proj).find(motor => motor.id === id)!.runFt = feet || '';
   ui.changed();
-  ctCables();
-  return true;
 }
 
 export function ctCables(): void {
   const limit = (ui.proj.vdMax ||= DROP_LIMIT);
   const cables = cableSchedule(ui.proj, limit);
   if (!cables.length) return void toast('Add a motor circuit first (PANEL → Motor Circuit)', 'err');
-  // A run that was typed but not yet taken belongs on the paper too.
+  const setLimit = (percent: number) => {
+    ui.proj.vdMax = percent;
+    ui.changed();
+  };
+  const update = () => {
+    ctCables();
+    return false;
+  };
   const print = () => {
-    if (updateCables()) printHTML(cablesHTML(ui.proj, ui.proj.vdMax!));
+    if (!fieldsReady(document.querySelector('.cables')!)) return;
+    update();
+    printHTML(cablesHTML(ui.proj, ui.proj.vdMax!));
   };
   const body = html`
     <p class="dim">
@@ -82,15 +88,11 @@ export function ctCables(): void {
       length; wires are upsized until the voltage drop is under the limit, and the ground grows with them (NEC 250.122).
       Check with the code and your inspector.
     </p>
-    ${field('Voltage drop limit (%)', numberField('vd-limit', limit, DROP))}
+    ${field('Voltage drop limit (%)', numberField('vd-limit', limit, DROP, setLimit))}
     ${table(
       CABLE_HEADS,
       cables.map(cable => cableRow(cable, limit)),
     )}`;
-  const update = () => {
-    updateCables();
-    return false;
-  };
   form('CABLE SCHEDULE', body, update, 'Update', {
     style: 'scroll electrical cables',
     others: [['Print', print], CLOSE],
