@@ -18,6 +18,8 @@ export const endsOn = (p: Vec2, { c, r }: Round): boolean => Math.abs(dist(c, p)
 export const runsInto = (e: LineEntity, k: 'a' | 'b', round: Round): boolean =>
   Math.abs(Math.abs(distPtLine(round.c, e)) - round.r) < SAME && endsOn(e[k], round);
 
+export const reaches = (e: LineEntity, hub: Round): boolean => runsInto(e, 'a', hub) || runsInto(e, 'b', hub);
+
 /**
  * Between sides that meet beyond at a sharper angle than this lies the end of a lever. With a bore in its middle it need
  * only be less than square, as at a flange with three holes.

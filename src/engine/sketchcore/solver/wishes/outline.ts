@@ -1,9 +1,10 @@
 // Curves that hang together, and what tells how their ends move.
-import { len } from '../../../../base/vec2';
+import type { Vec2 } from '../../../../base/vec';
+import { dist, len } from '../../../../base/vec2';
 import { buildChains } from '../../chains';
 import { entPt, pointKeys } from '../../points';
-import type { LineEntity, SketchEntity } from '../../types';
-import { isHub, type Round, roundsOf, runsInto } from './hubs';
+import type { LineEntity, SketchConstraint, SketchEntity } from '../../types';
+import { isHub, type Round, reaches, roundsOf } from './hubs';
 
 export interface Outline {
   ents: SketchEntity[];
@@ -12,21 +13,34 @@ export interface Outline {
   size: number;
   /** How far it reaches from the origin. */
   reach: number;
+  /** Of what was drawn about a point: the diagonal, or the middle line of a slot, with that point in its middle. */
+  halved?: SketchEntity;
 }
+
+const SAME = 1e-6;
 
 const pointsOf = (ents: SketchEntity[]) => ents.flatMap(e => pointKeys(e).map(k => entPt(e, k)!));
 
-export function outlinesOf(all: SketchEntity[]): Outline[] {
+export function outlinesOf(all: SketchEntity[], ties: SketchConstraint[]): Outline[] {
   const byId = new Map(all.map(e => [e.id, e]));
   const chains = buildChains(all).map(({ ids }) => [...new Set(ids)].flatMap(id => byId.get(id!) ?? []));
   const chained = new Set(chains.flat());
-  return withHubs([...chains, ...all.filter(e => !chained.has(e)).map(e => [e])]).map(ents => ({
-    ents,
-    lines: ents.filter((e): e is LineEntity => e.t === 'line'),
-    hubs: roundsOf(ents).filter(e => isHub(e, all)),
-    size: sizeOf(ents),
-    reach: Math.max(...pointsOf(ents).map(p => len(p))) || 1,
-  }));
+  const parts = withHubs([...chains, ...all.filter(e => !chained.has(e)).map(e => [e])]);
+  const halved = ties.flatMap(({ t, refs: [point, line] }) =>
+    t === 'midpoint' && byId.get(point.e)?.t === 'point' ? (byId.get(line.e) ?? []) : [],
+  );
+  return parts.map(ents => {
+    const points = pointsOf(ents);
+    const isEnd = (p: Vec2) => points.some(q => dist(p, q) < SAME);
+    return {
+      ents,
+      lines: ents.filter((e): e is LineEntity => e.t === 'line'),
+      hubs: roundsOf(ents).filter(e => isHub(e, all)),
+      size: sizeOf(ents),
+      reach: Math.max(...points.map(p => len(p))) || 1,
+      halved: halved.find(line => !ents.includes(line) && pointsOf([line]).every(isEnd)),
+    };
+  });
 }
 
 /** A lever may have whole circles at its ends, of which nobody has trimmed the inner half. */
@@ -34,7 +48,7 @@ function withHubs(parts: SketchEntity[][]): SketchEntity[][] {
   let joined = parts;
   for (const hub of roundsOf(parts.flat())) {
     if (hub.t !== 'circle') continue;
-    const isSide = (e: SketchEntity) => e.t === 'line' && (runsInto(e, 'a', hub) || runsInto(e, 'b', hub));
+    const isSide = (e: SketchEntity) => e.t === 'line' && reaches(e, hub);
     const its = joined.filter(part => part.some(e => e === hub || isSide(e)));
     if (its.length > 1) joined = [its.flat(), ...joined.filter(part => !its.includes(part))];
   }

@@ -34,8 +34,12 @@ export function placesIn(
 ): Wish[] {
   const rows = rowsOf(placesOf(outline, axis, middles));
   const own = rows.map(row => row.filter(({ isOnRim }) => !isOnRim));
-  const firsts = own.flatMap(([first]) => first ?? []);
-  const anchors = anchorsOf(own.flat());
+  const { halved } = outline;
+  // What was drawn about a point grows about it: none of its sides stays.
+  const firsts = halved
+    ? [{ ref: { e: halved.id, k: 'm' }, at: entPt(halved, 'm')![axis], weight: SHARE.nearest }]
+    : own.flatMap(([first]) => first ?? []);
+  const anchors: ReadonlyMap<object, number> = anchorsOf(own.flat());
   const placed = firsts.map((place): Wish => {
     const { ref, at, weight } = place;
     const anchor = anchors.get(place) ?? 1;
