@@ -201,6 +201,19 @@ test('a thread is milled with a thread mill at its pitch; what would scrap the p
   ]);
 });
 
+test('a tap asks for its drill, unless a setup before it drills', async () => {
+  const tap = "return kn.camOperation('drill', { tool: 55, cycle: 'tap' })";
+  const asks = expect.stringContaining('in solid stock the tool breaks');
+  await script("kn.newDocument(); kn.box(40, 30, 9); kn.cylinder(2.5, 9, { op: 'cut' }); kn.camSetup()");
+  for (const _ of ['first', 'second']) expect((await script(tap)).warning).toEqual(asks);
+  await script("kn.camOperation('drill', { tool: 15 })");
+  await command('mfg_setup');
+  await press('OK');
+  expect((await script(tap)).warning).toBeUndefined();
+  await run('__A.cam.setups[0].ops = []');
+  expect((await script('return kn.camStats()')).ops[0].warning).toEqual(asks);
+});
+
 test('a laser cuts the blank of a bent sheet while it is shown, and never a section of its walls', async () => {
   await script(`kn.newDocument(); kn.flange(kn.sketch('XY').rect(187.4, 73.6));
     kn.flange([[93.7, 0, 2.5], [-93.7, 0, 2.5]], 25); kn.camSetup()`);

@@ -330,7 +330,7 @@ export interface CamBody {
   signature: string;
   /** The name of a sheet that is not flat. */
   bent?: string;
-  /** Those of the design on its outside. */
+  /** Those of the design on it. */
   threads?: ShaftThread[];
 }
 
@@ -419,7 +419,8 @@ export interface HeightField {
 }
 
 export interface MachiningContext {
-  setup: CamSetup;
+  /** Drilled where an earlier setup makes holes: those of this one may be there already. */
+  setup: CamSetup & { isDrilled?: boolean };
   bodies: CamBody[];
   tools: CamTool[];
   /** That walls were modelled for, by the feature that made a wall or by its own name. */

@@ -51,6 +51,12 @@ test.each<[string, object[], number?]>([
   expect(worked(made([ticked, unticked], isShort), contextWith(after))).toEqual([[10], [10]]);
 });
 
+test('an unticked hole that is all cone stays undrilled elsewhere', () => {
+  const cone = (x: number) => hole(x, 10, 1, { id: 'c', through: true, csink: { d: 12, angle: 20 } });
+  const ops = made([ticked, cone(40)], ({ dia }) => dia < 2);
+  expect(worked(ops, contextWith([ticked, cone(45)]))).toEqual([[10], [10]]);
+});
+
 test('of two holes in one only the one stays undrilled that was unticked', () => {
   const stepped = (depth: number, deep: number) => [hole(10, 10, 6, { depth, cbore: { d: 8, depth: deep } })];
   const ops = made(stepped(20, 5), ({ dia }) => dia === 8);

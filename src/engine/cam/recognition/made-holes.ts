@@ -80,7 +80,7 @@ export const milledHoles = (op: CamOperation, tool: CamTool, ctx: MachiningConte
   );
 
 /** True for an operation that makes holes in solid metal. */
-const makesHoles = (op: CamOperation): boolean =>
+export const makesHoles = (op: CamOperation): boolean =>
   !op.suppressed && (op.type === 'bore' || op.type === 'circular' || isDrilling(op));
 
 export const madeHoles = (ctx: MachiningContext): RecognizedHole[] =>

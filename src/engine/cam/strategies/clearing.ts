@@ -220,14 +220,6 @@ export const opPocket: Strategy = (op, tool, ctx) => {
 export const opHorizontal: Strategy = (op, tool, ctx) =>
   opPocket({ ...op, faces: upFaces(ctx), multiDepth: false, bottomRef: 'model' }, tool, ctx);
 
-/** With those of the floors that lie between two levels, which would keep up to a whole step of stock. */
-function withFloors(levels: number[], floors: number[]): number[] {
-  const all = [...levels];
-  for (const z of floors)
-    if (z < levels[0] && z > levels.at(-1)! && all.every(level => Math.abs(level - z) > ABOVE)) all.push(z);
-  return all.sort((a, b) => b - a);
-}
-
 export const opAdaptive: Strategy = (op, tool, ctx) => {
   const h = heights(op, ctx);
   const path = new Path3(op, tool, h);
@@ -239,21 +231,18 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
   const { min, max } = grownBox(ctx.stock, 0.98 * r);
   const stock = [rect(min[0], min[1], max[0], max[1])];
 
-  const plan = (part: Region) => {
-    const passes = passesOf(regionMinus(stock, offsetRegion(part, r + radial)), step, r);
+  const plan = (part: Region, free = regionMinus(stock, offsetRegion(part, r + radial))) => {
+    const passes = passesOf(free, step, r);
     if (op.insideOut && part.length) passes.reverse();
     const rings = passes
       .flat()
       .map(ring => (part.length ? (climb ? ring : ring.toReversed()) : orient(ring, climb)));
     return { rings, zone: keepOut(part, r + radial), aboveAll: !part.length };
   };
-  // Between upright walls one level is like the next.
-  let [planned, plannedFor] = [plan([]), '[]'];
 
   // On the rim of the grown stock the tool goes down beside it.
   const beside = ([x, y]: Vec2) => Math.min(x - min[0], max[0] - x, y - min[1], max[1] - y) < 0.01 * r;
-  let above = h.feed;
-  const enter = (ring: Loop, z: number) => {
+  const enter = (ring: Loop, z: number, above: number) => {
     const open = ring.filter(beside);
     const start = open.length ? startNear(open, path.xy ?? open[0])[0] : (path.xy ?? ring[0]);
     const near = startNear(ring, start);
@@ -261,28 +250,40 @@ export const opAdaptive: Strategy = (op, tool, ctx) => {
     rampDown(path, near, { from: Math.max(z, above), to: z, slope: slopeOf(path) });
     goRound(path, near, z);
   };
-
-  const floor = Math.max(h.bottom, ctx.modelBox.min[2] + axial);
-  const levels = zLevels(h.top, floor, sizeOf(op, tool, 'stepdown'));
-  const floors = clearedFloors(ctx, tool).map(face => faceHeight(face) + axial);
-  for (const z of withFloors(levels, floors)) {
-    const part = ctx.shadow(z - axial + ABOVE);
-    const key = JSON.stringify(part);
-    if (key !== plannedFor) {
-      [planned, plannedFor] = [plan(part), key];
-      // On the lines of the level before, the tool comes down where it has been.
-      above = Math.min(h.feed, above + ridgeOf(tool, step));
-    }
-    const { rings, zone, aboveAll } = planned;
+  const clear = ({ rings, zone, aboveAll }: ReturnType<typeof plan>, z: number, above: number) => {
     rings.forEach((given, i) => {
       const ring = i ? startNear(given, path.xy!) : given;
       if (i && (aboveAll || dist(path.xy!, ring[0]) <= 3 * step) && zone.misses(path.xy!, ring[0])) {
         path.link(...ring[0], z);
         goRound(path, ring, z);
-      } else enter(ring, z);
+      } else enter(ring, z, above);
     });
     path.retract();
-    above = z + CLEAR;
+  };
+
+  const bottom = Math.max(h.bottom, ctx.modelBox.min[2] + axial);
+  const floors = clearedFloors(ctx, tool).sort((a, b) => faceHeight(b) - faceHeight(a));
+  // Between upright walls one level is like the next.
+  let [planned, plannedFor] = [plan([]), '[]'];
+  let [before, above] = [h.top, h.feed];
+  for (const z of zLevels(h.top, bottom, sizeOf(op, tool, 'stepdown'))) {
+    // Off the lines of the level before, the tool comes down on the ridges between them.
+    const ridges = Math.min(h.feed, above + ridgeOf(tool, step));
+    // Floors between two levels would keep up to a whole step of stock.
+    for (const floor of floors) {
+      const level = faceHeight(floor) + axial;
+      if (level > before - ABOVE || level < z + ABOVE) continue;
+      const { walls, free } = floorOf(floor, ctx, r, radial);
+      clear(plan(walls, free), level, ridges);
+    }
+    const part = ctx.shadow(z - axial + ABOVE);
+    const key = JSON.stringify(part);
+    if (key !== plannedFor) {
+      [planned, plannedFor] = [plan(part), key];
+      above = ridges;
+    }
+    clear(planned, z, above);
+    [before, above] = [z, z + CLEAR];
   }
   return path.finish();
 };
