@@ -10,6 +10,7 @@ import { docJSON, loadDoc, newDoc, parseDesign } from './file';
 import { mayLeave } from './leave';
 import { copies, copyTime, type RecoveryEntry } from './design-file/recovery';
 import { inTurn, saveDoc } from './design-file/save';
+import { leaveCopy, WINDOW_LOCK } from './design-file/unsaved-windows';
 import { orSay } from './say';
 import { markChanged } from './title';
 import { DESIGN_FILES, inDataFolder, writeFile } from './write';
@@ -110,11 +111,13 @@ export async function recoverDocuments(): Promise<void> {
   );
 }
 
-async function recover({ name, doc }: RecoveryEntry): Promise<void> {
+async function recover(copy: RecoveryEntry): Promise<void> {
   if (!(await mayLeave('Open this design?'))) return recoverDocuments();
-  loadDoc(doc);
+  loadDoc(copy.doc);
   // It lies in no file yet.
   markChanged();
   closeModal();
-  toast(`Recovered ${name}`);
+  // Until this window makes one of its own, this is what another crash leaves of its work.
+  await leaveCopy({ ...copy, window: WINDOW_LOCK });
+  toast(`Recovered ${copy.name}`);
 }
