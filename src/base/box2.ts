@@ -6,12 +6,13 @@ export type Box2 = [x0: number, y0: number, x1: number, y1: number];
 export const boxesMeet = (a: Box2, b: Box2): boolean =>
   a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
 
-export const boxAround = (boxes: Box2[]): Box2 =>
+export const boxAround = (boxes: Box2[], grow = 0): Box2 =>
   boxOf(
     boxes.flatMap(([x0, y0, x1, y1]): Vec2[] => [
       [x0, y0],
       [x1, y1],
     ]),
+    grow,
   );
 
 /** The extent of the points `from` to `to`, grown on all sides. */

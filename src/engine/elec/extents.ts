@@ -1,7 +1,8 @@
 // How far schematic and board reach, with room around each part.
 import { type Box2, boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
-import { brdPartBox, partBox } from './hits';
+import { brdPartBox } from './fab/silk';
+import { partBox } from './hits';
 import { boardOutline } from './placement';
 import type { Board, Schematic } from './types';
 

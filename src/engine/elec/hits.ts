@@ -2,11 +2,11 @@
 import { type Box2, boxOf } from '../../base/box2';
 import type { Vec2 } from '../../base/vec';
 import { dist, onSegment } from '../../base/vec2';
-import { silkLines } from './fab/silk';
+import { brdPartBox } from './fab/silk';
 import { placeOf, pointInPoly, pointSegDist } from './geometry';
 import { deviceById } from './library/registry';
 import { allPads, type Placing, padBox, padCentre, partPads, partPins, partXform } from './placement';
-import type { Board, BoardPad, BoardPart, Device, NetLabel, PlacedPad, Schematic, Side } from './types';
+import type { Board, BoardPad, Device, NetLabel, PlacedPad, Schematic, Side } from './types';
 
 /** A board part goes by its reference, everything else by its id. */
 export interface ElecHit {
@@ -62,12 +62,6 @@ export function partBox(part: Placing & { dev: string }, grow = 0): Box2 {
     device ? symbolLocalPts(device).map(p => partXform(part, p)) : square([part.x, part.y, 1]),
     grow,
   );
-}
-
-export function brdPartBox(part: BoardPart): Box2 {
-  const { lines, circles } = silkLines(part);
-  const points = [...partPads(part).flatMap(padCorners), ...lines.flat(), ...circles.flatMap(square)];
-  return boxOf(points.length ? points : square([part.x, part.y, 1]), 0.3);
 }
 
 /** The length of a label's flag behind its point. */

@@ -25,8 +25,9 @@ export const foreignTo = ({ net, layer }: CopperZone, brd: Board, pads: BoardPad
 
 /** In mm, where neither the pour nor the board has one: without a gap the pour would join every net. */
 const LEAST_GAP = 0.15;
-export const clearanceOf = (zone: CopperZone, brd: Board): number =>
-  zone.clearance || brd.rules.clearance || LEAST_GAP;
+/** Its own may be wider than that of the rules, which may have changed since. */
+export const clearanceOf = ({ clearance = 0 }: CopperZone, { rules }: Board): number =>
+  Math.max(clearance, rules.clearance) || LEAST_GAP;
 
 /** A polygon that holds everything within `margin` of the shape, with `chords` for each quarter of a circle. */
 function grown({ core, r }: CopperShape, margin: number, chords: number): Vec2[] {

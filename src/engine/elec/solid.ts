@@ -1,7 +1,7 @@
 // What the kernel needs to make the board a solid. Pours and the rings of vias are left out.
-import type { Board3d, SolidHole } from '../kernel/features/inserted/board';
+import type { Board3d, SolidHole, SolidPart } from '../kernel/features/inserted/board';
 import { drilledOnce } from '../kernel/features/inserted/drills';
-import { footprintOf } from './library/registry';
+import { deviceById, footprintOf } from './library/registry';
 import { allPads, boardOutline, partPads } from './placement';
 import type { Board, Schematic, Side } from './types';
 
@@ -42,11 +42,21 @@ export function boardSolid(sch: Schematic, brd: Board, before?: Board3d): Requir
   });
 }
 
+const keyOf = ({ key, ref }: SolidPart): string => key ?? ref;
+
+/** The imported parts whose bodies were not there before: their footprints do not tell how high they are. */
+export function guessedHeights({ parts = [] }: Board3d, before?: Board3d): string[] {
+  const known = before?.parts?.map(keyOf);
+  return parts
+    .filter(part => deviceById(part.dev ?? '')?.imported && !known?.includes(keyOf(part)))
+    .map(part => part.ref);
+}
+
 /** What other features know the parts' bodies by. */
 function bodyKeys(sch: Schematic, brd: Board, { parts: before = [] }: Board3d = {}) {
   const ids = new Map(sch.parts.map(({ ref, id }) => [ref, id]));
   const parts = brd.parts.map(({ ref }) => ({ ref, id: ids.get(ref) }));
-  const held = new Map(before.map(part => [part.id, part.key ?? part.ref]));
+  const held = new Map(before.map(part => [part.id, keyOf(part)]));
   const taken = new Set(parts.map(({ id }) => id && held.get(id)));
   const freeKey = (ref: string) => {
     const old = before.find(part => part.ref === ref)?.key ?? ref;

@@ -138,7 +138,10 @@ operations('Electronics', {
   'elec_place(ref, x, y / rot?, side?)': elec('place', 'Places a part on the board.', 'data'),
   'elec_route(net, points / layer="top", width?)': elec('route', 'Draws a trace.'),
   'elec_via(x, y, net? / diameter?, drill?)': elec('via', 'Puts in a via.'),
-  'elec_polygon(net, points / layer="bottom", clearance?)': elec('polygon', 'Fills an area with copper.'),
+  'elec_polygon(net, points / layer="bottom", clearance?)': elec(
+    'polygon',
+    'Fills an area with copper, no closer to others than the rules say.',
+  ),
   'elec_hole(x, y, d=3.2)': elec('hole', 'Drills a hole into the board.'),
   'elec_text(text, x, y / size=1.5, layer="top", rot=0)': elec('text', 'Writes on the board.'),
   'elec_autoroute(/ grid?, width?, via_cost?, clear=false)': elec(

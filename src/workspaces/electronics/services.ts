@@ -288,16 +288,14 @@ const onBoard = {
   },
 
   polygon(net: unknown, points: unknown, given: Given<'layer' | 'clearance'> = {}): string {
-    const { zones, rules } = A.elec.brd;
-    const clearance = size(given.clearance, 'clearance', rules.clearance);
     const zone = {
       id: newId('z'),
       net: boardNet(net),
       layer: sideOf(given.layer, 'bottom'),
       pts: pointsOf(points, 3),
-      clearance,
+      clearance: size(given.clearance, 'clearance', undefined),
     };
-    changing(() => zones.push(zone));
+    changing(() => A.elec.brd.zones.push(zone));
     return zone.id;
   },
 

@@ -7,8 +7,9 @@ import { placeOf } from '../geometry';
 import type { ElecHit } from '../hits';
 import { footprintOf } from '../library/registry';
 import { allPads, boardOutline, padCentre, padNet } from '../placement';
+import { clearanceOf } from '../pour-copper';
 import { poursOn } from '../pour-order';
-import type { Board, BoardPad, BoardPart, CopperZone, PlacedPad, Side } from '../types';
+import type { Board, BoardPad, BoardPart, PlacedPad, Side } from '../types';
 import { BC } from './colours';
 import { remembered } from './remembered';
 import type { Drawing } from './schematic';
@@ -87,9 +88,8 @@ export function boardSvg(brd: Board, sel: ElecHit | null, active: Side, pads = a
 /** Clearances are painted in the colour of the board, inside the pour that keeps them and nowhere else. */
 function pours(brd: Board, side: Side, pads: BoardPad[]): Piece[] {
   const zones = poursOn(brd.zones, side);
-  const gapOf = (zone: CopperZone) => zone.clearance ?? brd.rules.clearance;
   return zones.flatMap((zone, i): Piece[] => {
-    const gap = gapOf(zone);
+    const gap = clearanceOf(zone, brd);
     const reach = boxOf(zone.pts, gap);
     const isForeign = (item: { net: string | null }, box: Box2) =>
       item.net !== zone.net && boxesMeet(box, reach);
@@ -110,7 +110,9 @@ function pours(brd: Board, side: Side, pads: BoardPad[]): Piece[] {
       ...zones
         .slice(i + 1)
         .filter(later => later.net !== zone.net)
-        .map(later => polygon(later.pts, { ...pen(BC.board, 2 * gapOf(later)), ...ink(BC.board) })),
+        .map(later =>
+          polygon(later.pts, { ...pen(BC.board, 2 * clearanceOf(later, brd)), ...ink(BC.board) }),
+        ),
     ];
     // Half of the dashed edge lies outside and is clipped away.
     const copper = polygon(zone.pts, { ...pen(BC[side], 0.24), ...pourInk(side), ...dashed(0.6, 0.4) });

@@ -1,15 +1,17 @@
 // What is printed on the board, in board coordinates: the parts' outlines, their references, and free texts.
-import { boxOf } from '../../../base/box2';
+import { type Box2, boxAround, boxOf } from '../../../base/box2';
 import { inSteps, toRadians } from '../../../base/numbers';
 import type { Vec2 } from '../../../base/vec';
 import { polar } from '../../../base/vec2';
+import { padShape } from '../copper';
 import { placeOf } from '../geometry';
 import { footprintOf } from '../library/registry';
-import { boardXform } from '../placement';
-import type { Board, BoardPart, BoardText, Circle, Footprint, Side } from '../types';
+import { boardXform, partPads } from '../placement';
+import type { Board, BoardPart, BoardText, Circle, Side } from '../types';
 import { type Segment, segmentsOf, strokeText } from './font';
 
-const REF_GAP = 0.5;
+/** Between a reference and the frame of its part. */
+const REF_GAP = 0.2;
 
 const SWEEPS = new Map<string | undefined, [from: number, to: number]>([
   // Over the top, from one end of the flat side to the other.
@@ -39,29 +41,21 @@ export function silkLines(
   };
 }
 
-/** Imported footprints often have their origin on pin 1, so their reference goes by where the part really lies. */
-function besideOutline(part: BoardPart, footprint: Footprint): Vec2 {
+/** The frame around a part's pads and drawing. */
+export function brdPartBox(part: BoardPart, footprint = footprintOf(part)): Box2 {
   const { lines, circles } = silkLines(part, footprint);
-  const pads = footprint.pads.map(
-    ({ x, y, w, h }): Circle => [...boardXform(part, [x, y]), Math.max(w, h) / 2],
-  );
-  const round = [...circles, ...pads].flatMap(circle => arcPoints(circle, 4));
-  const [x0, y0, x1, y1] = boxOf([...lines.flat(), ...round], REF_GAP);
-  return [(x0 + x1) / 2, part.side === 'bottom' ? y0 : y1];
+  const boxes = [
+    ...partPads(part, footprint).map(pad => padShape(pad).box),
+    ...circles.map(([x, y, r]) => boxOf([[x, y]], r)),
+    ...lines.map(line => boxOf(line)),
+  ];
+  return boxAround(boxes.length ? boxes : [boxOf([placeOf(part)], 1)], 0.3);
 }
 
-function isCentred({ pads }: Footprint): boolean {
-  const [x0, y0, x1, y1] = boxOf(pads.map(placeOf));
-  return !pads.length || Math.hypot(x0 + x1, y0 + y1) / 2 < 1;
-}
-
-/** Clear of the pads however the part is turned. */
+/** Right beside the part as it lies, so that no neighbour seems to be meant. */
 export function refTextPos(part: BoardPart, footprint = footprintOf(part)): Vec2 {
-  if (footprint && !isCentred(footprint)) return besideOutline(part, footprint);
-  let distance = 2;
-  for (const { x, y, w, h } of footprint?.pads ?? [])
-    distance = Math.max(distance, Math.abs(y) + h / 2 + 1.2, Math.abs(x) + w / 2 + 1.2);
-  return [part.x, part.side === 'bottom' ? part.y - distance : part.y + distance];
+  const [x0, y0, x1, y1] = brdPartBox(part, footprint);
+  return [(x0 + x1) / 2, part.side === 'bottom' ? y0 - REF_GAP : y1 + REF_GAP];
 }
 
 // Texts on the bottom are mirrored, so that they read forwards on the real board.

@@ -138,10 +138,7 @@ export async function finishCorners(ui: ElecUI): Promise<void> {
     const ground = ui.brd.nets?.some(net => net.name === 'GND') ? 'GND' : '';
     const net = await askNet(ui, 'Polygon net (e.g. GND)', ground);
     if (net === null) return;
-    const { zones, rules } = ui.brd;
-    ui.edit(() =>
-      zones.push({ id: newId('z'), net: net || null, layer: ui.layer, pts, clearance: rules.clearance }),
-    );
+    ui.edit(() => ui.brd.zones.push({ id: newId('z'), net: net || null, layer: ui.layer, pts }));
   }
   ui.setTool('select');
 }

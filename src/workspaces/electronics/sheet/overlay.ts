@@ -8,8 +8,9 @@ import { dashed, gridSvg, pen, polyline, segments, sized } from '../../../engine
 import { symbolSvg } from '../../../engine/elec/drawing/symbol';
 import { path45 } from '../../../engine/elec/edit/board';
 import { lPath } from '../../../engine/elec/edit/wires';
+import { brdPartBox } from '../../../engine/elec/fab/silk';
 import { SCHEMATIC_GRID } from '../../../engine/elec/geometry';
-import { brdPartBox, partBox } from '../../../engine/elec/hits';
+import { partBox } from '../../../engine/elec/hits';
 import { deviceById } from '../../../engine/elec/library/registry';
 import { allPads, padCentre, padNet } from '../../../engine/elec/placement';
 import type { Airwire } from '../../../engine/elec/ratsnest';

@@ -314,6 +314,7 @@ test('a pour needs three corners and drops repeats; Escape drops the corners bef
       ],
     },
   ]);
+  expect(doc.brd.zones[0].clearance).toBeUndefined();
   ui.setTool('outline');
   await press([0, 0]);
   onEscape(ui);
