@@ -33,6 +33,10 @@ test('answers where the file lies', () => {
   expect(writeOut(relative('.', at('part')), 'x')).toBe(at('part'));
 });
 
+test('makes no folder that is called "~"', () => {
+  expect(() => writeOut('~/lid.stl', 'x')).toThrow('Write the full path in place of the ~ in ~/lid.stl.');
+});
+
 test('a file in the way of a folder is named', () => {
   writeFileSync(at('a.txt'), '');
   expect(() => writeOut(at('a.txt/b/c'), 'x')).toThrow(new Error(`${at('a.txt')} is a file, not a folder`));

@@ -70,6 +70,8 @@ export function writeOut(
   safe?: string,
   lastLook?: () => void,
 ): string {
+  // Only a shell takes it for the user's own folder. Here it would be a new one, called "~", beside the program.
+  if (/^~[\\/]/.test(file)) throw new Error(`Write the full path in place of the ~ in ${file}.`);
   try {
     makeDir(dirname(resolve(file)));
     replaceFile(existsSync(file) ? realpathSync(file) : file, data, lastLook);

@@ -8,6 +8,10 @@ test.each([
   ['UTF-16', [0xff, 0xfe, 0x47, 0, 0x72, 0, 0xf6, 0, 0xdf, 0, 0x65, 0]],
 ])('text in %s', (_, bytes) => expect(foreignText(Uint8Array.from(bytes))).toBe('Größe'));
 
+test('signs that are in the page of Windows alone', () => {
+  expect(foreignText(Uint8Array.of(0x80, 0x96, 0x93))).toBe('€–“');
+});
+
 test.each([
   ['windows-1250', 'Wałek, Śruba, Sworzeń'],
   ['windows-1250', 'Größe, Wałek'],

@@ -60,6 +60,7 @@ export function foreignText(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    return new TextDecoder(pageOf(bytes)).decode(bytes);
+    // Decoding all at once, some versions of Node lose the dashes and quotes of windows-1252.
+    return new TextDecoder(pageOf(bytes)).decode(bytes, { stream: true });
   }
 }

@@ -411,6 +411,8 @@ test.each([
 test.each([
   ['kn.structuralMember(null, { size: "41x41" })', /"41x41" is no size — use "20 x 20 x 2"/],
   ['kn.box(1, 1, 1); kn.appearance(0, "Shiny")', /"Shiny" is no name/],
+  ['kn.box(1, 1, 1); kn.appearance(0, "redd")', /use ("[^"]+ \(?Red\)?", ){3}/],
+  ['kn.simStudy({ options: { overhang: 45 } })', /settings of the study, .*"cycles":1000000.*"preserve"/],
   ['kn.camOperation("contour")', /"contour" is no type/],
   ['kn.box(1, 1, 1); kn.remove(5)', /There is no body 5; the design has "Body1"/],
   ['kn.box(1, 1, 1); kn.remove("Bodi1")', /Body not found: Bodi1/],

@@ -74,6 +74,8 @@ export interface Editor {
   escape?(): boolean;
   /** A tool is in hand whose next step is a click. */
   toolWaits?(): boolean;
+  /** Its sheet lies over the model now. */
+  hidesModel?(): boolean;
   /** The Fit button of the navigation bar; true when it fitted a view of its own. */
   fit?(): boolean;
   /** The Delete key. */

@@ -2,7 +2,7 @@
 import { SURFACES } from '../../engine/fem/fatigue';
 import { PLASTICS } from '../../engine/fem/moulding/plastics';
 import { DEFAULT_OPTIONS, DIRECTIONS } from '../../engine/fem/study/types';
-import { METHODS, OBJECTIVES } from '../../engine/generative/settings';
+import { DEFAULTS, METHODS, OBJECTIVES } from '../../engine/generative/settings';
 import { ENVIRONMENTS, sceneDefaults } from '../../workspaces/render/state';
 import { any, choice, count, flag, type Kind, number, record, several, size, text, upFrom0 } from './kinds';
 import { bodies } from './things';
@@ -43,6 +43,8 @@ const bodyKeys: Kind = {
   read: (value, place) => (bodies(0).read(value, place) as unknown[]).map(place.kit.bodyKey),
 };
 
+const usualStudy = JSON.stringify({ ...DEFAULT_OPTIONS, ...DEFAULTS });
+
 export const STUDY_OPTIONS: Kind = record(
   {
     ...likeUsual(DEFAULT_OPTIONS),
@@ -65,5 +67,5 @@ export const STUDY_OPTIONS: Kind = record(
     materials: several(text, 'a list of materials'),
     iterations: count(),
   },
-  'settings of the study, such as {"cycles": 100000}',
+  `settings of the study, at first ${usualStudy}; also size, scale, reliability and iterations`,
 );

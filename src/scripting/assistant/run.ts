@@ -32,6 +32,7 @@ export async function runInDesign(code: string, stop: AbortSignal): Promise<Run 
     snapshot: noting(hooks.snapshot),
     tentativeStep: noting(hooks.tentativeStep),
     newDoc: noting(hooks.newDoc),
+    takesBack: true,
   };
   const bodies = A.result.bodies.length;
   const result = await runScript(A, noted, 'python', code, undefined, stop);

@@ -170,7 +170,7 @@ operations('Files and pictures', {
     },
   },
   'view(name="iso")': {
-    doc: 'Looks from "iso", "home", "top", "front", "right", "back", "left" or "bottom", or shows everything with "fit". All but "iso" and "home" keep the distance.',
+    doc: 'Looks at the model from "iso", "home", "top", "front", "right", "back", "left" or "bottom", or shows everything with "fit". All but "iso" and "home" keep the distance.',
     gives: 'nothing',
     waits: true,
     fresh: true,

@@ -34,6 +34,7 @@ export const editor: Editor = {
   },
   // The model is out of sight here, so Delete must not reach it.
   remove: () => undefined,
+  hidesModel: () => true,
   tree: renderCtBrowser,
   undo: { undo: () => ui.undo(), redo: () => ui.redo(), steps: () => ui.history.steps() },
 };

@@ -114,6 +114,7 @@ export const editor: Editor = {
     fitted = false;
     if (A.workspace === 'drafting') enter();
   },
+  hidesModel: () => true,
   fit() {
     ui.zoomExtents();
     return true;

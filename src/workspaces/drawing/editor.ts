@@ -61,6 +61,7 @@ export const editor: Editor = {
     return true;
   },
   toolWaits: () => ui.tool !== 'select',
+  hidesModel: () => true,
   fit() {
     fitSheet();
     return true;

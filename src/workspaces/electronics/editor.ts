@@ -38,6 +38,7 @@ export const editor: Editor = {
   remove: () => sheetShown() || deleteSelection(),
   escape: onSheet(() => onEscape(ui)),
   toolWaits: () => sheetShown() && ui.tool !== 'select',
+  hidesModel: sheetShown,
   fit: onSheet(() => ui.fit()),
   tree() {
     if (!treeOpened) for (const key of OPEN_ROWS) A.expand.add(key);

@@ -13,11 +13,17 @@ const UNSEEN: Partial<Record<OpKind, string[]>> = {
   mclearing: ['rampAngle'],
 };
 
+/** What a row can be set to, where there is a choice. */
+function choicesOf({ key, type, options }: ReturnType<typeof opFields>[number]): [string, unknown][] {
+  const values = type === 'check' ? [true] : Array.isArray(options) ? options.map(([value]) => value) : [];
+  return values.map(value => [key!, value]);
+}
+
 /** What a strategy reads has a row that acts. A setting without a row in any dialog is for scripts alone. */
 export function unreadSettings(op: CamOperation, given: string[]): string | undefined {
   const [own, unseen] = [rowsOf(op.type).filter(row => !isIdle(row, op)), UNSEEN[op.type] ?? []];
-  const isRead = (key: string) =>
-    own.some(row => row.key === key && (!row.when || row.when(op, undefined as never)));
+  const isRead = (key: string, by = op) =>
+    own.some(row => row.key === key && (!row.when || row.when(by, undefined as never)));
   const isShown = (key: string) =>
     [...OP_TYPES.keys()].some(kind => rowsOf(kind).some(row => row.key === key));
   const texts = given
@@ -25,8 +31,9 @@ export function unreadSettings(op: CamOperation, given: string[]): string | unde
       key => OP_NUMBERS.some(one => one === key) && !unseen.includes(key) && !isRead(key) && isShown(key),
     )
     .map(key => {
-      const isHeight = (key === 'top' || key === 'bottom') && own.some(row => row.key === key);
-      return `${key} has no effect ${isHeight ? `unless ${key}Ref is "value"` : 'on this operation as it is set'}`;
+      const awaited = own.flatMap(choicesOf).find(([name, value]) => isRead(key, { ...op, [name]: value }));
+      const unless = awaited && `unless ${awaited[0]} is ${JSON.stringify(awaited[1])}`;
+      return `${key} has no effect ${unless ?? 'on this operation as it is set'}`;
     });
   return texts.join('. ') || undefined;
 }

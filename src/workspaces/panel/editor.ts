@@ -82,6 +82,7 @@ export const editor: Editor = {
   enter,
   exit: () => showSurface(false),
   onTab: () => drawPanel(),
+  hidesModel: () => true,
   fit: () => true, // a schedule has no zoom, and the model behind it keeps its view
   designChanged() {
     history.clear();
