@@ -28,7 +28,6 @@ vi.mock('../../ui/messages', () => ({
 }));
 vi.mock('../document/rebuild', () => ({
   rebuild: () => undefined,
-  rebuildUnannounced: () => undefined,
   withoutRebuild: (steps: () => void) => steps(),
 }));
 
