@@ -24,7 +24,8 @@ const asked = async () => {
   await press('Cancel');
 };
 
-const DOORS: [name: string, go: () => Promise<unknown>, heights?: number[]][] = [
+/** What does not come by a key waits for `enter`: within a millisecond of that it may be there before it. */
+const DOORS: [name: string, go: (enter: Promise<void>) => Promise<unknown>, heights?: number[]][] = [
   [
     'Save',
     async () => {
@@ -34,8 +35,11 @@ const DOORS: [name: string, go: () => Promise<unknown>, heights?: number[]][] = 
     },
   ],
   ['New', () => control('n').then(asked)],
-  ['closing the window', () => program.page.close({ runBeforeUnload: true }).then(asked)],
-  ['another workspace', () => run(`__setWs('drawing').then(() => __setWs('design'))`)],
+  [
+    'closing the window',
+    enter => enter.then(() => program.page.close({ runBeforeUnload: true })).then(asked),
+  ],
+  ['another workspace', enter => enter.then(() => run(`__setWs('drawing').then(() => __setWs('design'))`))],
   [
     'a look from outside',
     async () => expect(await script('return kn.bodies().at(-1).max[2]')).toBeCloseTo(30),
@@ -65,7 +69,8 @@ test.each(DOORS)('%s', async (_name, go, left = [4, 30]) => {
     await keys().type('30');
     // The preview has begun, and holds the window up.
     if (ms) await new Promise(done => setTimeout(done, 100));
-    await Promise.all([keys().press('Enter'), go()]);
+    const enter = keys().press('Enter');
+    await Promise.all([enter, go(enter)]);
     expect([ms, await heights(), await run('!!A.cmd')]).toEqual([ms, left, false]);
   }
 });
