@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { SaveOptions } from '../../../contract/bridge';
 import { bounds, readStep } from '../../engine/kernel/occt';
 import { loadKernel } from '../../engine/kernel/occt/node';
-import type { KernelShape } from '../../engine/kernel/types';
+import type { FeatureRecord, KernelShape } from '../../engine/kernel/types';
 import { notes } from '../../ui/messages';
 import { docJSON, loadDoc, newDoc } from '../document/file';
 import { rebuild } from '../document/rebuild';
@@ -60,7 +60,7 @@ beforeEach(() => {
   A.features = [
     { id: 's', type: 'sketch', plane: 'XY', entities, constraints },
     { id: 'x', type: 'extrude', name: 'Block', sketch: 's', distance: 3, op: 'new' },
-  ];
+  ] as FeatureRecord[];
   rebuild();
 });
 afterEach(() => {

@@ -46,7 +46,6 @@ export class LiveCommand implements Command {
   private took = 0;
   /** The pending frame of a drag; the end of the drag cancels it. */
   _raf: number | null = null;
-  [scratch: string]: any;
 
   constructor(
     public def: CommandDef,

@@ -5,7 +5,7 @@ import { area, bounds, edgesOf, facesOf, isValid, lengthOf } from '../occt';
 import { loadKernel } from '../occt/node';
 import { ORIGIN_PLANES } from '../planes';
 import { regenerate } from '../regenerate';
-import type { BuiltSketch, FeatureRecord } from '../types';
+import type { BuiltSketch } from '../types';
 import * as P from '.';
 import '../features';
 import { loadFontFiles } from './node';
@@ -26,7 +26,7 @@ const oblong = { t: 'rect', a: [0, 0], b: [20, 10] };
 const { PI } = Math;
 
 describe('text', () => {
-  const label: FeatureRecord = {
+  const label: any = {
     id: 's',
     type: 'sketch',
     entities: [{ id: 't', t: 'text', text: 'HO', p: [0, 0] }],

@@ -67,7 +67,7 @@ function componentsFromBodies(): void {
   if (!bodies.length) return void toast('Every body is already in a component', 'err');
   const made = bodies.map(body => ({
     id: A.nid('cp'),
-    type: 'component',
+    type: 'component' as const,
     name: bodyName(body) || 'Component',
     activate: false,
     bodies: [body.key],
@@ -81,7 +81,6 @@ function asBuiltJoint(): void {
   if (!comp2 || third) return void toast('Select a body in each of two components, then As-Built Joint');
   const { places } = poseShown();
   const isDriven = [comp1, comp2].some(comp => !isIdentity(places.get(comp) ?? m4I()));
-  const still = { origin1: [0, 0, 0], origin2: [0, 0, 0], align: false };
   insert({
     id: A.nid('jt'),
     type: 'joint',
@@ -91,7 +90,9 @@ function asBuiltJoint(): void {
     comp2,
     asBuilt: true,
     carries: 'groups',
-    ...still,
+    origin1: [0, 0, 0],
+    origin2: [0, 0, 0],
+    align: false,
   });
   toast('As-built joint added (the components stay where they are)');
   if (isDriven) toast('It joins the parts as they rest, not as they were driven');

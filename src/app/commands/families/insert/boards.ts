@@ -51,7 +51,7 @@ addCommands({
     icon: 'pcb3d',
     feature: 'pcb',
     defaults: record => ({
-      ...areasOf(record as FeatureRecord),
+      ...areasOf(record),
       ...stackOf(record),
       copper: record?.copper || 0.035,
     }),

@@ -2,7 +2,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { isValid } from '../../occt';
 import { loadKernel } from '../../occt/node';
-import type { FeatureRecord } from '../../types';
 import { block, built, made, plate } from '../built.test-kit';
 
 beforeAll(loadKernel);
@@ -100,7 +99,7 @@ test('on a point of a sketch it stands where that is now, and so do its copies',
 });
 
 test('one follows its face when the block grows', () => {
-  const drill: FeatureRecord = { id: 'h', type: 'hole', ...hole, depth: 4 };
+  const drill = { id: 'h', type: 'hole', ...hole, depth: 4 };
   const { refs } = built(plate, drill);
   const { boxes, volumes, remaps } = built({ ...plate, h: 15 }, { ...drill, refs: refs.h });
   expect([boxes[0][1][2], remaps.h]).toEqual([15, [[[0, 0, 10], [0, 0, 15]]]]); // biome-ignore format: one move
