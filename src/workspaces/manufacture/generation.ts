@@ -207,7 +207,8 @@ async function catchUp(setup: CamSetup, ops: CamOperation[], isStopped: () => bo
   for (;;) {
     if (!(await modelSettled()) || isStopped() || !A.cam.setups.includes(setup)) return false;
     const ctx = camCtx(setup);
-    const late = ops.filter(op => needsWork(op, ctx));
+    // In the order of the worker's answers, and without those that were deleted meanwhile.
+    const late = setup.ops.filter(op => ops.includes(op) && needsWork(op, ctx));
     if (!late.length) return true;
     keepPlaces(ctx);
     const asked = late.map(op => editions.get(op));
