@@ -87,8 +87,10 @@ export class ShellWindow extends EventEmitter<WindowEvents> {
     ]);
   }
 
-  async load(address = '/') {
+  async load(address = '/', tries = 5): Promise<void> {
     const { errorText } = await this.page.send('Page.navigate', { url: ORIGIN + address });
+    // The page before, which hung, may break it off as it goes.
+    if (errorText === 'net::ERR_ABORTED' && tries) return this.load(address, tries - 1);
     if (errorText) this.emit('failed', errorText, ORIGIN + address);
   }
 
