@@ -348,6 +348,8 @@ test('the cube turns the view to the face, edge or corner that is clicked', asyn
 });
 
 test('a still picture leaves the view as it was, also when it fails', async () => {
+  // Of its own accord, the grid looks only twice a second how far the bodies reach.
+  await run('v.groundGrid.extent = null; v.updateGrid()');
   const state =
     'v.tick(); [v.renderer.domElement.width, v.camera.aspect, v.grid.visible, v.overlay.visible, picture().url]';
   const before = await run(state);
