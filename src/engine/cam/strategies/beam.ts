@@ -5,9 +5,10 @@ import { add, crs, dist, mid, mul, perp, sub, unit } from '../../../base/vec2';
 import { faceLoops } from '../context';
 import { heights, Path3, positive } from '../path';
 import { pickedFaces } from '../picked';
-import { closed, loopArea, offsetRegion, pointInLoop, unite } from '../geometry/regions';
+import { shadowOf } from '../geometry/outlines';
+import { closed, loopArea, offsetRegion, pointInLoop, regionArea, unite } from '../geometry/regions';
 import { BEAM_TOOLS } from '../tools';
-import type { Loop, Region } from '../types';
+import type { CamFace, Loop, MachiningContext, Region } from '../types';
 import { addStrategies, type Strategy } from './table';
 import { sizeOf } from '../usual';
 
@@ -107,6 +108,20 @@ function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds
   return { length: lap - uncut, hasTabs: tabs === wanted };
 }
 
+/** The beam is upright, and so is every edge that it cuts. */
+function leanWarning({ bodies }: MachiningContext): string | undefined {
+  const isLevel = ({ normal }: CamFace) => !!normal && Math.abs(normal[2]) > 1 - 1e-6;
+  if (!bodies.every(({ faces }) => faces.some(isLevel)))
+    return 'A part does not lie flat, and is cut as it looks from above. Turn it in Design first';
+  const leans = ({ surface, axis }: CamFace) => {
+    const slope = surface === 'cylinder' ? Math.hypot(axis!.d[0], axis!.d[1]) : 0;
+    return slope > 0.01 && slope < 0.99;
+  };
+  return bodies.some(({ faces }) => faces.some(leans))
+    ? 'A round wall leans, and is cut as it looks from above: a hole comes out narrower, or not at all'
+    : undefined;
+}
+
 const opProfile2d: Strategy = (op, tool, ctx) => {
   if (!BEAM_TOOLS.includes(tool.type))
     throw new Error('2D Profile is for a laser, waterjet or plasma cutter. Pick one from the Tool Library.');
@@ -116,9 +131,11 @@ const opProfile2d: Strategy = (op, tool, ctx) => {
     throw new Error(
       `${bent} is bent, and what is cut is its blank: press Create Flat Pattern, and generate again while it is shown`,
     );
-  const { min, max } = ctx.modelBox;
-  const part = picked ? unite(...picked.map(faceLoops)) : ctx.slice((min[2] + max[2]) / 2);
-  if (!part.length) throw new Error('Nothing to cut: the part has no outline at mid height');
+  const { max } = ctx.modelBox;
+  // A countersink is wider than its hole, and a recess is none.
+  const outlines = picked?.map(faceLoops) ?? ctx.bodies.map(({ mesh }) => shadowOf(mesh)(-Infinity));
+  const part = unite(...outlines);
+  const covered = picked ? 0 : regionArea(outlines.flat()) - regionArea(part);
   const kerf = positive(tool.dia, 0);
   const shift = op.compensation === 'none' ? 0 : kerf / 2 + positive(op.stockToLeave, 0);
   const region = shift > 0 ? offsetRegion(part, shift) : part;
@@ -132,6 +149,9 @@ const opProfile2d: Strategy = (op, tool, ctx) => {
   const pierces = moves.filter(({ k }) => k === 'p').length;
   const holes = region.filter(loop => loopArea(loop) < 0).length;
   const warnings = [
+    !picked && leanWarning(ctx),
+    covered > 1 &&
+      'Parts lie over each other, as a screw over its hole, and are cut as one. Under Model in the setup, pick only what is to be cut',
     region.length < part.length && 'Holes and gaps narrower than the kerf are left uncut',
     cuts.some(({ hasTabs }) => !hasTabs) &&
       'An outline is too short for its tabs, and is cut without: it may drop or tip up',
