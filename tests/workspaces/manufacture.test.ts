@@ -37,6 +37,14 @@ test('a plate is set up in inches, drilled, simulated, and posted again after it
   await press('Passes');
   await program.page.select('#dialog [data-key=cycle] select', 'tap');
   expect(await run('[__A.cmd.values.tool, __A.cmd.values.pitch]')).toEqual(['tool53', 0.7]);
+  await program.page.select('#dialog [data-key=cycle] select', 'peck');
+  await press('Tool');
+  const cycles: string[] = [];
+  for (const tool of ['tool50', 'tool57', 'tool15']) {
+    await program.page.select('#dialog [data-key=tool] select', tool);
+    cycles.push(await run('__A.cmd.values.cycle'));
+  }
+  expect(cycles).toEqual(['ream', 'ltap', 'peck']);
   await press('Cancel');
   await command('mfg_adaptive');
   await type('feed', '-800');

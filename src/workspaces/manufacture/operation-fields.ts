@@ -67,11 +67,16 @@ function dovetailList() {
     : 'No dovetail slot that opens upward was found on this part.';
 }
 
+/** How a dialog drills, while its tool is a tap or another with a cycle of its own. */
+const drillCycles = new WeakMap<CamOperation, string>();
+
 /** A stored operation keeps its levels. */
 function chooseTool(op: CamOperation): void {
   const [setup, tool] = [camSetup(), toolOf(op, camTools())];
   if (!tool) return;
+  if (op.cycle && cycleOf(op).tool === 'drill') drillCycles.set(op, op.cycle);
   takeTool(op, tool);
+  if (op.cycle === 'drill') op.cycle = drillCycles.get(op) ?? op.cycle;
   if (setup && !setup.ops.some(({ id }) => id === op.id)) stepDown(op, tool, camCtx(setup));
 }
 
