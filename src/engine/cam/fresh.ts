@@ -10,6 +10,7 @@ import { drilledBefore, pilotHole } from './recognition/pilot';
 import { turnedThreads } from './recognition/shaft-threads';
 import { newOp } from './records';
 import { dovetailTools, highestNumber, newBar } from './sample-tools';
+import { suits } from './suited';
 import { BEAM_TOOLS, speedsOf } from './tools';
 import type { ToolKind } from './tool-kinds';
 import type { CamOperation, CamTool, MachiningContext } from './types';
@@ -136,7 +137,8 @@ export function freshOp(
   given?: CamTool,
   wish?: Wish,
 ): CamOperation {
-  const tool = given ?? suitableTool(kind, tools, ctx, wish) ?? tools[0];
+  const tool =
+    given ?? suitableTool(kind, tools, ctx, wish) ?? tools.find(one => suits(one, kind)) ?? tools[0];
   const others = ctx?.setup.ops.filter(({ type }) => type === kind) ?? [];
   const op: CamOperation = {
     ...newOp(kind, 1, ''),

@@ -328,6 +328,17 @@ test.each<[CamOperation['type'], number]>([
   });
 });
 
+test.each<[CamOperation['type'], number[], number[]]>([
+  ['pocket2d', [1, 7, 41], [15, 48, 54, 58]],
+  ['engrave', [23, 24, 46, 47, 49], [50, 59, 62]],
+  ['bore', [1, 45], [52, 71]],
+  ['drill', [1, 15, 23, 48, 50], [54, 57, 58, 59, 62]],
+])('%s runs with tools %j, and refuses %j', (kind, fit, unfit) => {
+  const refuses = (n: number) =>
+    /needs a milling tool|cannot drill/.test(machined(part, kind, n).error ?? '');
+  expect([...fit, ...unfit].filter(refuses)).toEqual(unfit);
+});
+
 test('a path that was made without one of its picked faces, or without its tool, says so', () => {
   const warningOf = (more: Partial<CamOperation>) => machined(part, 'contour2d', 1, more).toolpath!.warning;
   expect(warningOf({ lostPicks: 1, faces: part.bodies[0].faces })).toContain('only the rest is cut');
