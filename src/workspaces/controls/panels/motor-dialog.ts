@@ -3,13 +3,16 @@ import { html, nothing } from 'lit-html';
 import { readNumber } from '../../../base/typed-number';
 import { listInWords } from '../../../base/words';
 import {
+  devicesOf,
   hasTwoStarters,
+  highOverload,
   lineNo,
   type Motor,
   nameProblem,
   nextTag,
   secondStarter,
   typedName,
+  typeOf,
 } from '../../../engine/controls';
 import {
   AMPS,
@@ -21,6 +24,7 @@ import {
   keepPart,
   MOTOR_VOLTS,
   motorHints,
+  motorsOf,
   NO_WIRE_SIZE,
   overloadOf,
   partFor,
@@ -90,6 +94,28 @@ function sayWhatStays(motor: Motor, before: Motor['fla']): void {
     );
 }
 
+/** What the ladder needs for a motor. */
+const controlsOf = (motor: Motor): string[] => [
+  ...[!motor.vfd && motor.starter, secondStarter(motor)].flatMap(tag => (tag ? `coil ${tag}` : [])),
+  ...[!motor.vfd && motor.ol, highOverload(motor)].flatMap(tag => (tag ? `overload ${tag}` : [])),
+];
+
+/** Rungs stay as they were drawn. A motor that had none lacks no more than before. */
+function sayWhatLadderLacks(motor: Motor, before: string[]): void {
+  const drawn = devicesOf(ui.proj).flatMap(({ e }) =>
+    typeOf(e.type).coil ? `coil ${e.tag}` : e.type === 'ol' ? `overload ${e.tag}` : [],
+  );
+  const had = before.filter(part => drawn.includes(part));
+  if (!had.length) return;
+  const used = motorsOf(ui.proj).flatMap(controlsOf);
+  const left = had.filter(part => !used.includes(part));
+  const lacking = controlsOf(motor).filter(part => !before.includes(part) && !drawn.includes(part));
+  const words = Object.entries({ 'still has': left, lacks: lacking }).flatMap(([verb, parts]) =>
+    parts.length ? `${verb} ${listInWords(parts)}` : [],
+  );
+  if (words.length) toast(`Put the ladder right for ${motor.tag}: it ${words.join(', and ')}`, 'err');
+}
+
 /** False when something is still missing. */
 function accept(motor: Motor, draft: Draft): boolean {
   const upper = (key: Key) => typedName(draft[key]);
@@ -101,6 +127,7 @@ function accept(motor: Motor, draft: Draft): boolean {
   if (problem) return refuse(problem);
   ui.snap();
   const before = partTags(motor);
+  const controls = controlsOf(motor);
   const current = motor.fla;
   for (const key of TAGS) motor[key] = upper(key);
   for (const key of ['desc', 'prot', 'kind', 'wire', 'fuseSize'] as const) motor[key] = draft[key].trim();
@@ -115,6 +142,7 @@ function accept(motor: Motor, draft: Draft): boolean {
   for (const [i, tag] of partTags(motor).entries()) keepPart(ui.proj, before[i], tag);
   if (withRung) addRung(motor);
   ui.refresh();
+  sayWhatLadderLacks(motor, controls);
   if (motor.fla !== current) sayWhatStays(motor, current);
   return true;
 }
