@@ -112,6 +112,7 @@ function mtext(r: DxfRecord): cad.MText {
 
 const insert: Make = (r, names, parts) =>
   Object.assign(new cad.Insert(names.block(r.name(2)) ?? undefined), {
+    handle: r.handle(5),
     attributes: parts.map(part => entityOf(part, [], names)),
     insertPoint: r.point(10),
     xScale: r.number(41, 1),

@@ -22,6 +22,10 @@ export class DxfRecord {
 
   name = (code: number): string => this.text(code)?.trim() ?? '';
 
+  handle(code: number): number {
+    return Number.parseInt(this.name(code), 16);
+  }
+
   number(code: number, otherwise = 0): number {
     const value = Number.parseFloat(this.text(code) ?? '');
     return Number.isFinite(value) ? value : otherwise;
