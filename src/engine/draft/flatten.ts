@@ -18,15 +18,20 @@ export type FlatPiece = { rgb: Rgb } & (
 );
 
 export type Leaf = Exclude<Shape, Insert>;
-export type Visit = (e: Leaf, M: Matrix, color: DraftColor) => void;
+/** How a line is drawn, with all that it inherits; `dashes` are those of its line type. */
+export interface Look {
+  color: DraftColor;
+  dashes: number[];
+}
+export type Visit = (e: Leaf, M: Matrix, look: Look) => void;
 
 const DEEPEST = 8;
 
-/** Goes down through inserts to what is shown of them, handing down placement, layer and colour. */
-export function walk(D: Draft, e: Shape, M: Matrix, visit: Visit, inherit?: DraftColor, depth = 0): void {
-  const color = activeColor(D, e, inherit);
+/** Goes down through inserts to what is shown of them, handing down placement, layer and look. */
+export function walk(D: Draft, e: Shape, M: Matrix, visit: Visit, inherit?: Look, depth = 0): void {
+  const look = { color: activeColor(D, e, inherit?.color), dashes: ltypeOf(D, e, inherit?.dashes) };
   if (e.t !== 'insert') {
-    visit(e, M, color);
+    visit(e, M, look);
     return;
   }
   const block = blockOf(D, e.name);
@@ -36,7 +41,7 @@ export function walk(D: Draft, e: Shape, M: Matrix, visit: Visit, inherit?: Draf
     if (child.layer !== '0' && !layerOf(D, child).on) continue;
     const floats = (child.layer || '0') === '0';
     const shown = floats ? { ...child, layer: e.layer, color: child.color ?? e.color } : child;
-    walk(D, shown, placed, visit, color, depth + 1);
+    walk(D, shown, placed, visit, look, depth + 1);
   }
 }
 
@@ -61,7 +66,7 @@ function primitives(e: Leaf, D: Draft): DraftPrimitive[] | null {
   }
 }
 
-function piecesOf(e: Leaf, M: Matrix, rgb: Rgb, D: Draft): FlatPiece[] {
+function piecesOf(e: Leaf, M: Matrix, rgb: Rgb, dashes: number[], D: Draft): FlatPiece[] {
   const f = lengthFactor(M);
   const place = (pts: Vec2[]) => pts.map(p => applyM(M, p));
   if (e.t === 'hatch' && isSolid(e))
@@ -74,7 +79,7 @@ function piecesOf(e: Leaf, M: Matrix, rgb: Rgb, D: Draft): FlatPiece[] {
       const { s, ha, va, wf, rot = 0 } = prim;
       return { t: 'text', p: applyM(M, prim.p), h: prim.h * f, s, rot: rot + rotationOf(M), ha, va, wf, rgb };
     });
-  const dash = ltypeOf(D, e).map(length => Math.abs(length) * D.ltscale * (e.lts || 1) * f);
+  const dash = dashes.map(length => Math.abs(length) * D.ltscale * (e.lts || 1) * f);
   const w = e.t === 'pline' ? (e.w ?? 0) * f : 0;
   return strokes(e, D, 0.005).map(pts => ({
     t: 'poly',
@@ -87,10 +92,10 @@ function piecesOf(e: Leaf, M: Matrix, rgb: Rgb, D: Draft): FlatPiece[] {
 
 export function flatten(D: Draft, dark = false): FlatPiece[] {
   const pieces: FlatPiece[] = [];
-  const visit: Visit = (e, M, color) => {
+  const visit: Visit = (e, M, { color, dashes }) => {
     // The points that hold a dimension of another program are not printed.
     if ((e.t === 'line' && e.inf) || (e.t === 'point' && e.layer?.toLowerCase() === 'defpoints')) return;
-    for (const piece of piecesOf(e, M, onPaper(color, dark), D))
+    for (const piece of piecesOf(e, M, onPaper(color, dark), dashes, D))
       if (piece.t !== 'poly' || piece.pts.length > 1) pieces.push(piece);
   };
   for (const e of D.ents) if (layerOf(D, e).on) walk(D, e, IDENTITY, visit);

@@ -4,7 +4,7 @@ import { dist } from '../../base/vec2';
 import { type ArcEntity, type CircleEntity, intersectionsOn, type LineEntity } from '../sketchcore';
 import { arcAt, line, plineSegs, straight, sweep } from './curves';
 import { pictureOf } from './dimensions';
-import { blockOf, present, styleOf } from './document';
+import { BY_BLOCK, blockOf, layerOf, present, styleOf } from './document';
 import { insertMatrix } from './matrix';
 import { strokes } from './strokes';
 import { mtextRows } from './text';
@@ -77,7 +77,10 @@ export function explode(e: Shape, D: Draft): Shape[] {
     case 'insert':
       return placed(e, D).map(child => {
         const layer = child.layer && child.layer !== '0' ? child.layer : e.layer;
-        return present({ ...child, layer, color: child.color === 0 ? e.color : child.color });
+        const color = child.color === 0 ? e.color : child.color;
+        // Its own layer may have another line type than that of the insert.
+        const inherited = e.lt ?? (layer === e.layer ? undefined : layerOf(D, e).lt);
+        return present({ ...child, layer, color, lt: child.lt === BY_BLOCK ? inherited : child.lt });
       });
     case 'dim':
     case 'leader':

@@ -4,8 +4,7 @@ import type { Vec2 } from '../../base/vec';
 import { PerEntity } from '../../engine/draft/boxes';
 import { arcPoly, asArc, loopPoly, plineSegs, sweep } from '../../engine/draft/curves';
 import { pictureOf } from '../../engine/draft/dimensions';
-import { ltypeOf } from '../../engine/draft/document';
-import { type Leaf, walk } from '../../engine/draft/flatten';
+import { type Leaf, type Look, walk } from '../../engine/draft/flatten';
 import { hatchLines, isSolid } from '../../engine/draft/hatch';
 import { applyM, detM, isUniform, lengthFactor, type Matrix, rotationOf } from '../../engine/draft/matrix';
 import { strokes } from '../../engine/draft/strokes';
@@ -39,6 +38,7 @@ export class Painter {
   private readonly inks = new Map<DraftColor, string>();
   private last: Batch | null = null;
   private ink = '';
+  private dashes = SOLID;
 
   /** `inOrder` false lets thin lines of one look pass each other, which saves a large drawing most strokes. */
   constructor(
@@ -51,9 +51,10 @@ export class Painter {
 
   paint(ents: Shape[]): void {
     Object.assign(this.c, { lineJoin: 'round', lineCap: 'butt', font: FONT });
-    const visit = (e: Leaf, M: Matrix, color: DraftColor) => {
+    const visit = (e: Leaf, M: Matrix, { color, dashes }: Look) => {
       if (!this.inks.has(color)) this.inks.set(color, this.highlight ?? inkOf(color));
       this.ink = this.inks.get(color)!;
+      this.dashes = dashes;
       this.leaf(e, M);
     };
     for (const e of ents) walk(this.D, e, this.toScreen, visit);
@@ -86,9 +87,8 @@ export class Painter {
   /** In pixels: no dash or gap too short to see, and solid where the whole pattern is. */
   private dashOf(e: Shape, k: number): number[] {
     if (this.highlight) return HIGHLIGHT_DASH;
-    const pattern = ltypeOf(this.D, e);
-    if (!pattern.length) return SOLID;
-    const lengths = pattern.map(length => Math.abs(length) * this.D.ltscale * (e.lts || 1) * k);
+    if (!this.dashes.length) return SOLID;
+    const lengths = this.dashes.map(length => Math.abs(length) * this.D.ltscale * (e.lts || 1) * k);
     return lengths.reduce((sum, length) => sum + length) < 4
       ? SOLID
       : lengths.map(length => Math.max(1.2, length));
