@@ -280,13 +280,24 @@ test('a balloon goes with its part, and stays on it when that shrinks', () => {
   }
 });
 
-test('a section line drawn by hand from outside the part goes through the middle of a hole', () => {
-  const { ui, use } = board();
-  use('sectionview', [0, 5], [15.5, 30], [15.1, -30], [120, 0]);
-  expect(ui.d.views[1].section).toMatchObject({
-    a: [expect.closeTo(15, 6), 30],
-    b: [expect.closeTo(15, 6), -30],
-  });
+const slotted = () => {
+  const ends = [-10, 10].map(x => cylinder(3, 9, [x, -1, 5], [0, 1, 0]));
+  return cut(boxBetween([-45, 0, -20], [45, 5, 20]), [fuse([boxBetween([-10, -1, 2], [10, 8, 8]), ...ends])]);
+};
+const pinned = () => fuse([boxBetween([-40, 0, -20], [0, 20, 20]), cylinder(8, 40, [0, 10, 7], [1, 0, 0])]);
+
+// biome-ignore format: a table
+test.each<[string, () => KernelShape, drawnBy: Vec2[], meant: Vec2[]]>([
+  ['through the middle of a hole', plate, [[16.5, 30], [14.5, -30]], [[15, 30], [15, -30]]],
+  ['aslant through it', plate, [[36.5, 10], [-3.5, -30]], [[35.75, 10.75], [-4.25, -29.25]]],
+  ['just beside it', plate, [[18.2, 30], [18.2, -30]], [[18.2, 30], [18.2, -30]]],
+  ['along the middle of a slot', slotted, [[-60, 6.5], [60, 6.2]], [[-60, 5], [60, 5]]],
+  ['along the axis of a pin seen from the side', pinned, [[-60, 5.5], [60, 5.2]], [[-60, 7], [60, 7]]],
+])('a section line drawn by hand from outside the part runs %s', (_, shape, drawnBy, meant) => {
+  const { ui, use } = board(shape());
+  use('sectionview', [0, 5], ...drawnBy, [0, 120]);
+  const { a, b } = ui.d.views[1].section!;
+  expect([a, b]).toEqual(meant.map(p => p.map(x => expect.closeTo(x, 6))));
 });
 
 test('a view never shows what was hidden when it was placed, nor pieces of it, but takes in what is modelled later', () => {

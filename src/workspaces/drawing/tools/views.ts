@@ -1,7 +1,8 @@
 // The tools that put views on the sheet.
 import type { Vec2 } from '../../../base/vec';
-import { dist, sub } from '../../../base/vec2';
+import { add, dist, sub } from '../../../base/vec2';
 import { COLORS } from '../../../engine/drawing/compose/pen';
+import { toMiddle, WIDE } from '../../../engine/drawing/through-middle';
 import type { Break, DrawingView } from '../../../engine/drawing/types';
 import {
   auxView,
@@ -79,30 +80,27 @@ function* auxiliary(ui: DrawingUI): Clicks {
 function* section(ui: DrawingUI): Clicks {
   const { sheet } = ui;
   const { view } = yield* onView(ui, NO_PARENT);
-  const pointOf = ({ q, snap }: Click) => snap?.at ?? sheet.fromSheet(view, q);
-  // Begun outside the part, it still has to go exactly through the holes that it is aimed at.
-  const aimed = (click: Click) => {
-    const { circles, mids } = sheet.geom(view);
-    const targets = click.snap ? [] : [circles.map(({ c }) => c), mids];
-    return pointOf(click).map((x, k) => {
-      const off = (p: Vec2) => Math.abs(p[k] - x) * sheet.viewScale(view);
-      const near = targets.flatMap(all => all.filter(p => off(p) < ui.reach).sort((p, q) => off(p) - off(q)));
-      return near[0]?.[k] ?? x;
-    }) as Vec2;
+  const first = yield { snap: view, hint: 'Click the first point of the section line' };
+  // As it was zoomed there: who wants the line beside the middle of a bore zooms in.
+  const near = ui.reach / sheet.viewScale(view);
+  const lineTo = (last: Click): [Vec2, Vec2] => {
+    const [a, b] = [first, last].map(({ q, snap }): Vec2 => [...(snap?.at ?? sheet.fromSheet(view, q))]);
+    // A line that is meant to be level or upright is made so: a hand never hits it.
+    const k = Math.abs(a[0] - b[0]) < Math.abs(a[1] - b[1]) ? 0 : 1;
+    const isLevel = Math.abs(a[k] - b[k]) * sheet.viewScale(view) < WIDE * ui.reach;
+    if (isLevel && !last.snap) b[k] = a[k];
+    else if (isLevel && !first.snap) a[k] = b[k];
+    const aside = first.snap || last.snap ? ([0, 0] as Vec2) : toMiddle(sheet, view, [a, b], near);
+    return [add(a, aside), add(b, aside)];
   };
-  const a = aimed(yield { snap: view, hint: 'Click the first point of the section line' });
-  const start = sheet.toSheet(view, a);
-  // A line that is meant to be level or upright is made so: a hand never hits it.
-  const endOf = (click: Click) =>
-    click.snap?.at ??
-    (pointOf(click).map((x, k) =>
-      Math.abs(x - a[k]) * sheet.viewScale(view) < ui.reach ? a[k] : x,
-    ) as Vec2);
-  const band = rubberBand(start, COLORS.center, [6, 2]);
-  const preview = (click: Click) => band({ q: sheet.toSheet(view, endOf(click)), snap: null });
-  const b = yield* until(
+  const onSheet = (last: Click) => lineTo(last).map(p => sheet.toSheet(view, p));
+  const preview = (last: Click) => sketched(COLORS.center, pen => pen.line(onSheet(last), 0.25, [6, 2]));
+  const [a, b] = yield* until(
     { snap: view, hint: 'Click the second point of the section line', preview },
-    click => (dist(sheet.toSheet(view, endOf(click)), start) < 1 ? '' : endOf(click)),
+    last => {
+      const [from, to] = onSheet(last);
+      return dist(from, to) < 1 ? '' : lineTo(last);
+    },
   );
   yield* place(
     ui,
