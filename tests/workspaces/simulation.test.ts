@@ -130,6 +130,9 @@ test('results come back with their view when a change is undone; a new solve beg
   expect(await seen()).toEqual(['coarse', ['disp', [50, 50]], true]);
 
   await command('sim_settings');
+  await press('OK');
+  expect(await seen()).toEqual(['coarse', ['disp', [50, 50]], true]);
+  await command('sim_settings');
   await choose('meshRes', 'medium');
   await press('OK');
   await program.page.click('.chip', { count: 2 });
