@@ -104,13 +104,17 @@ function openBox(title: string, body: unknown, titleStyle: string, kind: WindowK
   const width = again ? layer!.querySelector<HTMLElement>('.modal')?.offsetWidth : 0;
   // The same window drawn again keeps its elements, and with them focus and caret.
   if (!again) windows++;
+  // Where a row went with its button, the next row's has the focus.
+  const pressed = document.activeElement as HTMLElement;
+  const alike = () => [...layer!.querySelectorAll('button')].filter(({ title }) => title === pressed.title);
+  const place = again && pressed.title ? alike().indexOf(pressed as HTMLButtonElement) : -1;
   const typedInto = again && entered;
   showBox(keyed(windows, frame(title, body, titleStyle)), kind === 'form' ? leaveForm : leaveLive, kind);
   entered = typedInto;
   shownTitle = title;
   const box = layer!.querySelector<HTMLElement>('.modal')!;
   if (width) box.style.minWidth = `min(${width}px, 96vw)`;
-  const keep = () => box.contains(document.activeElement) || box.focus();
+  const keep = () => box.contains(document.activeElement) || (alike()[place] ?? box).focus();
   // While a field tells its change, the focus is on its way from there to the next one.
   if (again) setTimeout(keep);
   else keep();
