@@ -1,6 +1,6 @@
 // Curves that hang together, and what tells how their ends move.
 import type { Vec2 } from '../../../../base/vec';
-import { dist, len } from '../../../../base/vec2';
+import { dist, len, mid } from '../../../../base/vec2';
 import { buildChains } from '../../chains';
 import { entPt, pointKeys } from '../../points';
 import type { LineEntity, SketchConstraint, SketchEntity } from '../../types';
@@ -26,9 +26,10 @@ export function outlinesOf(all: SketchEntity[], ties: SketchConstraint[]): Outli
   const chains = buildChains(all).map(({ ids }) => [...new Set(ids)].flatMap(id => byId.get(id!) ?? []));
   const chained = new Set(chains.flat());
   const parts = withHubs([...chains, ...all.filter(e => !chained.has(e)).map(e => [e])]);
-  const halved = ties.flatMap(({ t, refs: [point, line] }) =>
-    t === 'midpoint' && byId.get(point.e)?.t === 'point' ? (byId.get(line.e) ?? []) : [],
-  );
+  const halved = ties.flatMap(({ t, refs: [point, ref] }) => {
+    const line = t === 'midpoint' && byId.get(point.e)?.t === 'point' && byId.get(ref.e);
+    return line && line.t === 'line' && isDrawnAbout(line, all) ? [line] : [];
+  });
   return parts.map(ents => {
     const points = pointsOf(ents);
     const isEnd = (p: Vec2) => points.some(q => dist(p, q) < SAME);
@@ -42,6 +43,16 @@ export function outlinesOf(all: SketchEntity[], ties: SketchConstraint[]): Outli
     };
   });
 }
+
+/** A slot has one middle line, and a rectangle both diagonals. One alone only finds the middle, as for a hole. */
+const isDrawnAbout = (line: LineEntity, all: SketchEntity[]): boolean =>
+  all.some(e => e.t === 'arc' && dist(e.c, line.a) < SAME && isHub(e, all)) ||
+  all.some(e => e.t === 'line' && e !== line && isCrossed(e, line));
+
+/** Both are as long, and have one middle. */
+const isCrossed = (one: LineEntity, other: LineEntity): boolean =>
+  dist(mid(one.a, one.b), mid(other.a, other.b)) < SAME &&
+  Math.abs(dist(one.a, one.b) - dist(other.a, other.b)) < SAME;
 
 /** A lever may have whole circles at its ends, of which nobody has trimmed the inner half. */
 function withHubs(parts: SketchEntity[][]): SketchEntity[][] {
