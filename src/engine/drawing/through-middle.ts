@@ -1,41 +1,42 @@
 // Beside the middle of a bore, a shaft or a slot a section shows it too narrow, and a hand never hits the middle.
-import { dot as dot3, type Vec2 } from '../../base/vec';
-import { dot, mul, perp, sub, unit } from '../../base/vec2';
-import { type ModelEdge, toModel, toView } from '../hlr';
+import { dot, type Vec2 } from '../../base/vec';
+import { add, crs, len, mul, perp, sub, unit } from '../../base/vec2';
+import { type ModelEdge, toView } from '../hlr';
 import type { Sheet } from './sheet';
 import type { DrawingView } from './types';
 
 /** What is level, or round, is meant from so many times as far as a line has to be hit. */
 export const WIDE = 3;
 
-/** How far aside the section line from `a` to `b` was meant; `near` is how near a line has to be hit. */
-export function toMiddle(sheet: Sheet, v: DrawingView, [a, b]: [Vec2, Vec2], near: number): Vec2 {
+/** The section line from `a` to `b` as it was meant; `near` is how near a line has to be hit. */
+export function toMiddle(sheet: Sheet, v: DrawingView, [a, b]: [Vec2, Vec2], near: number): [Vec2, Vec2] {
   const frame = sheet.frame(v);
-  const across = perp(unit(sub(b, a)));
-  const normal = toModel({ ...frame, center: [0, 0, 0] }, across);
-  const beside = (p: Vec2) => dot(across, sub(p, a));
+  const drawn = unit(sub(b, a));
+  const through = (p: Vec2, reach: number, way = drawn) => {
+    const offs = [a, b].map(end => crs(way, sub(p, end)));
+    const [from, to] = [a, b].map((end, i) => add(end, mul(perp(way), offs[i])));
+    return { line: [from, to] as [Vec2, Vec2], off: Math.max(...offs.map(Math.abs)), reach };
+  };
   // A line across a slot may meet neither of its round ends.
   const isCut = ({ pts }: ModelEdge) => {
-    const ends = pts.map(p => beside(toView(frame, p)));
+    const ends = pts.map(p => crs(drawn, sub(toView(frame, p), a)));
     return Math.min(...ends) < 0 && Math.max(...ends) > 0;
   };
   const rounds = sheet.bodies(v).flatMap(({ edges = [] }) =>
     edges.flatMap(edge => {
       const round = edge.arc ?? edge.rim;
-      if (!round || Math.abs(dot3(round.n, normal)) > 1e-6) return [];
-      if (!round.closed && (round.sweep < 3 || !isCut(edge))) return [];
-      const reach = Math.max(near, Math.min(round.r, WIDE * near));
-      return [{ off: beside(toView(frame, round.o)), reach }];
+      if (!round || (!round.closed && (round.sweep < 3 || !isCut(edge)))) return [];
+      const axis: Vec2 = [dot(round.n, frame.right), dot(round.n, frame.up)];
+      // Seen from the side, it gives the line its direction, too.
+      const way = len(axis) < 1e-6 ? drawn : unit(axis);
+      if (Math.abs(crs(way, drawn)) > 0.1) return [];
+      return [through(toView(frame, round.o), Math.max(near, Math.min(round.r, WIDE * near)), way)];
     }),
   );
   const { circles, mids } = sheet.geom(v);
-  const others = [circles.map(({ c }) => c), mids].map(all =>
-    all.map(p => ({ off: beside(p), reach: near })),
-  );
+  const others = [circles.map(({ c }) => c), mids].map(all => all.map(p => through(p, near)));
   const [meant] = [rounds, ...others].flatMap(all =>
-    all
-      .filter(({ off, reach }) => Math.abs(off) < reach)
-      .sort((one, other) => Math.abs(one.off) - Math.abs(other.off)),
+    all.filter(({ off, reach }) => off < reach).sort((one, other) => one.off - other.off),
   );
-  return mul(across, meant?.off ?? 0);
+  return meant?.line ?? [a, b];
 }

@@ -285,6 +285,8 @@ const slotted = () => {
   return cut(boxBetween([-45, 0, -20], [45, 5, 20]), [fuse([boxBetween([-10, -1, 2], [10, 8, 8]), ...ends])]);
 };
 const pinned = () => fuse([boxBetween([-40, 0, -20], [0, 20, 20]), cylinder(8, 40, [0, 10, 7], [1, 0, 0])]);
+const leaning = () =>
+  fuse([boxBetween([-20, 0, -20], [20, 20, 20]), cylinder(8, 120, [-48, 10, -36], [4, 0, 3])]);
 
 // biome-ignore format: a table
 test.each<[string, () => KernelShape, drawnBy: Vec2[], meant: Vec2[]]>([
@@ -293,6 +295,7 @@ test.each<[string, () => KernelShape, drawnBy: Vec2[], meant: Vec2[]]>([
   ['just beside it', plate, [[18.2, 30], [18.2, -30]], [[18.2, 30], [18.2, -30]]],
   ['along the middle of a slot', slotted, [[-60, 6.5], [60, 6.2]], [[-60, 5], [60, 5]]],
   ['along the axis of a pin seen from the side', pinned, [[-60, 5.5], [60, 5.2]], [[-60, 7], [60, 7]]],
+  ['along the axis of one that leans', leaning, [[-40.6, -29.2], [80.6, 59.2]], [[-40, -30], [80, 60]]],
 ])('a section line drawn by hand from outside the part runs %s', (_, shape, drawnBy, meant) => {
   const { ui, use } = board(shape());
   use('sectionview', [0, 5], ...drawnBy, [0, 120]);

@@ -1,6 +1,6 @@
 // The tools that put views on the sheet.
 import type { Vec2 } from '../../../base/vec';
-import { add, dist, sub } from '../../../base/vec2';
+import { dist, sub } from '../../../base/vec2';
 import { COLORS } from '../../../engine/drawing/compose/pen';
 import { toMiddle, WIDE } from '../../../engine/drawing/through-middle';
 import type { Break, DrawingView } from '../../../engine/drawing/types';
@@ -90,8 +90,7 @@ function* section(ui: DrawingUI): Clicks {
     const isLevel = Math.abs(a[k] - b[k]) * sheet.viewScale(view) < WIDE * ui.reach;
     if (isLevel && !last.snap) b[k] = a[k];
     else if (isLevel && !first.snap) a[k] = b[k];
-    const aside = first.snap || last.snap ? ([0, 0] as Vec2) : toMiddle(sheet, view, [a, b], near);
-    return [add(a, aside), add(b, aside)];
+    return first.snap || last.snap ? [a, b] : toMiddle(sheet, view, [a, b], near);
   };
   const onSheet = (last: Click) => lineTo(last).map(p => sheet.toSheet(view, p));
   const preview = (last: Click) => sketched(COLORS.center, pen => pen.line(onSheet(last), 0.25, [6, 2]));
