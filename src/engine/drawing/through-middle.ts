@@ -15,7 +15,7 @@ export function toMiddle(sheet: Sheet, v: DrawingView, [a, b]: [Vec2, Vec2], nea
   const through = (p: Vec2, reach: number, way = drawn) => {
     const offs = [a, b].map(end => crs(way, sub(p, end)));
     const [from, to] = [a, b].map((end, i) => add(end, mul(perp(way), offs[i])));
-    return { line: [from, to] as [Vec2, Vec2], off: Math.max(...offs.map(Math.abs)), reach };
+    return { p, line: [from, to] as [Vec2, Vec2], off: Math.max(...offs.map(Math.abs)), reach };
   };
   // A line across a slot may meet neither of its round ends.
   const isCut = ({ pts }: ModelEdge) => {
@@ -33,10 +33,17 @@ export function toMiddle(sheet: Sheet, v: DrawingView, [a, b]: [Vec2, Vec2], nea
       return [through(toView(frame, round.o), Math.max(near, Math.min(round.r, WIDE * near)), way)];
     }),
   );
-  const { circles, mids } = sheet.geom(v);
-  const others = [circles.map(({ c }) => c), mids].map(all => all.map(p => through(p, near)));
-  const [meant] = [rounds, ...others].flatMap(all =>
-    all.filter(({ off, reach }) => off < reach).sort((one, other) => one.off - other.off),
-  );
+  const { circles, mids, ends } = sheet.geom(v);
+  // Along a side it would show what lies beyond that.
+  const isAcross = ({ p }: { p: Vec2 }) => {
+    const halves = ends.map(end => sub(end, p)).filter(half => Math.abs(crs(half, drawn)) < 0.1 * len(half));
+    return !halves.some(half => halves.some(other => len(add(half, other)) < 1e-3));
+  };
+  const nearest = (all: ReturnType<typeof through>[]) =>
+    all.filter(({ off, reach }) => off < reach).sort((one, other) => one.off - other.off);
+  const meant =
+    nearest(rounds)[0] ??
+    nearest(circles.map(({ c }) => through(c, near)))[0] ??
+    nearest(mids.map(p => through(p, near))).find(isAcross);
   return meant?.line ?? [a, b];
 }

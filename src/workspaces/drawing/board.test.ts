@@ -295,6 +295,7 @@ test.each<[string, () => KernelShape, drawnBy: Vec2[], meant: Vec2[]]>([
   ['just beside it', plate, [[18.2, 30], [18.2, -30]], [[18.2, 30], [18.2, -30]]],
   ['along the middle of a slot', slotted, [[-60, 6.5], [60, 6.2]], [[-60, 5], [60, 5]]],
   ['along the axis of a pin seen from the side', pinned, [[-60, 5.5], [60, 5.2]], [[-60, 7], [60, 7]]],
+  ['just beside the shoulder of a pin', pinned, [[0.5, 40], [0.4, -40]], [[0.5, 40], [0.5, -40]]],
   ['along the axis of one that leans', leaning, [[-40.6, -29.2], [80.6, 59.2]], [[-40, -30], [80, 60]]],
 ])('a section line drawn by hand from outside the part runs %s', (_, shape, drawnBy, meant) => {
   const { ui, use } = board(shape());
