@@ -104,20 +104,32 @@ function openBox(title: string, body: unknown, titleStyle: string, kind: WindowK
   const width = again ? layer!.querySelector<HTMLElement>('.modal')?.offsetWidth : 0;
   // The same window drawn again keeps its elements, and with them focus and caret.
   if (!again) windows++;
-  // Where a row went with its button, the next row's has the focus.
-  const pressed = document.activeElement as HTMLElement;
-  const alike = () => [...layer!.querySelectorAll('button')].filter(({ title }) => title === pressed.title);
-  const place = again && pressed.title ? alike().indexOf(pressed as HTMLButtonElement) : -1;
+  const next = again ? nextToPress() : [];
   const typedInto = again && entered;
   showBox(keyed(windows, frame(title, body, titleStyle)), kind === 'form' ? leaveForm : leaveLive, kind);
   entered = typedInto;
   shownTitle = title;
   const box = layer!.querySelector<HTMLElement>('.modal')!;
   if (width) box.style.minWidth = `min(${width}px, 96vw)`;
-  const keep = () => box.contains(document.activeElement) || (alike()[place] ?? box).focus();
+  const keep = () =>
+    box.contains(document.activeElement) ||
+    (next.find(button => button.isConnected && !button.disabled) ?? box).focus();
   // While a field tells its change, the focus is on its way from there to the next one.
   if (again) setTimeout(keep);
   else keep();
+}
+
+/**
+ * Where the keyboard goes on when a row goes with its button: at that of the next row, else of the one before. After a
+ * click it does not: Enter, which is meant for the window, would press it.
+ */
+function nextToPress(): HTMLButtonElement[] {
+  const pressed = layer!.querySelector<HTMLButtonElement>('button:focus-visible');
+  if (!pressed) return [];
+  const caption = ({ title, textContent }: HTMLElement) => title || textContent;
+  const alike = [...layer!.querySelectorAll('button')].filter(one => caption(one) === caption(pressed));
+  const place = alike.indexOf(pressed);
+  return [...alike.slice(place), ...alike.slice(0, place).reverse()];
 }
 
 let isForm = false;
