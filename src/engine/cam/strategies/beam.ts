@@ -135,6 +135,7 @@ const opProfile2d: Strategy = (op, tool, ctx) => {
   // A countersink is wider than its hole, and a recess is none.
   const outlines = picked?.map(faceLoops) ?? ctx.bodies.map(({ mesh }) => shadowOf(mesh)(-Infinity));
   const part = unite(...outlines);
+  if (!part.length) throw new Error('Nothing to cut: no face of the part looks up');
   const covered = picked ? 0 : regionArea(outlines.flat()) - regionArea(part);
   const kerf = positive(tool.dia, 0);
   const shift = op.compensation === 'none' ? 0 : kerf / 2 + positive(op.stockToLeave, 0);
