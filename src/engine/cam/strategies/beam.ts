@@ -2,13 +2,14 @@
 import { polyLength } from '../../../base/polygon';
 import type { Vec2 } from '../../../base/vec';
 import { add, crs, dist, mid, mul, perp, sub, unit } from '../../../base/vec2';
+import { triNormal } from '../../meshops/mesh';
 import { faceLoops } from '../context';
 import { heights, Path3, positive } from '../path';
 import { pickedFaces } from '../picked';
 import { shadowOf } from '../geometry/outlines';
 import { closed, loopArea, offsetRegion, pointInLoop, regionArea, unite } from '../geometry/regions';
 import { BEAM_TOOLS } from '../tools';
-import type { CamFace, Loop, MachiningContext, Region } from '../types';
+import type { CamBody, CamFace, Loop, MachiningContext, Region } from '../types';
 import { addStrategies, type Strategy } from './table';
 import { sizeOf } from '../usual';
 
@@ -108,10 +109,21 @@ function cutLoopBeam(path: Path3, loop: Loop, region: Region, z: number, seconds
   return { length: lap - uncut, hasTabs: tabs === wanted };
 }
 
+/** A sheet that stands on its edge is level there alone. A block may be taller than it is wide. */
+function liesFlat({ mesh: { pos, idx }, faces }: CamBody): boolean {
+  let [level, steep] = [0, 0];
+  for (const { normal, triangles } of faces) {
+    if (!normal) continue;
+    const area = triangles.reduce((sum, t) => sum + triNormal(pos, idx, t)[3], 0);
+    if (Math.abs(normal[2]) > 1 - 1e-6) level = Math.max(level, area);
+    else steep = Math.max(steep, area);
+  }
+  return level > steep / 2;
+}
+
 /** The beam is upright, and so is every edge that it cuts. */
 function leanWarning({ bodies }: MachiningContext): string | undefined {
-  const isLevel = ({ normal }: CamFace) => !!normal && Math.abs(normal[2]) > 1 - 1e-6;
-  if (!bodies.every(({ faces }) => faces.some(isLevel)))
+  if (!bodies.every(liesFlat))
     return 'A part does not lie flat, and is cut as it looks from above. Turn it in Design first';
   const leans = ({ surface, axis }: CamFace) => {
     const slope = surface === 'cylinder' ? Math.hypot(axis!.d[0], axis!.d[1]) : 0;

@@ -60,6 +60,7 @@ test.each([
 test.each([
   ['a screw over its hole', () => [cut(block(40, 30, 3), [post(5, 20, 15, 0, 3)]), post(8, 20, 15, 3, 7)], 'over each other'],
   ['a sheet that is tilted', () => [prism(0, 40, 0, 0, 30, 10, 29, 13, -1, 3)], 'does not lie flat'],
+  ['a sheet that stands on its edge', () => [block(40, 3, 30)], 'does not lie flat'],
   ['a surface that stands upright', () => [polygonFace([[0, 0, 0], [40, 0, 0], [40, 0, 30]])], 'looks up'],
 ])('a beam does not cut %s without a word', (_, parts, reason) => {
   const { error, toolpath } = machined(contextOf(...parts()), 'profile2d', 59);
