@@ -165,7 +165,13 @@ test('a motor that gets other starters says what the ladder lacks and what is le
   await edit();
   await press('Enter');
   expect((await texts('.toast')).filter(text => text.includes(words))).toHaveLength(1);
-  await run('undo(); undo(); undo()');
+  for (const change of ['it still has overload OL1', 'it lacks coil M17 and coil MR1']) {
+    await edit();
+    await page.click('#mt-vfd');
+    await press('Enter');
+    await see('.toast', change);
+  }
+  await run('undo(); undo(); undo(); undo(); undo()');
 });
 
 test.each([

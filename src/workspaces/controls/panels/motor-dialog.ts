@@ -100,13 +100,13 @@ const controlsOf = (motor: Motor): string[] => [
   ...[!motor.vfd && motor.ol, highOverload(motor)].flatMap(tag => (tag ? `overload ${tag}` : [])),
 ];
 
-/** Rungs stay as they were drawn. A motor that had none lacks no more than before. */
+/** Rungs stay as they were drawn. A starter that had none lacks no more than before; a drive needed none. */
 function sayWhatLadderLacks(motor: Motor, before: string[]): void {
   const drawn = devicesOf(ui.proj).flatMap(({ e }) =>
     typeOf(e.type).coil ? `coil ${e.tag}` : e.type === 'ol' ? `overload ${e.tag}` : [],
   );
   const had = before.filter(part => drawn.includes(part));
-  if (!had.length) return;
+  if (before.length && !had.length) return;
   const used = motorsOf(ui.proj).flatMap(controlsOf);
   const left = had.filter(part => !used.includes(part));
   const lacking = controlsOf(motor).filter(part => !before.includes(part) && !drawn.includes(part));
