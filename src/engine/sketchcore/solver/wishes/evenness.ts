@@ -73,10 +73,14 @@ export function evennessOf({ ents, lines }: Outline, axis: number, hold: number)
  * Where only arms or brims reach out, the stem or the crown between them: it stays when one of them gets longer.
  */
 function widest(points: Corner[], lines: LineEntity[], axis: number): Corner | undefined {
-  const sides = lines
-    .filter(({ a, b, cons }) => !cons && isLevel(a, b, axis) && a[axis] < -SAME)
-    .sort((one, other) => one.a[axis] - other.a[axis])
-    .map(({ id, a, b }) => ({ ref: { e: id, k: 'a' }, p: a, width: dist(a, b) }));
+  const sides: (Corner & { width: number })[] = [];
+  for (const { id, a, b, cons } of lines.toSorted((one, other) => one.a[axis] - other.a[axis])) {
+    if (cons || !isLevel(a, b, axis) || a[axis] > -SAME) continue;
+    const last = sides[sides.length - 1];
+    // An ear leaves two pieces of the side that it stands on.
+    if (last && a[axis] - last.p[axis] < SAME) last.width += dist(a, b);
+    else sides.push({ ref: { e: id, k: 'a' }, p: a, width: dist(a, b) });
+  }
   if (!sides.length) return undefined;
   const least = Math.min(...points.map(({ p }) => p[axis]));
   const outside = points.filter(({ p }) => p[axis] - least < SAME);
