@@ -36,7 +36,7 @@ operations('Edges and faces', {
     doc: 'Hollows a body out. The faces, "top", "bottom" or a point on each, stay open.',
     feature: 'shell',
     keep: 'thickness',
-    record: (p, kit) => ({ faces: pickArg(p.faces), body: onlyBody(p.body, kit) }),
+    record: (p, kit) => ({ faces: pickArg(p.faces), body: onlyBody(p.body, kit), isQuick: true }),
   },
   'presspull(x, y, z, distance)': {
     doc: 'Moves the flat face at a point outwards, or inwards for a negative distance.',

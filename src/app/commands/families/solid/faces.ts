@@ -4,7 +4,7 @@ import { scale, type Vec3 } from '../../../../base/vec';
 import type { FeatureOf, FeatureRecord } from '../../../../engine/kernel/types';
 import { bodyOf, pickedNormal, picksFor, pts, storedBody, storedFace } from '../../kit/picks';
 import { addCommands, command, made } from '../../table';
-import type { ManipHandle } from '../../types';
+import type { Command, ManipHandle } from '../../types';
 import type { Picked, SelectionItem } from '../../../selection/types';
 
 const presspull = command<{ face: SelectionItem[]; distance: number }, 'presspull'>({
@@ -81,8 +81,9 @@ function shellDefaults(record: Shell | null): Values {
 const hollow = (v: Values) => v.stype === 'body';
 const WALL: Record<string, string> = { inside: 'Inside Thickness', outside: 'Outside Thickness' };
 
-function buildShell(v: Values) {
-  const walls = { name: 'Shell', thickness: v.thickness, direction: v.direction };
+function buildShell(v: Values, { record }: Command<Values, 'shell'>) {
+  const isQuick = record ? record.isQuick : true;
+  const walls = { name: 'Shell', thickness: v.thickness, direction: v.direction, isQuick };
   if (hollow(v)) {
     const body = bodyOf(v.body);
     if (!body) throw new Wanted('Select the body to hollow out');

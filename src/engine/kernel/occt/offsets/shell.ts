@@ -10,6 +10,7 @@ import { provenWall } from './rebuilt/rebuilt';
 import { wholeAtSteps } from './set-back';
 import type { Asked } from './ways/asked';
 import { wallOnBothSides } from './ways/both-sides';
+import { isFineMesh, wallOfMesh } from './ways/fine-mesh';
 import { wallInAnyWay, wallInPlainWays } from './ways/ways';
 
 /**
@@ -26,6 +27,8 @@ export interface WallTask {
   open: readonly KernelShape[];
   reach: Reach;
   sharpened?: Asked['sharpened'];
+  /** Whether a fine mesh gets its wall in seconds or not at all. */
+  isQuick?: boolean;
 }
 
 /** The same in any way there is, also for several solids, and for walls that grow both ways. */
@@ -41,6 +44,7 @@ export function walled(task: WallTask): KernelShape {
       }),
     );
   if (isQuilt(solid)) return hollowQuilt(solid, open, reach);
+  if (task.isQuick && isFineMesh(solid)) return wallOfMesh(solid, open, reach);
   if (reach.inwards && reach.outwards)
     return wallOnBothSides({
       solid,

@@ -25,6 +25,7 @@ import {
   seamsOf,
   walled,
   surfaceType,
+  TooFine,
   wallProof,
   type WallTask,
   withAllowance,
@@ -35,11 +36,16 @@ import type { KernelShape } from '../../../types';
 import { sharpened } from '../sharpen';
 
 /** Leaves a wall behind the faces that are not opened. */
-export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  if (!hasRoundInPieces(shape)) return hollowed(shape, open, reach);
+export function hollow(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  reach: Reach,
+  isQuick?: boolean,
+): KernelShape {
+  if (!hasRoundInPieces(shape)) return hollowed(shape, open, reach, isQuick);
   const copy = detached(shape);
   const [faces, now] = [shape, copy].map(facesOf);
-  return hollowed(copy, open.map(face => now[faces.indexOf(face)]), reach); // biome-ignore format: one call
+  return hollowed(copy, open.map(face => now[faces.indexOf(face)]), reach, isQuick); // biome-ignore format: one call
 }
 
 /**
@@ -49,8 +55,13 @@ export function hollow(shape: KernelShape, open: readonly KernelShape[], reach: 
 const hasRoundInPieces = (shape: KernelShape): boolean =>
   !shape.faceted && seamsOf(shape).some(edge => !isFlatFace(facesByEdge(shape).get(edge)![0]));
 
-function hollowed(shape: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
-  const task = { solid: shape, open, reach, sharpened };
+function hollowed(
+  shape: KernelShape,
+  open: readonly KernelShape[],
+  reach: Reach,
+  isQuick?: boolean,
+): KernelShape {
+  const task = { solid: shape, open, reach, sharpened, isQuick };
   let isSlow = false;
   const edges = edgesOf(shape).length;
   const walls = reach.inwards && reach.outwards ? 2 : 1;
@@ -66,7 +77,7 @@ function hollowed(shape: KernelShape, open: readonly KernelShape[], reach: Reach
   return orElse(
     () => withAllowance(patience, first),
     failure => {
-      if (failure instanceof NarrowStep) throw failure;
+      if (failure instanceof NarrowStep || failure instanceof TooFine) throw failure;
       const made = firstOf(
         'changed solids for a wall',
         CHANGED,

@@ -29,6 +29,8 @@ declare module '../../../types' {
       direction?: 'inside' | 'outside' | 'center';
       /** Its faces are called after the side that they are on. Older walls outside lack this. */
       bySides?: boolean;
+      /** A fine mesh gets its wall in seconds or not at all. Older records lack this: what took minutes stays as it is. */
+      isQuick?: boolean;
     };
   }
 }
@@ -49,7 +51,7 @@ feature('shell', (f, bodies) => {
   const before = new Map([...opened].map(([{ key, shape }, open]) => [key, { shape, open }]));
   const isBySides = f.bySides || !f.refs || !outwards;
   changeAll(bodies, opened, (one, open) => {
-    const made = hollow(one.shape, open, reach);
+    const made = hollow(one.shape, open, reach, f.isQuick);
     if (staysShut(open, made, reach)) warn(SHUT);
     if (hasSharpOutside(one.shape, open, made, reach)) warn(SHARP);
     return made;

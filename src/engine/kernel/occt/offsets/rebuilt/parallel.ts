@@ -148,9 +148,9 @@ function dampedStep(rows: number[][], off: number[], away: number[]): number[] {
   return gaussSolve(square, right);
 }
 
-/** What is flat has to stay so exactly. */
-function into(levels: readonly Level[], p: Vec3): Vec3 {
-  const square = levels.map((a, i) => levels.map((b, j) => dot(a.n, b.n) + (i === j ? 1e-10 : 0)));
+/** What is flat has to stay so exactly. With more damping, `p` comes nearer to levels that meet nowhere. */
+export function into(levels: readonly Level[], p: Vec3, damping = 1e-10): Vec3 {
+  const square = levels.map((a, i) => levels.map((b, j) => dot(a.n, b.n) + (i === j ? damping : 0)));
   const shares = gaussSolve(
     square,
     levels.map(({ n, at }) => at - dot(n, p)),
