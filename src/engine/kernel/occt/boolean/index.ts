@@ -5,7 +5,7 @@ export { common, cut, fuse } from './booleans';
 export { partedBy } from './checks/parted';
 export { relief } from './letters/relief';
 export { clearOfPoles } from './merge/ball-poles';
-export { forgetSides, meshOf, withFlatSides } from './merge/flat-sides';
+export { forgetSides, meshOf, withFlatSides, withWholeSides } from './merge/flat-sides';
 export {
   linesMeant,
   mergeFaces,

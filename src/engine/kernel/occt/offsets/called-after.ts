@@ -32,7 +32,8 @@ export function callAfterSkin(
   // Picks of older designs go by these numbers. What was only turned round finds its name again.
   nameNew(wall);
   const others = facesOf(wall).filter(face => !namesOf(face).some(isCalledAfter));
-  if (!others.length) return;
+  // Those of a mesh have none.
+  if (!others.length || !known.size) return;
   const heights = [-inwards, outwards].filter(height => height);
   const sources = facesOf(solid).flatMap((face): Source[] =>
     (open.includes(face) ? [0] : heights).map(height => ({ face, height })),

@@ -10,5 +10,5 @@ export { type Reach, wallProof } from './proof/proof';
 export { sheetProof } from './proof/sheet-proof';
 export { bendsTightly } from './rebuilt/parallel';
 export { NarrowStep } from './set-back';
-export { TooFine } from './ways/fine-mesh';
+export { isFineMesh } from './ways/fine-mesh';
 export { shell, type WallTask, walled } from './shell';

@@ -27,7 +27,7 @@ export interface WallTask {
   open: readonly KernelShape[];
   reach: Reach;
   sharpened?: Asked['sharpened'];
-  /** Whether a fine mesh gets its wall in seconds or not at all. */
+  /** Whether a fine mesh goes a way of its own first. */
   isQuick?: boolean;
 }
 
@@ -44,7 +44,8 @@ export function walled(task: WallTask): KernelShape {
       }),
     );
   if (isQuilt(solid)) return hollowQuilt(solid, open, reach);
-  if (task.isQuick && isFineMesh(solid)) return wallOfMesh(solid, open, reach);
+  const quick = task.isQuick && isFineMesh(solid) && wallOfMesh(solid, open, reach);
+  if (quick) return quick;
   if (reach.inwards && reach.outwards)
     return wallOnBothSides({
       solid,

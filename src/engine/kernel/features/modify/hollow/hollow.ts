@@ -13,6 +13,7 @@ import {
   firstOf,
   flattened,
   hasKeenCorner,
+  isFineMesh,
   isFlatFace,
   isFreeForm,
   isOutOfPatience,
@@ -25,7 +26,6 @@ import {
   seamsOf,
   walled,
   surfaceType,
-  TooFine,
   wallProof,
   type WallTask,
   withAllowance,
@@ -65,7 +65,9 @@ function hollowed(
   let isSlow = false;
   const edges = edgesOf(shape).length;
   const walls = reach.inwards && reach.outwards ? 2 : 1;
-  const patience = walls * (PATIENCE + 1000 * edges + 5 * edges * edges);
+  // What fails in the way of its own rarely succeeds in others.
+  const isFine = isQuick && isFineMesh(shape);
+  const patience = walls * (PATIENCE + (isFine ? 0 : 1000 * edges + 5 * edges * edges));
   const first = () =>
     orElse(
       () => walled(task),
@@ -77,7 +79,8 @@ function hollowed(
   return orElse(
     () => withAllowance(patience, first),
     failure => {
-      if (failure instanceof NarrowStep || failure instanceof TooFine) throw failure;
+      if (failure instanceof NarrowStep) throw failure;
+      if (isFine) throw new Error(TOO_FINE);
       const made = firstOf(
         'changed solids for a wall',
         CHANGED,
@@ -126,6 +129,9 @@ const CHANGED: readonly Changed[] = [
   },
 ];
 const HAIR = 1e-6; // millimetres
+
+const TOO_FINE =
+  'No such wall fits behind the many small faces of this mesh — try a thinner one, or insert the part as a STEP file if there is one';
 
 /** Some seconds for each side of a wall. Nearly all that succeeds needs a tenth of it. */
 const PATIENCE = 500_000;

@@ -14,6 +14,7 @@ import {
   solidsOf,
   staysShut,
   surfacePoint,
+  withWholeSides,
 } from '../../../occt';
 import { bodyWithFaces, facesNear, pickFaces, type Selection } from '../../../picks';
 import type { BodyRecord, KernelShape, Picked } from '../../../types';
@@ -29,7 +30,7 @@ declare module '../../../types' {
       direction?: 'inside' | 'outside' | 'center';
       /** Its faces are called after the side that they are on. Older walls outside lack this. */
       bySides?: boolean;
-      /** A fine mesh gets its wall in seconds or not at all. Older records lack this: what took minutes stays as it is. */
+      /** A fine mesh has whole sides, and its wall in seconds or not at all. Older records lack this, and stay as they are. */
       isQuick?: boolean;
     };
   }
@@ -40,7 +41,8 @@ feature('shell', (f, bodies) => {
   const body = bodyWithFaces(bodies, f.faces, f.body);
   if (!body) throw notThere(f.body, 'No body');
   // Triangles that lie in one plane are one wall, and open as one.
-  const shape = (body.shape.faceted && attempt(() => mergeFaces(body.shape))) || body.shape;
+  const merge = () => (f.isQuick && withWholeSides(body.shape)) || mergeFaces(body.shape);
+  const shape = (body.shape.faceted && attempt(merge)) || body.shape;
   const wall = sizeOr(f.thickness, 1, 'thickness');
   const outwards = { outside: wall, center: wall / 2 }[f.direction as string] ?? 0;
   const home = { ...body, shape };

@@ -39,9 +39,14 @@ const behind = new WeakMap<KernelShape, TriMesh>();
 export const meshOf = (shape: KernelShape): TriMesh | undefined => shape.faceted?.mesh ?? behind.get(shape);
 
 function flattened(shape: KernelShape): KernelShape | null {
-  const exact = withExactSides(shape.faceted!.mesh);
-  if (!exact) return null;
-  goThrough(shape);
-  const whole = attempt(() => mergeFaces(exactSolid(shape, exact)));
+  const whole = withWholeSides(shape);
   return whole && isValid(whole) ? whole : null;
+}
+
+/** Also where the kernel finds fault with the result, as it does with corners at which many small sides meet. */
+export function withWholeSides(shape: KernelShape): KernelShape | undefined {
+  const exact = withExactSides(shape.faceted!.mesh);
+  if (!exact) return undefined;
+  goThrough(shape);
+  return attempt(() => mergeFaces(exactSolid(shape, exact)));
 }

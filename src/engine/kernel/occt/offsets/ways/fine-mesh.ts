@@ -24,8 +24,8 @@ import { into, type Level } from '../rebuilt/parallel';
 import { flatBehind, GAP } from '../rebuilt/rebuilt';
 import { facesByCorner } from '../rebuilt/skin-model';
 
-/** With so many edges, what fails has taken the kernel half a minute. */
-const MANY = 500;
+/** With so many edges, what fails takes the kernel half a minute. */
+const MANY = 400;
 /** Flat faces that turn by less than 25 degrees stand for a round one. */
 const BLUNT = 0.9;
 
@@ -39,18 +39,14 @@ export const isFineMesh = (solid: KernelShape): boolean =>
   }).length >
     MANY / 10;
 
-export class TooFine extends Error {
-  constructor() {
-    super(
-      'No such wall fits behind the many small faces of this mesh — try a thinner one, or insert the part as a STEP file if there is one',
-    );
-  }
-}
-
-export function wallOfMesh(solid: KernelShape, open: readonly KernelShape[], reach: Reach): KernelShape {
+/** None where its rounds are smaller than the wall is thick. */
+export function wallOfMesh(
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  reach: Reach,
+): KernelShape | undefined {
   const wall = attempt(() => betweenSkins(solid, open, reach));
-  if (!wall || !wallProof(solid, open, reach).holds(wall)) throw new TooFine();
-  return wall;
+  return wall && wallProof(solid, open, reach).holds(wall) ? wall : undefined;
 }
 
 function betweenSkins(
@@ -61,7 +57,7 @@ function betweenSkins(
   // Through a rounded rim the hollow is drawn straight out. Elsewhere both sides of the wall end in the plane of the opening.
   const rounded = open.filter(face => slopesAround(solid, face).some(slope => slope > BLUNT));
   const ends = open.filter(face => !rounded.includes(face));
-  const sides = [-outwards, inwards].map(depth => skinBehind(solid, ends, depth));
+  const sides = [-outwards, inwards].map(depth => skinBehind(solid, open, ends, depth));
   const whole = ({ faces }: Side) =>
     faces.every(face => facesOf(solid).includes(face)) ? solid : solidOf(faces);
   const wall = ends.length
@@ -94,12 +90,17 @@ interface Side {
 }
 
 /** The skin, set in by so much, but for the faces at which it ends. */
-function skinBehind(solid: KernelShape, ends: readonly KernelShape[], depth: number): Side {
+function skinBehind(
+  solid: KernelShape,
+  open: readonly KernelShape[],
+  ends: readonly KernelShape[],
+  depth: number,
+): Side {
   const levels = new Map(
     facesOf(solid).map(face => {
       const { o, n } = planeOfFace(face);
-      const isEnd = ends.includes(face);
-      return [face, { n, at: dot(o, n) - (isEnd ? 0 : depth), isWide: isEnd || edgesOf(face).length > 4 }];
+      const isWide = open.includes(face) || edgesOf(face).length > 4;
+      return [face, { n, at: dot(o, n) - (ends.includes(face) ? 0 : depth), isWide }];
     }),
   );
   const kept = facesOf(solid).filter(face => !ends.includes(face));
