@@ -285,6 +285,22 @@ test.each<[string, SketchEntity[], string[], string, number, Record<string, Vec2
     { 'l0.a': [-60, 0], 'l0.b': [60, 0], 'l2.b': [50, 5] },
   ],
   [
+    'one end of it gets longer where both have sizes, and its ribs stay about the origin',
+    outline(RIBBED),
+    [...square(outline(RIBBED)), 'len l10 10'],
+    'len l2 10',
+    16,
+    { 'l0.a': [-50, 0], 'l0.b': [56, 0], 'l2.b': [40, 5], 'l10.a': [-40, 5] },
+  ],
+  [
+    'a plate reaches further down from its ears, and they stay about the origin',
+    outline(EARED),
+    square(outline(EARED)),
+    'pldist l2.a l0 8',
+    13,
+    { 'l0.a': [-30, -20], 'l2.a': [30, -7], 'l4.a': [44, 7], 'l6.a': [30, 15] },
+  ],
+  [
     'the tip of a wider gable stays over its middle',
     outline(GABLE),
     square(outline(GABLE)),

@@ -41,7 +41,10 @@ export function staysAbout(
   const stems = tall.filter(({ p }, i) => isJoined(p[axis], tall[i + 1]?.p[axis]));
   // One side from end to end that has its size, as on top of a tee, stays itself.
   const isSized = isJoined(least, tall[0]?.p[axis]) && spans.some(span => isNear(span, [least, -least]));
-  return stems.length && stems[0] === tall[0] && !isSized ? stems : [outside[0]];
+  if (isSized) return [outside[0]];
+  if (stems.length && stems[0] === tall[0]) return stems;
+  // Where the outside cannot stay without moving all else, that stays.
+  return [outside[0], ...sides.filter(({ p }) => p[axis] - least > SAME)];
 }
 
 /** A side, or the pieces that an ear leaves of it. */
