@@ -61,12 +61,12 @@ function hollowed(
   reach: Reach,
   isQuick?: boolean,
 ): KernelShape {
-  const task = { solid: shape, open, reach, sharpened, isQuick };
+  const isFine = isQuick && isFineMesh(shape);
+  const task = { solid: shape, open, reach, sharpened, isQuick: isFine };
   let isSlow = false;
   const edges = edgesOf(shape).length;
   const walls = reach.inwards && reach.outwards ? 2 : 1;
   // What fails in the way of its own rarely succeeds in others.
-  const isFine = isQuick && isFineMesh(shape);
   const patience = walls * (PATIENCE + (isFine ? 0 : 1000 * edges + 5 * edges * edges));
   const first = () =>
     orElse(

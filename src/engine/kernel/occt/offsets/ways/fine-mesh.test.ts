@@ -78,3 +78,20 @@ test('the wall of an older record stays as it was: round outside', async () => {
   const made = volumeOf([await meshOf(PIN, 0.035), shell]);
   expect(made / volumeOf([...PIN, shell])).toBeCloseTo(1, 3);
 });
+
+test('a part that was drawn with as many flat sides gets the wall of a round one: round outside', () => {
+  const corner = (i: number) => [15 * Math.cos((i * Math.PI) / 70), 15 * Math.sin((i * Math.PI) / 70)];
+  const entities = Array.from({ length: 140 }, (_, i) => ({
+    id: `l${i}`,
+    t: 'line',
+    a: corner(i),
+    b: corner((i + 1) % 140),
+  }));
+  const drawn = [
+    { id: 'k', type: 'sketch', plane: 'XY', entities },
+    { id: 'b', type: 'extrude', sketch: 'k', distance: 25, op: 'new' },
+  ];
+  const shell = { id: 's', type: 'shell', body: 'b', thickness: 1.5, direction: 'outside', faces: [] };
+  const made = volumeOf([...drawn, { ...shell, isQuick: true }]);
+  expect(made / volumeOf([...PIN, shell])).toBeCloseTo(1, 3);
+});

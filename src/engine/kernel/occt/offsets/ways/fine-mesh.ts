@@ -5,6 +5,7 @@ import { dot, scale, sub, type Vec3 } from '../../../../../base/vec';
 import { cut, tidied } from '../../boolean';
 import { extrude, line, polygonFace, sew, solidInside, withCavity } from '../../build';
 import type { KernelShape } from '../../../types';
+import { namesOf } from '../../names';
 import { attempt, KernelFailure } from '../../runtime';
 import {
   compound,
@@ -29,10 +30,14 @@ const MANY = 400;
 /** Flat faces that turn by less than 25 degrees stand for a round one. */
 const BLUNT = 0.9;
 
-/** A grille may have as many flat faces, but those meet at right angles. */
+/**
+ * Its faces have no names. A part that was drawn here with as many sides has them, and gets its wall as others do.
+ * A grille may have as many flat faces, but those meet at right angles.
+ */
 export const isFineMesh = (solid: KernelShape): boolean =>
   edgesOf(solid).length > MANY &&
   facesOf(solid).every(isFlatFace) &&
+  facesOf(solid).some(face => !namesOf(face).length) &&
   [...facesByEdge(solid)].filter(([edge, faces]) => {
     const turn = turnAt(edge, 0.5, [faces[0], faces.at(-1)!]);
     return turn > BLUNT && !isSeamless(turn);
