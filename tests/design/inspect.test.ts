@@ -228,3 +228,10 @@ test('a screw that is too long for its plate', async () => {
   await text('#modal', '20 mm 12.0 mm Goes through 12.0 mm and sticks out 8.0 mm');
   await program.page.keyboard.press('Escape');
 });
+
+test('the bill of materials names the body that it counts as one part, and not the component with its screws', async () => {
+  await build(`kn.component('Legs'); kn.box(10, 10, 60, { x: -30 }); kn.pattern(undefined, 2, 60);
+    kn.box(3, 10, 5, { x: 34, op: 'cut' }); kn.insertPart('shcs', 'M4', { at: [-30, 0, 60] })`);
+  await command('bom');
+  expect(await text('#modal .warn')).toMatch(/^Legs › Body1 is 2 parts that are not all alike/);
+});

@@ -6,7 +6,7 @@ import { roundTo } from '../../base/numbers';
 import { countParts } from '../../engine/kernel/bodies/equal-parts';
 import type { BodyRecord, ComponentEntry } from '../../engine/kernel/types';
 import { closeModal, modal } from '../../ui/messages';
-import { bodyName } from '../document/names';
+import { bodyName, tellingBodyName } from '../document/names';
 import { orSay } from '../document/say';
 import { exportFile } from '../document/write';
 import { A } from '../state';
@@ -51,6 +51,7 @@ export function showBOM(): void {
     ]),
     ...loose.map(body => row(bodyLine(body))),
   ];
+  const uncounted = countedAsOne(tellingBodyName); // the row of its component counts all bodies in there
   modal(
     'BILL OF MATERIALS',
     html`
@@ -59,7 +60,7 @@ export function showBOM(): void {
           <thead><tr><th>Part Name</th><th class="num">Qty</th><th>Material</th><th class="num">Mass</th><th class="num">Volume</th></tr></thead>
           <tbody>${rows.length ? rows : html`<tr><td colspan="5" class="faint">No bodies yet.</td></tr>`}</tbody>
         </table>
-        ${countedAsOne() && html`<p class="message warn">${countedAsOne()}</p>`}
+        ${uncounted && html`<p class="message warn">${uncounted}</p>`}
       </div>
       <footer class="mfoot">
         <button class="btn" @click=${() => orSay(exportCSV())}>Export CSV</button>
